@@ -1,0 +1,142 @@
+// What one unit of a product costs: its price or that of a pack, quantity prices, deals and the retailers' discount.
+
+export interface PriceRow {
+  /** The label of the pack, size or weight. */
+  weight: string;
+  price: number;
+  discountedPrice?: number;
+}
+
+export interface PriceSlab {
+  /** First and last quantity, both included. */
+  qty: [number, number];
+  price: number;
+  mrp: number;
+}
+
+export interface CatalogPrices {
+  prodPrice?: number;
+  discountedPrice?: number;
+  isPriceList?: boolean;
+  priceList?: PriceRow[];
+  variantType?: string;
+  productType?: string;
+  priceSlabs?: {
+    active?: boolean;
+    singleSlabs?: PriceSlab[];
+    variantSlabs?: Record<string, PriceSlab[]>;
+  };
+}
+
+export interface UnitPrice {
+  price: number;
+  /** Only with a reduced price: what it was before. */
+  mrpPrice?: number;
+  /** Only for packs that are counted in pieces. */
+  perPcPrice?: number;
+}
+
+/** Packs of "pieces" are labelled with their number, and priced by the piece. */
+const piecesIn = (product: CatalogPrices, label: string) =>
+  product.variantType === 'pieces' ? Number.parseInt(label, 10) || 1 : 1;
+
+/** The price of one unit when so many are bought; nothing when the product has no such pack (any more). */
+export function unitPrice(
+  product: CatalogPrices,
+  quantity: number,
+  label?: string,
+): UnitPrice | undefined {
+  const row = product.priceList?.find((candidate) => candidate.weight === label);
+  if (label !== undefined && !row) return undefined;
+  const pieces = row ? piecesIn(product, row.weight) : 1;
+  const full = row ? row.price : (product.prodPrice ?? 0);
+  const reduced = row ? row.discountedPrice : product.discountedPrice;
+  const charged = reduced || full;
+  const isQuotation = product.productType === 'quotation';
+
+  const unit: UnitPrice = isQuotation ? { price: 0, mrpPrice: 0 } : { price: charged * pieces };
+  if (!isQuotation && charged !== full) unit.mrpPrice = full * pieces;
+  if (row && product.variantType === 'pieces') unit.perPcPrice = charged;
+
+  const slab = slabFor(product, quantity, label);
+  return slab ? { ...unit, price: slab.price * pieces, mrpPrice: slab.mrp * pieces } : unit;
+}
+
+function slabFor(product: CatalogPrices, quantity: number, label?: string): PriceSlab | undefined {
+  const { active, singleSlabs, variantSlabs } = product.priceSlabs ?? {};
+  if (!active) return undefined;
+  const slabs = product.isPriceList ? variantSlabs?.[label ?? ''] : singleSlabs;
+  return slabs?.find(({ qty: [first, last] }) => first <= quantity && quantity <= last);
+}
+
+export interface PersonalOffer {
+  /** Per cent of a deal that runs now, 0 included. */
+  dealDiscount?: number;
+  retailDiscount?: number;
+  /** "percentage" or absent; every other value means an amount. */
+  retailDiscountType?: string;
+}
+
+/** A retailer's discount takes the place of a deal, it isn't added to it. */
+export function personalPrice<Price extends UnitPrice>(
+  unit: Price,
+  offer: PersonalOffer,
+  isRetailer: boolean,
+): Price {
+  const before = unit.mrpPrice || unit.price;
+  if (isRetailer && offer.retailDiscount) {
+    const isAmount = (offer.retailDiscountType ?? 'percentage') !== 'percentage';
+    const discount = isAmount ? offer.retailDiscount : (before * offer.retailDiscount) / 100;
+    return { ...unit, price: before - discount, mrpPrice: before };
+  }
+  if (offer.dealDiscount === undefined) return unit;
+  return { ...unit, price: before - (before * offer.dealDiscount) / 100, mrpPrice: before };
+}
+
+interface DealMoment {
+  date: string | Date;
+  time: string | Date;
+}
+
+export interface Deal {
+  isAllowed?: boolean;
+  discount?: number;
+  start: DealMoment;
+  end: DealMoment;
+  specificUsers?: { active?: boolean; users?: { id: string; discount: number }[] };
+}
+
+/** The discount in per cent that a deal gives this person now. Its times are those on the clock of `zone`. */
+export function dealDiscount(
+  deal: Deal | undefined,
+  uid: string | undefined,
+  now: Date,
+  zone?: string,
+): number | undefined {
+  if (deal?.isAllowed !== true) return undefined;
+  const { active, users = [] } = deal.specificUsers ?? {};
+  const chosen = active && users.length > 0;
+  const own = users.find(({ id }) => id === uid);
+  if (chosen && !own) return undefined;
+  const present = clock(now, zone);
+  const runs = momentOf(deal.start, zone) < present && present < momentOf(deal.end, zone);
+  return runs ? (chosen ? own!.discount : (deal.discount ?? 0)) : undefined;
+}
+
+const minute = 60_000;
+const day = 24 * 60 * minute;
+
+/** The day of `date` with the hour and minute of `time`; NaN, which no clock reaches, when one of them is no date. */
+function momentOf({ date, time }: DealMoment, zone?: string): number {
+  const [days, hours] = [clock(date, zone), clock(time, zone)];
+  return days - (days % day) + (hours % day) - (hours % minute);
+}
+
+/** What the clocks of a zone show at a time, as if it were UTC; without a zone, those of this machine. */
+function clock(time: string | Date, zone?: string): number {
+  const at = new Date(time);
+  // Phones ask for their own zone only: a formatter for others takes a slow one some 300 ms to load.
+  if (!zone) return at.getTime() - at.getTimezoneOffset() * minute;
+  const shown = at.toLocaleString('sv-SE', { timeZone: zone }).replace(' ', 'T');
+  return Date.parse(`${shown}Z`) + (at.getTime() % 1000);
+}

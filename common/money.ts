@@ -1,0 +1,288 @@
+// What goods, delivery and tax cost: one arithmetic for the phone and the store.
+// Amounts are numbers in the store's currency. Taxes stay unrounded, so that the rows of a price card add up.
+
+export interface PricedLine {
+  quantity: number;
+  /** For one unit, the line's own extra charge included, add-ons not. */
+  price: number;
+  mrpPrice?: number;
+  gst?: number;
+  gstExclusive?: boolean;
+  orderType?: string;
+  shippingWt?: number;
+  addOns?: { totalPrice?: number };
+}
+
+export interface LineTax {
+  value: number;
+  total: number;
+  cgst: number;
+  sgst: number;
+  igst: number;
+}
+
+/** A charge on the whole order, or the fee of a payment mode. */
+export interface ExtraCharge {
+  charge?: number;
+  /** "flat"; every other value means per cent. */
+  type?: string;
+  chargeName?: string;
+  maxCharge?: number;
+}
+
+/** Settings screens store some amounts as typed; empty text means none. */
+export type Typed = number | string | null | undefined;
+
+export interface DeliveryRules {
+  isAllowAllPincodes?: boolean;
+  deliveryPincodes?: {
+    pincode: string;
+    active?: boolean;
+    cost?: Typed;
+    minAmnt?: Typed;
+    freeDeliveryAmnt?: Typed;
+    estimatedDeliveryTime?: string;
+  }[];
+  defaultDeliveryAmt?: Typed;
+  freeDeliveryAmt?: Typed;
+  isKmBasedDelivery?: boolean;
+  chargesPerKm?: Typed;
+  maxDeliveryOfKm?: Typed;
+  deliveryByWeight?: { active?: boolean; cost?: Typed; baseWeight?: Typed; baseCost?: Typed };
+  /** Only delivery options have it: where they are offered. */
+  availableLocations?: { states?: { stateCode: string }[]; pincodes?: unknown[] };
+}
+
+export interface Delivery {
+  deliveryCost: number;
+  /** False where the store doesn't deliver to. */
+  status: boolean;
+  freeDeliveryAmount?: number;
+  minAmount?: number;
+  estimatedDeliveryTime?: string;
+}
+
+export interface Destination {
+  pincode?: string;
+  stateCode?: string;
+  /** From the store by road; unknown without both positions. */
+  km?: number;
+}
+
+export interface CheckoutPrices<Line> {
+  products: (Line & { gstObj: LineTax })[];
+  delivery: Delivery;
+  totalMrp: number;
+  discountOnMrp: number;
+  totalGst: number;
+  totalPayable: number;
+  extraCharge: number;
+  extraChargeName: string;
+  deliveryGstObj: { value: number; total: number; extraChargeGst: number };
+}
+
+/** Rounds to hundredths; an exact half goes up. */
+export const rounded = (amount: number): number =>
+  // The detour by text drops what binary fractions add: 1.005 is a little less than it looks.
+  Math.round(Number((amount * 100).toFixed(6))) / 100;
+
+/** The tax contained in an amount. */
+export const taxInside = (amount: number, rate: number): number =>
+  amount - amount / (1 + rate / 100);
+
+export function typedNumber(value: Typed): number | undefined {
+  if (value === null || value === undefined || value === '') return undefined;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : undefined;
+}
+
+const isGift = (line: PricedLine) => line.orderType === 'free';
+const taxRate = (line: PricedLine, taxed: boolean) => (taxed && !isGift(line) && line.gst) || 0;
+const sum = <T>(items: T[], value: (item: T) => number) =>
+  items.reduce((total, item) => total + value(item), 0);
+
+/** What the customer pays for one unit of a line, tax included. */
+function gross(line: PricedLine, price: number, taxed: boolean): number {
+  return line.gstExclusive ? price * (1 + taxRate(line, taxed) / 100) : price;
+}
+
+export function lineTax(line: PricedLine, taxed: boolean): LineTax {
+  const value = taxRate(line, taxed);
+  const unit = line.gstExclusive ? (line.price * value) / 100 : taxInside(line.price, value);
+  return { value, total: unit * line.quantity, cgst: value / 2, sgst: value / 2, igst: value };
+}
+
+/** Charges are taxed at the lowest rate among the goods. */
+export function chargesTaxRate(lines: PricedLine[], taxed: boolean): number {
+  const rates = lines.map((line) => taxRate(line, taxed)).filter((rate) => rate > 0);
+  return rates.length > 0 ? Math.min(...rates) : 0;
+}
+
+/** The goods at their selling prices, without add-ons. */
+export const goodsValue = (lines: PricedLine[], taxed: boolean): number =>
+  sum(
+    lines.filter((line) => !isGift(line)),
+    (line) => gross(line, line.price, taxed) * line.quantity,
+  );
+
+export function chargeOn(amount: number, rule?: ExtraCharge): number {
+  if (!rule?.charge) return 0;
+  if (rule.type === 'flat') return rule.charge;
+  const charge = (amount * rule.charge) / 100;
+  return rule.maxCharge ? Math.min(charge, rule.maxCharge) : charge;
+}
+
+/** Prices a checkout, as the price card and the order show it. */
+export function checkoutPrices<Line extends PricedLine>(
+  products: Line[],
+  settings: {
+    taxed: boolean;
+    extraCharge?: ExtraCharge;
+    /** Added to the extra charge when the store asks for it. */
+    packaging?: { label?: string; price?: number };
+    delivery: DeliveryRules;
+    destination?: Destination;
+  },
+): CheckoutPrices<Line> {
+  const { taxed, extraCharge: rule, packaging } = settings;
+  const bought = products.filter((line) => !isGift(line));
+  const goods = goodsValue(bought, taxed);
+  const totalMrp = sum(
+    bought,
+    (line) => gross(line, line.mrpPrice || line.price, taxed) * line.quantity,
+  );
+  const addOns = sum(bought, (line) => line.addOns?.totalPrice ?? 0);
+  const extraCharge = rounded(chargeOn(goods, rule) + (packaging?.price ?? 0));
+  const delivery = deliveryTo(
+    settings.destination,
+    settings.delivery,
+    bought,
+    goods + addOns + extraCharge,
+  );
+  const rate = chargesTaxRate(bought, taxed);
+  const deliveryGstObj = {
+    value: rate,
+    total: taxInside(delivery.deliveryCost, rate),
+    extraChargeGst: taxInside(extraCharge, rate),
+  };
+  const priced = products.map((line) => ({ ...line, gstObj: lineTax(line, taxed) }));
+  return {
+    products: priced,
+    delivery,
+    totalMrp,
+    discountOnMrp: totalMrp - goods,
+    totalGst:
+      sum(priced, (line) => line.gstObj.total) +
+      deliveryGstObj.total +
+      deliveryGstObj.extraChargeGst,
+    totalPayable: rounded(goods + addOns + extraCharge + delivery.deliveryCost),
+    extraCharge,
+    extraChargeName: rule?.chargeName || packaging?.label || '',
+    deliveryGstObj,
+  };
+}
+
+/** Whether and for how much the store brings an order worth `value`; without a destination, the standard charge. */
+export function deliveryTo(
+  destination: Destination | undefined,
+  rules: DeliveryRules,
+  lines: PricedLine[],
+  value: number,
+): Delivery {
+  const { pincode, km } = destination ?? {};
+  const area =
+    pincode === undefined
+      ? undefined
+      : rules.deliveryPincodes?.find(
+          (entry) => entry.active && String(entry.pincode).trim() === String(pincode).trim(),
+        );
+  const byDistance = rules.isKmBasedDelivery === true && km !== undefined;
+  const farthest = typedNumber(rules.maxDeliveryOfKm);
+  const tooFar = byDistance && farthest !== undefined && km > farthest;
+  const served = area !== undefined || rules.isAllowAllPincodes !== false;
+
+  let cost = typedNumber(area?.cost) ?? typedNumber(rules.defaultDeliveryAmt) ?? 0;
+  if (byDistance) cost = km * (typedNumber(rules.chargesPerKm) ?? 0);
+  if (rules.deliveryByWeight?.active) {
+    cost = weightCharge(rules.deliveryByWeight, lines) + (byDistance ? cost : 0);
+  }
+
+  const freeFrom = typedNumber(area?.freeDeliveryAmnt) ?? typedNumber(rules.freeDeliveryAmt) ?? 0;
+  const onlyMembership =
+    lines.length > 0 && lines.every(({ orderType }) => orderType === 'membership');
+  const isFree = onlyMembership || (freeFrom > 0 && rounded(value) >= freeFrom);
+  const minAmount = typedNumber(area?.minAmnt);
+  return {
+    deliveryCost: isFree ? 0 : rounded(cost),
+    status: !destination || (served && !tooFar && isOffered(rules, destination)),
+    ...(freeFrom > 0 && { freeDeliveryAmount: freeFrom }),
+    ...(minAmount !== undefined && { minAmount }),
+    ...(area?.estimatedDeliveryTime && { estimatedDeliveryTime: area.estimatedDeliveryTime }),
+  };
+}
+
+function weightCharge(
+  rule: NonNullable<DeliveryRules['deliveryByWeight']>,
+  lines: PricedLine[],
+): number {
+  const grams = sum(lines, (line) => (line.shippingWt ?? 0) * line.quantity);
+  const above = Math.max(0, grams - (typedNumber(rule.baseWeight) ?? 0));
+  return (typedNumber(rule.baseCost) ?? 0) + Math.ceil(above / 100) * (typedNumber(rule.cost) ?? 0);
+}
+
+/** Whether a delivery option serves an address; the store's own delivery names no places. */
+export function isOffered(
+  { availableLocations: places }: Pick<DeliveryRules, 'availableLocations'>,
+  { stateCode, pincode }: Destination,
+): boolean {
+  if (!places) return true;
+  return (
+    (places.states ?? []).some((state) => state.stateCode === stateCode) ||
+    (places.pincodes ?? []).includes(pincode)
+  );
+}
+
+export interface CouponAmount {
+  type?: string;
+  amount: number;
+  /** Bounds a percentage; 0 means no bound. */
+  maxDiscount?: number;
+}
+
+/** Spreads a coupon's discount over the lines that it covers; the last one takes what rounding leaves. */
+export function withCoupon<Line extends PricedLine>(
+  lines: Line[],
+  covered: (line: Line) => boolean,
+  coupon: CouponAmount,
+  taxed: boolean,
+): { couponDiscount: number; products: (Line & { couponDiscount: number })[] } {
+  const worth = lines.map((line) => (covered(line) ? goodsValue([line], taxed) : 0));
+  const goods = sum(worth, (value) => value);
+  const couponDiscount = rounded(
+    coupon.type === 'flat'
+      ? Math.min(coupon.amount, goods)
+      : Math.min((goods * coupon.amount) / 100, coupon.maxDiscount || Infinity, goods),
+  );
+  const last = worth.findLastIndex((value) => value > 0);
+  let left = couponDiscount;
+  const products = lines.map((line, position) => {
+    const share = goods > 0 ? rounded((couponDiscount * worth[position]) / goods) : 0;
+    const own = position === last ? rounded(left) : share;
+    left -= own;
+    return { ...line, couponDiscount: own };
+  });
+  return { couponDiscount, products };
+}
+
+export interface MemberBenefits {
+  discount?: number;
+  maxDiscount?: number;
+  isDeliveryFree?: boolean;
+  deliveryFreeAmount?: number;
+}
+
+/** A member's discount on goods worth `goods` after the coupon; a plan bought with them isn't discounted. */
+export function memberDiscount(benefits: MemberBenefits, goods: number, planPrice = 0): number {
+  const discount = ((goods - planPrice) * (benefits.discount ?? 0)) / 100;
+  return Math.max(0, rounded(Math.min(discount, benefits.maxDiscount ?? Infinity)));
+}

@@ -1,0 +1,23 @@
+// What it costs to have a parcel fetched and brought.
+import { rounded } from './money.ts';
+
+export interface ParcelRates {
+  deliveryByWeight: { baseCost: number; baseWeight: number; cost: number };
+  /** Per cent, on top. */
+  gst: number;
+  costPerKm?: number;
+}
+
+export const isHeavy = (weight: number, { deliveryByWeight }: ParcelRates): boolean =>
+  weight > deliveryByWeight.baseWeight;
+
+export function parcelCost(
+  rates: ParcelRates,
+  wayCost: number,
+  weight: number,
+  heavy = isHeavy(weight, rates),
+): number {
+  const { baseCost, baseWeight, cost } = rates.deliveryByWeight;
+  const carried = baseCost + (heavy ? (weight - baseWeight) * cost : 0) + rounded(wayCost);
+  return rounded(carried + rounded((carried * rates.gst) / 100));
+}

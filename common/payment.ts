@@ -1,0 +1,65 @@
+// How an order's total is paid: the fee of a payment mode, wallet and cashback, a part in cash.
+import {
+  chargeOn,
+  chargesTaxRate,
+  type ExtraCharge,
+  type PricedLine,
+  rounded,
+  taxInside,
+} from './money.ts';
+
+export interface Purse {
+  balance: number;
+  cashback: number;
+}
+
+export interface WalletRules {
+  active?: boolean;
+  minOrderAmnt?: number;
+  maxWalletAmntPerOrder?: number;
+}
+
+/** The fee of a payment mode on the amount that is left to pay, and the tax in it. */
+export function paymentFee(
+  rule: ExtraCharge | undefined,
+  left: number,
+  lines: PricedLine[],
+  taxed: boolean,
+): { charge: number; name: string; tax: number } {
+  const charge = chargeOn(left, rule);
+  const tax = taxInside(charge, chargesTaxRate(lines, taxed));
+  return { charge, name: rule?.chargeName ?? '', tax };
+}
+
+/** What wallet and cashback can cover of a total. Cashback goes first; only it is bounded by the store. */
+export function usableWallet(
+  total: number,
+  purse: Purse,
+  rules: WalletRules,
+): { walletAmount: number; cashbackAmount: number } {
+  if (rules.active === false) return { walletAmount: 0, cashbackAmount: 0 };
+  const cashbackAmount =
+    total < (rules.minOrderAmnt ?? 0)
+      ? 0
+      : Math.min(total, purse.cashback, rules.maxWalletAmntPerOrder || 1000);
+  return { walletAmount: Math.min(total - cashbackAmount, purse.balance), cashbackAmount };
+}
+
+/** Splits the amount left to pay between cash on delivery and a payment now. */
+export function splitPayment(left: number, codPercent: number): { cod: number; online: number } {
+  const cod = rounded((left * codPercent) / 100);
+  return { cod, online: rounded(left - cod) };
+}
+
+/** Cash on delivery is possible when the store, every line and the coupon allow it. */
+export function isCashAllowed(
+  storeAllows: boolean | undefined,
+  lines: { orderType?: string; isCod?: boolean }[],
+  couponAllows = true,
+): boolean {
+  return (
+    (storeAllows ?? true) &&
+    couponAllows &&
+    lines.every(({ orderType, isCod }) => orderType !== 'membership' && isCod !== false)
+  );
+}

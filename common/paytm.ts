@@ -1,0 +1,33 @@
+// What the phone hands to the Paytm checkout, and the store signs: both must name the same parameters.
+
+export interface PaytmSettings {
+  CHANNEL_ID: string;
+  WEBSITE: string;
+  INDUSTRY_TYPE_ID: string;
+}
+
+export interface PaytmPayment {
+  mid: string;
+  /** The order's name at the gateway. */
+  orderId: string;
+  customerId: string;
+  phoneNo: string;
+  txnAmount: string;
+}
+
+export function paytmParameters(
+  { mid, orderId, customerId, phoneNo, txnAmount }: PaytmPayment,
+  { CHANNEL_ID, WEBSITE, INDUSTRY_TYPE_ID }: PaytmSettings,
+): Record<string, string> {
+  return {
+    MID: mid,
+    ORDER_ID: orderId,
+    CUST_ID: customerId,
+    CHANNEL_ID,
+    WEBSITE,
+    INDUSTRY_TYPE_ID,
+    TXN_AMOUNT: txnAmount,
+    MOBILE_NO: phoneNo,
+    CALLBACK_URL: `https://securegw.paytm.in/theia/paytmCallback?ORDER_ID=${orderId}`,
+  };
+}

@@ -1,0 +1,48 @@
+import { type Page, expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+
+/** The tests' server takes this code from everybody. */
+export const code = '123456';
+
+/** People of the sample store, by their numbers without the country code. */
+export const people = {
+  admin: '9000000001',
+  manager: '9000000002',
+  agent: '9000000003',
+  vendor: '9000000005',
+  customer: '9000000006',
+  blocked: '9000000008',
+};
+
+/** A number that nobody has used yet. */
+export const newNumber = () => `8${String(Math.random()).slice(2, 11).padEnd(9, '7')}`;
+
+/** The part of the screen in front; Ionic keeps the ones behind it. */
+export const button = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true });
+
+export async function openSignIn(page: Page): Promise<void> {
+  await page.goto('/');
+  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  await button(page, en.SIDEMENU.login_signup).click();
+}
+
+export async function askForCode(page: Page, phoneNo: string): Promise<void> {
+  await page.getByRole('textbox', { name: en.SHARED.phone_no }).fill(phoneNo);
+  await button(page, en.HOME.submit).click();
+  await expect(page.getByText(en.HOME.please_enter_otp_sent_to)).toBeVisible();
+}
+
+export async function enterCode(page: Page, digits: string): Promise<void> {
+  await page.locator('ion-input-otp input').first().click();
+  await page.keyboard.type(digits);
+  await button(page, en.HOME.submit).click();
+}
+
+/** From the first start to the signed-in person's tabs. */
+export async function signIn(page: Page, phoneNo: string): Promise<void> {
+  await openSignIn(page);
+  await askForCode(page, phoneNo);
+  await enterCode(page, code);
+  await expect(page).toHaveURL(/shop-categories/);
+}

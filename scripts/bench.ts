@@ -1,0 +1,161 @@
+// Measures what has to stay fast: `npm run bench`, or `npm run bench -- pages` for one section.
+// Times differ between machines, so each figure compares two that were taken in turn during the same run.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { chromium as browsers } from '@playwright/test';
+import { LocalDb } from '../server/hosts/local/db.ts';
+import { RunningStore, bundled } from '../server/proof/running-store.ts';
+import { Documents } from '../server/store/documents.ts';
+import { chromium } from './chromium.mjs';
+
+interface Figure {
+  what: string;
+  /** How many times as much as what it is compared with. */
+  ratio: number;
+  /** At most. */
+  aim?: number;
+  note?: string;
+}
+
+const SECTIONS: Record<string, () => Promise<Figure[]>> = { pages, live, commits };
+
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
+const ms = (time: number) => `${time.toPrecision(2)} ms`;
+
+function compared(what: string, times: number[], others: number[], aim?: number): Figure {
+  const [time, other] = [median(times), median(others)];
+  return { what, ratio: time / other, aim, note: `${ms(time)} against ${ms(other)}` };
+}
+
+/** A page of 20 products from a large shop, against the same from a small one. */
+async function pages(): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'));
+  const shops = await Promise.all(
+    [1000, 100_000].map(async (size) => {
+      const documents = new Documents(new DatabaseSync(join(folder, `${size}.sqlite`)));
+      await fill(new LocalDb(documents), size);
+      return new LocalDb(documents);
+    }),
+  );
+  const newest = ['sortedAt', 'desc'] as [string, 'desc'];
+  const active = ['status', '==', true] as [string, '==', boolean];
+  const questions = {
+    'the newest': { orderBy: [newest] },
+    'the newest of a category': {
+      where: [active, ['categories', 'array-contains', 'c3'] as [string, 'array-contains', string]],
+      orderBy: [newest],
+    },
+    'from the middle on': {
+      where: [['sortedAt', '<', 500] as [string, '<', number]],
+      orderBy: [newest],
+    },
+  };
+  const figures = [];
+  for (const [what, question] of Object.entries(questions)) {
+    const times = shops.map(() => [] as number[]);
+    for (let i = 0; i < 1000; i++) {
+      for (const [n, shop] of shops.entries()) {
+        const begin = performance.now();
+        await shop.query('products', { ...question, limit: 20 });
+        times[n]!.push(performance.now() - begin);
+      }
+    }
+    figures.push(
+      compared(`20 of 100,000 products against 20 of 1,000: ${what}`, times[1]!, times[0]!, 1.2),
+    );
+  }
+  rmSync(folder, { recursive: true });
+  return figures;
+}
+
+async function fill(db: LocalDb, size: number): Promise<void> {
+  for (let first = 0; first < size; first += 500) {
+    await db.transaction(async (documents) => {
+      for (let n = first; n < first + 500; n++) {
+        documents.set(`products/p${n}`, {
+          name: `Product ${n}`,
+          description: 'A good thing to have at home, at a fair price. '.repeat(12),
+          status: n % 10 > 0,
+          categories: [`c${n % 7}`, `c${n % 50}`],
+          price: { mrp: n % 900, discounted: n % 800 },
+          sortedAt: (n * 1000) / size,
+        });
+      }
+    });
+  }
+}
+
+/** What a page sees of another's write, against a call of a function that does nothing. */
+async function live(): Promise<Figure[]> {
+  const store = new RunningStore();
+  await store.start();
+  const home = createServer((_, response) => response.end('<!doctype html>')).listen(
+    store.port + 9,
+  );
+  const browser = await browsers.launch({ executablePath: chromium() });
+  try {
+    const page = await browser.newPage();
+    await page.goto(`http://127.0.0.1:${store.port + 9}`);
+    await page.addScriptTag({ content: await bundled('pace.ts') });
+    const times = await page.evaluate(`program.measure(${store.port}, 300)`);
+    const { live: updates, call: calls } = times as Record<'live' | 'call', number[]>;
+    return [compared('a live update against an empty function', updates, calls, 3)];
+  } finally {
+    await browser.close();
+    home.close();
+    await store.remove();
+  }
+}
+
+/** Commits in a second by twenty clients together, against one alone. */
+async function commits(): Promise<Figure[]> {
+  const store = new RunningStore();
+  await store.start();
+  const documents = 'projects/corner-shop/databases/(default)/documents';
+  const address = `http://127.0.0.1:${store.port}/v1/${documents}:commit`;
+  async function inOneSecond(clients: number): Promise<number> {
+    const end = performance.now() + 1000;
+    let count = 0;
+    const client = async (_: unknown, id: number) => {
+      for (let n = 0; performance.now() < end; n++, count++) {
+        const update = {
+          name: `${documents}/notes/${id}`,
+          fields: { n: { integerValue: String(n) } },
+        };
+        const reply = await fetch(address, {
+          method: 'POST',
+          body: JSON.stringify({ writes: [{ update }] }),
+        });
+        if (!reply.ok) throw new Error(await reply.text());
+        await reply.arrayBuffer();
+      }
+    };
+    await Promise.all(Array.from({ length: clients }, client));
+    return count;
+  }
+  try {
+    const counts = { one: [] as number[], twenty: [] as number[] };
+    for (let i = 0; i < 5; i++) {
+      counts.one.push(await inOneSecond(1));
+      counts.twenty.push(await inOneSecond(20));
+    }
+    const [one, twenty] = [median(counts.one), median(counts.twenty)];
+    const note = `${twenty} a second against ${one}`;
+    return [{ what: 'commits by 20 clients against 1', ratio: twenty / one, note }];
+  } finally {
+    await store.remove();
+  }
+}
+
+const wanted = process.argv[2];
+for (const [name, section] of Object.entries(SECTIONS)) {
+  if (wanted && wanted !== name) continue;
+  for (const { what, ratio, aim, note } of await section()) {
+    const judged = aim === undefined ? '' : `, aim ${aim}${ratio > aim ? ' MISSED' : ''}`;
+    console.log(`${ratio.toFixed(2).padStart(7)}  ${what} (${note}${judged})`);
+  }
+}
+process.exit();

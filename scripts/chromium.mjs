@@ -1,0 +1,7 @@
+import { spawnSync } from 'node:child_process';
+
+const find = 'command -v chromium || command -v google-chrome';
+
+/** The path of the machine's Chromium, or an empty text. */
+export const chromium = () =>
+  process.env.CHROMIUM ?? spawnSync(find, { shell: true, encoding: 'utf8' }).stdout.trim();

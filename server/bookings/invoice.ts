@@ -1,0 +1,62 @@
+import { drawBill } from '../bill.ts';
+import type { Fields } from '../db.ts';
+import type { Host } from '../host.ts';
+import { letterhead } from '../letterhead.ts';
+import { nextNumber } from '../orders/register.ts';
+import type { Address } from '../records.ts';
+import type { Paid } from './payment.ts';
+
+interface Booking extends Paid {
+  bookingId?: string;
+  createdAt?: Date;
+  invoice?: Fields;
+  user?: { id: string; name?: string; address?: Address | null };
+  item?: Paid['item'] & { totalGst?: number };
+}
+
+/** An accepted booking gets its invoice when it is paid, will be paid in cash, or costs nothing. */
+export async function makeBookingInvoice(host: Host, id: string): Promise<void> {
+  const path = `bookings/${id}`;
+  const booking = (await host.db.get<Booking>(path))?.data;
+  if (!booking?.item || booking.invoice || booking.status !== 'accepted') return;
+  const { item, payment, user } = booking;
+  const isSettled = payment?.completed === true || payment?.mode === 'cash';
+  if (!isSettled && item.allowPayment) return;
+  const number = await host.db.transaction(async (documents) => {
+    const next = await nextNumber(documents, 'invoices');
+    next.take();
+    return next.number;
+  });
+  const { bill, money, day } = await letterhead(host);
+  const { charge = 0, name = '' } =
+    (payment?.['extraChargeOnPayment'] as { charge?: number; name?: string } | undefined) ?? {};
+  const options = (item.addOns?.selectedOptions ?? []).flatMap((chosen) => chosen.options);
+  const url = await host.files.write(
+    `${path}/invoice/invoice.pdf`,
+    await drawBill({
+      title: 'Invoice',
+      ...bill,
+      to: [user?.name ?? '', user?.address?.address ?? '', user?.address?.city ?? ''],
+      facts: [
+        ['Number', String(number)],
+        ['Booking', booking.bookingId ?? ''],
+        ['Date', day(booking.createdAt ?? host.now())],
+      ],
+      columns: [
+        { name: 'Service', width: '*' },
+        { name: 'Price', width: 100, right: true },
+      ],
+      rows: [
+        [item.name ?? '', money(item.price)],
+        ...options.map((option) => [`with ${option.name}`, '']),
+        ...(charge ? [[name || 'Payment charge', money(charge)]] : []),
+      ],
+      totals: [
+        ['Tax included', money(item.totalGst ?? 0)],
+        ['Total', money(item.price + charge)],
+      ],
+    }),
+    'application/pdf',
+  );
+  await host.db.update(path, { invoice: { url } });
+}

@@ -1,0 +1,86 @@
+// Parcels that customers have fetched and brought, paid from the wallet.
+import { type ParcelRates, parcelCost } from '../../common/parcel.ts';
+import type { Host } from '../host.ts';
+import { positionOf } from '../orders/checkout.ts';
+import { nextNumber } from '../orders/register.ts';
+import { straightKm } from '../places.ts';
+import { type Address, read, type User } from '../records.ts';
+import { prepareMoves } from '../wallet.ts';
+
+interface Parcel {
+  orderId?: string;
+  createdAt?: Date;
+  pickup: Address;
+  drop: Address;
+  weight: number | string;
+  status: string;
+  user: { id: string };
+  delivery?: { cost: number; agentId?: string };
+}
+
+const PARCELS = 'features/pickDrop/orders';
+
+/** Numbers a new parcel, takes its price from the wallet and gives it to an agent. */
+export async function registerParcel(host: Host, id: string): Promise<void> {
+  const path = `${PARCELS}/${id}`;
+  const parcel = await host.db.get<Parcel>(path);
+  if (!parcel || parcel.data.orderId) return;
+  const isOpen = parcel.data.status === 'pending';
+  const cost = await costOf(host, parcel.data);
+  const agentId =
+    parcel.data.delivery?.agentId ?? (isOpen ? await nearestAgent(host, parcel.data) : undefined);
+  await host.db.transaction(async (documents) => {
+    const [now, number] = await Promise.all([
+      documents.get<Parcel>(path),
+      nextNumber(documents, 'parcels'),
+    ]);
+    if (!now || now.data.orderId) return;
+    const { user, createdAt } = now.data;
+    const debit = { key: id, purse: 'balance', amount: -cost, message: 'Parcel' } as const;
+    const wallet = isOpen ? await prepareMoves(documents, user.id, [debit]) : undefined;
+    number.take();
+    if (wallet?.covered) wallet.write();
+    documents.update(path, {
+      orderId: `P${number.number}`,
+      createdAt: createdAt ?? host.now(),
+      ...(isOpen && { 'delivery.cost': cost }),
+      ...(wallet?.covered && agentId && { 'delivery.agentId': agentId }),
+      ...(wallet?.covered === false && {
+        status: 'cancelled',
+        'payment.completed': false,
+        cancelData: { reason: 'Wallet balance too low' },
+      }),
+    });
+  });
+}
+
+async function costOf(host: Host, { pickup, drop, weight }: Parcel): Promise<number> {
+  const rates = await read<ParcelRates>(host.db, 'features/pickDrop');
+  const from = positionOf(pickup);
+  const to = positionOf(drop);
+  const km = from && to && rates.costPerKm ? await host.geo.distance(from, to) : 0;
+  const { deliveryByWeight = { baseCost: 0, baseWeight: 0, cost: 0 }, gst = 0 } = rates;
+  return parcelCost({ deliveryByWeight, gst }, km * (rates.costPerKm ?? 0), Number(weight) || 0);
+}
+
+/** Without positions, the agent who has the least to do. */
+async function nearestAgent(host: Host, { pickup }: Parcel): Promise<string | undefined> {
+  const from = positionOf(pickup);
+  const users = await host.db.query<User>('users', { where: [['role', '==', 'deliveryAgent']] });
+  const agents = await Promise.all(
+    users
+      .filter(({ data }) => data.active !== false)
+      .map(async ({ id, data: { latitude: lat, longitude: lng } }) => {
+        const isKnown = from !== undefined && lat !== undefined && lng !== undefined;
+        const open = await host.db.count(PARCELS, {
+          where: [
+            ['delivery.agentId', '==', id],
+            ['status', 'in', ['pending', 'picked']],
+          ],
+        });
+        return { id, open, km: isKnown ? straightKm(from, { lat, lng }) : Infinity };
+      }),
+  );
+  const [best] = agents.sort((a, b) => (a.km === b.km ? a.open - b.open : a.km - b.km));
+  return best?.id;
+}

@@ -1,0 +1,175 @@
+// Bookings and subscriptions are paid by the phone, which leaves a note of it. What the note says is tested here,
+// and the wallet's part is taken; a payment that doesn't hold is undone.
+import { goodsValue, rounded } from '../../common/money.ts';
+import { splitPayment } from '../../common/payment.ts';
+import type { Doc, Fields, Transaction } from '../db.ts';
+import { isId, isRecord } from '../functions/arguments.ts';
+import type { Host } from '../host.ts';
+import { catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
+import { isGateway, proofOf, refPath } from '../orders/proof.ts';
+import { type AddOns, type Line, type PaymentSettings, read } from '../records.ts';
+import { type Movement, prepareMoves } from '../wallet.ts';
+
+interface Note {
+  userId: string;
+  mode: string;
+  details?: Fields;
+  /** The paid booking, or the subscription. */
+  orderId?: string;
+  subscriptionId?: string;
+  walletAmount?: number;
+  cashbackAmount?: number;
+}
+
+export interface Paid {
+  user?: { id: string };
+  status?: string;
+  payment?: Fields & { completed?: boolean; mode?: string | null };
+  item?: {
+    id: string;
+    name?: string;
+    price: number;
+    allowPayment?: boolean;
+    addOns?: { totalPrice?: number; selectedOptions?: NonNullable<AddOns['options']>[string] };
+  };
+  /** Subscriptions only. */
+  product?: { id: string };
+  type?: string;
+  qtyPerDay?: number;
+  totalDeliveries?: number;
+}
+
+/** What was really taken for a booking or subscription. */
+interface Book {
+  wallet?: number;
+  cashback?: number;
+  online?: number;
+  round?: number;
+  /** Tested once, or paid with the order that it came with. */
+  isPaid?: boolean;
+}
+
+const pathOf = ({ orderId, subscriptionId }: Note): string | undefined => {
+  if (isId(subscriptionId)) return `subscriptions/${subscriptionId}`;
+  return isId(orderId) ? `bookings/${orderId}` : undefined;
+};
+
+const amount = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0);
+
+/** Takes the wallet's part and what the gateway confirms into the book, once for each note. */
+export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>): Promise<void> {
+  const target = pathOf(note);
+  const proof =
+    isGateway(note.mode) && isRecord(note.details)
+      ? await proofOf(host, note.mode, note.details)
+      : undefined;
+  const status = await host.db.transaction(async (documents) => {
+    const [paid, book, used] = await Promise.all([
+      target ? documents.get<Paid>(target) : undefined,
+      target ? documents.get<Book>(bookPath(target)) : undefined,
+      proof ? documents.get<{ note?: string }>(refPath(proof)) : undefined,
+    ]);
+    if (used) return used.data.note === id ? 'successful' : 'failed';
+    const isTheirs = paid?.data.user?.id === note.userId;
+    if (!paid || !isTheirs || (isGateway(note.mode) && !proof)) return 'failed';
+    const parts = { wallet: amount(note.walletAmount), cashback: amount(note.cashbackAmount) };
+    const message = target!.startsWith('bookings') ? 'Booking payment' : 'Subscription payment';
+    const money = await prepareMoves(documents, note.userId, [
+      { key: id, purse: 'balance', amount: -parts.wallet, message },
+      { key: `${id}-cashback`, purse: 'cashback', amount: -parts.cashback, message },
+    ]);
+    const before = book?.data ?? {};
+    if (money.covered) money.write();
+    documents.set(bookPath(target!), {
+      ...before,
+      wallet: (before.wallet ?? 0) + (money.covered ? parts.wallet : 0),
+      cashback: (before.cashback ?? 0) + (money.covered ? parts.cashback : 0),
+      online: (before.online ?? 0) + (proof?.amount ?? 0),
+    });
+    if (proof) documents.set(refPath(proof), { note: id, createdAt: host.now() });
+    return money.covered ? 'successful' : 'failed';
+  });
+  await host.db.update(path, { status });
+  if (target) await checkPayment(host, target);
+}
+
+const bookPath = (target: string) => `ledger/${target.split('/')[1]}`;
+
+/** Whether what was taken covers the price; the part that is left for cash needn't be there. Prices that rise later change nothing. */
+export async function isPaid(host: Host, { path, data }: Doc<Paid>): Promise<boolean> {
+  const book = await read<Book>(host.db, bookPath(path));
+  if (book.isPaid) return true;
+  const { wallet = 0, cashback = 0, online = 0 } = book;
+  const [{ codPercentage = 100 }, price] = await Promise.all([
+    read<PaymentSettings>(host.db, 'payment/info'),
+    priceOf(host, data),
+  ]);
+  const left = rounded(price - wallet - cashback);
+  const due = codPercentage < 100 ? splitPayment(left, codPercentage).online : left;
+  if (online < due - 0.01) return false;
+  await host.db.set(bookPath(path), { isPaid: true }, { merge: true });
+  return true;
+}
+
+async function priceOf(host: Host, paid: Paid): Promise<number> {
+  const uid = paid.user?.id ?? '';
+  const [buyer, { isGstApplicable }] = await Promise.all([
+    readBuyer(host, uid),
+    read<PaymentSettings>(host.db, 'payment/info'),
+  ]);
+  const { item, product, type, qtyPerDay = 1, totalDeliveries = 1 } = paid;
+  const options = { 0: item?.addOns?.selectedOptions ?? [] };
+  const wanted: Line = item
+    ? { productId: item.id, quantity: 1, price: item.price, addOns: { options } }
+    : {
+        productId: product?.id ?? '',
+        quantity: qtyPerDay * totalDeliveries,
+        price: 0,
+        orderType: 'subscription',
+        subData: { type },
+      };
+  const line = await catalogueLine(host, wanted, buyer);
+  if (!line) return Infinity;
+  const addOns = line.addOns?.totalPrice ?? 0;
+  // The tax of a booking's add-ons follows that of the service.
+  return item
+    ? goodsValue([{ ...line, price: line.price + addOns }], isGstApplicable === true)
+    : line.price * line.quantity;
+}
+
+const PROVABLE = ['razorpay', 'paytm', 'wallet'];
+
+/** Undoes a payment that doesn't hold, and gives back what was taken for it. */
+export async function checkPayment(host: Host, path: string): Promise<void> {
+  const paid = await host.db.get<Paid>(path);
+  if (!paid?.data.payment) return;
+  const { payment } = paid.data;
+  const isClaimed = payment.completed === true && PROVABLE.includes(payment.mode ?? '');
+  if (!isClaimed || (await isPaid(host, paid))) return;
+  await host.db.transaction(async (documents) => {
+    const [now, book] = await Promise.all([
+      documents.get<Paid>(path),
+      documents.get<Book>(bookPath(path)),
+    ]);
+    if (now?.data.payment?.completed !== true) return;
+    const money = await prepareReturn(documents, now, book?.data ?? {});
+    money.write();
+    documents.set(bookPath(path), { round: (book?.data.round ?? 0) + 1 });
+    documents.update(path, {
+      'payment.completed': false,
+      'payment.status': path.startsWith('subscriptions') ? 'failed' : 'pending',
+      ...(path.startsWith('bookings') && { status: 'pending' }),
+    });
+  });
+}
+
+async function prepareReturn(documents: Transaction, { id, data }: Doc<Paid>, book: Book) {
+  const { wallet = 0, cashback = 0, online = 0, round = 0 } = book;
+  const message = 'Payment returned to wallet';
+  const back: Movement[] = [
+    { key: `returned-${id}-${round}`, purse: 'balance', amount: wallet + online, message },
+    { key: `returned-${id}-cashback-${round}`, purse: 'cashback', amount: cashback, message },
+  ];
+  const money = await prepareMoves(documents, data.user?.id ?? '', back);
+  return { write: () => money.covered && money.write() };
+}

@@ -1,0 +1,186 @@
+// Subscriptions: on which days they deliver, and the order for each of them.
+import { lineTax, rounded } from '../../common/money.ts';
+import { dayText, daysLater, isoDay, weekday } from '../days.ts';
+import type { Doc, Fields } from '../db.ts';
+import type { Host } from '../host.ts';
+import {
+  type Address,
+  type Payment,
+  type PaymentSettings,
+  type Product,
+  read,
+} from '../records.ts';
+import { isPaid, type Paid } from './payment.ts';
+
+export interface Subscription extends Fields {
+  type: 'daily' | 'weekly' | 'monthly';
+  active: boolean;
+  qtyPerDay: number;
+  product: Product & { id: string };
+  deliverySlot?: { start: string; end: string } | Record<string, never>;
+  deliveryDays?: string[];
+  deliveryDates?: (string | number)[];
+  totalDeliveries: number;
+  amountPayable: number;
+  address?: Address;
+  billingAddress?: Address;
+  createdAt: Date;
+  user: { id: string; name?: string };
+  payment?: Partial<Payment>;
+  ordersAt?: Date[];
+  orderCreated?: number;
+}
+
+/** No plan is longer; it ends the search for a weekday that is misspelt. */
+const LONGEST = 5 * 366;
+
+/** The first days from tomorrow on that the plan names, as many as were bought. */
+export function deliveryDays(
+  { type, totalDeliveries, deliveryDays = [], deliveryDates = [] }: Subscription,
+  from: Date,
+  zone: string,
+): Date[] {
+  const dates = deliveryDates.map((date) => String(date).padStart(2, '0'));
+  const isWanted = (day: Date) => {
+    if (type === 'weekly') return deliveryDays.includes(weekday(day, zone));
+    if (type === 'monthly') return dates.includes(isoDay(day, zone).slice(-2));
+    return true;
+  };
+  const days: Date[] = [];
+  for (let ahead = 1; ahead <= LONGEST && days.length < totalDeliveries; ahead++) {
+    const day = daysLater(from, ahead);
+    if (isWanted(day)) days.push(day);
+  }
+  return days;
+}
+
+/** Makes the orders of today, and those of days on which the store was closed. */
+export async function deliverSubscriptions(host: Host): Promise<void> {
+  const running = await host.db.query<Subscription>('subscriptions', {
+    where: [['active', '==', true]],
+  });
+  for (const subscription of running) {
+    try {
+      if (await isSettled(host, subscription)) await deliverDue(host, subscription);
+    } catch (error) {
+      host.log(error, `subscription ${subscription.id}`);
+    }
+  }
+}
+
+async function isSettled(host: Host, subscription: Doc<Subscription>): Promise<boolean> {
+  const { mode, completed } = subscription.data.payment ?? {};
+  return (
+    mode === 'cash' || (completed === true && isPaid(host, subscription as unknown as Doc<Paid>))
+  );
+}
+
+async function deliverDue(host: Host, { path, id }: Doc<Subscription>): Promise<void> {
+  const { isGstApplicable } = await read<PaymentSettings>(host.db, 'payment/info');
+  const today = isoDay(host.now(), host.zone);
+  for (let again = true; again;) {
+    again = await host.db.transaction(async (documents) => {
+      const now = await documents.get<Subscription>(path);
+      const { ordersAt = [], orderCreated = 0, active } = now?.data ?? {};
+      const date = ordersAt[orderCreated];
+      if (!now || !active || !date || isoDay(date, host.zone) > today) return false;
+      const order = orderFor(host, id, now.data, date, isGstApplicable === true);
+      documents.set(`orders/${id}-${orderCreated + 1}`, order);
+      documents.update(path, { orderCreated: orderCreated + 1 });
+      return true;
+    });
+  }
+}
+
+/** Days that pass while a subscription is paused are made up for at its end. */
+export async function postponePaused(host: Host): Promise<void> {
+  const paused = await host.db.query<Subscription>('subscriptions', {
+    where: [['active', '==', false]],
+  });
+  const today = isoDay(host.now(), host.zone);
+  for (const { path } of paused) {
+    await host.db.transaction(async (documents) => {
+      const now = await documents.get<Subscription>(path);
+      if (!now || now.data.active) return;
+      const { ordersAt = [], orderCreated = 0 } = now.data;
+      const made = ordersAt.slice(0, orderCreated);
+      const ahead = ordersAt.slice(orderCreated);
+      const missed = ahead.filter((date) => isoDay(date, host.zone) <= today).length;
+      if (missed === 0) return;
+      const last = ordersAt.at(-1)!;
+      const from = isoDay(last, host.zone) > today ? last : host.now();
+      const more = deliveryDays({ ...now.data, totalDeliveries: missed }, from, host.zone);
+      documents.update(path, { ordersAt: [...made, ...ahead.slice(missed), ...more] });
+    });
+  }
+}
+
+function orderFor(
+  host: Host,
+  id: string,
+  subscription: Subscription,
+  date: Date,
+  taxed: boolean,
+): Fields {
+  const { product, qtyPerDay, amountPayable, totalDeliveries, user, payment } = subscription;
+  const total = rounded(amountPayable / totalDeliveries);
+  const {
+    ordersAt: _,
+    address: _to,
+    billingAddress: _payer,
+    payment: _paid,
+    ...subData
+  } = subscription;
+  const line = {
+    productId: product.id,
+    name: product.prodName,
+    img: product.coverPic ?? null,
+    quantity: qtyPerDay,
+    price: total / qtyPerDay,
+    gst: product.gst ?? 0,
+    // The plan's price is what the customer pays, tax included.
+    gstExclusive: false,
+    orderType: 'subscription',
+    vendorId: product.vendorId ?? '',
+    subData,
+  };
+  const gstObj = lineTax({ ...line, orderType: undefined }, taxed);
+  const isPrepaid = payment?.completed === true;
+  return {
+    orderId: null,
+    userId: user.id,
+    userName: user.name ?? '',
+    msgId: `subscription-${id}-${dayText(date, host.zone).replaceAll(' ', '-')}`,
+    region: '',
+    vendorId: '',
+    createdAt: host.now(),
+    status: 'Confirmed',
+    orderType: 'subscription',
+    autoConfirmOrder: false,
+    metaData: { source: 'subscription' },
+    products: [{ ...line, gstObj }],
+    address: subscription.address ?? null,
+    billingAddress: subscription.billingAddress ?? subscription.address ?? null,
+    customerGstNo: '',
+    totalMrp: total,
+    discountOnMrp: 0,
+    productsPrice: total,
+    couponDiscount: 0,
+    couponId: '',
+    couponName: '',
+    membershipDiscount: 0,
+    delivery: 0,
+    storePickupObj: {},
+    deliveryGstObj: { value: 0, total: 0, extraChargeGst: 0 },
+    defaultGst: gstObj.total,
+    totalAmountToPaid: total,
+    walletAmount: 0,
+    cashbackAmount: 0,
+    scheduledDate: date,
+    scheduledTime: subscription.deliverySlot?.start ? subscription.deliverySlot : '',
+    uploadedDoc: { name: '', uploads: [] },
+    payment: isPrepaid
+      ? { completed: true, mode: payment.mode ?? null, details: null, status: 'completed' }
+      : { completed: false, mode: 'cash', details: { amount: total } },
+  };
+}

@@ -1,0 +1,36 @@
+// What the store says by itself in a customer's conversation.
+import { type Fields, increment, type Transaction } from './db.ts';
+import type { Host } from './host.ts';
+
+/** Adds a message of the store, once for each id, and counts it as unread unless the customer is reading. */
+export function sayTo(host: Host, uid: string, id: string, message: Fields): Promise<void> {
+  return host.db.transaction(async (documents: Transaction) => {
+    const path = `chats/${uid}/messages/${id}`;
+    const [thread, known] = await Promise.all([
+      documents.get<{ userActive?: boolean; lastMessageAt?: Date }>(`chats/${uid}`),
+      documents.get(path),
+    ]);
+    if (known) return;
+    const createdAt = (message['createdAt'] as Date | undefined) ?? host.now();
+    const { lastMessageAt } = thread?.data ?? {};
+    const isLatest = !lastMessageAt || lastMessageAt <= createdAt;
+    const isUnread = thread?.data.userActive === false;
+    documents.set(path, {
+      type: 'txt',
+      author: 'admin',
+      isRead: !isUnread,
+      published: true,
+      ...message,
+      createdAt,
+    });
+    if (!thread) return;
+    documents.update(thread.path, {
+      ...(isLatest && {
+        lastMessage: message['message'] || message['title'] || '',
+        lastMessageAt: createdAt,
+      }),
+      totalMsgs: increment(1),
+      ...(isUnread && { unreadAdminMsgs: increment(1) }),
+    });
+  });
+}

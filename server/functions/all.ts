@@ -1,0 +1,31 @@
+// Every function that phones call, by its name: the area, a dash and what the area's file exports.
+import * as cart from './cart.ts';
+import * as delivery from './delivery.ts';
+import type { StoreFunction } from './function.ts';
+import * as location from './location.ts';
+import * as orders from './orders.ts';
+import * as payments from './payments.ts';
+import * as pickDrop from './pickDrop.ts';
+import * as products from './products.ts';
+import * as search from './search.ts';
+import * as users from './users.ts';
+import * as wallet from './wallet.ts';
+
+const areas = {
+  cart,
+  delivery,
+  location,
+  orders,
+  payments,
+  pickDrop,
+  products,
+  search,
+  users,
+  wallet,
+};
+
+export const functions: Record<string, StoreFunction> = Object.fromEntries(
+  Object.entries(areas).flatMap(([area, file]) =>
+    Object.entries(file).map(([name, run]) => [`${area}-${name}`, run as StoreFunction]),
+  ),
+);

@@ -1,0 +1,66 @@
+// What phones send is checked here before anything else sees it.
+import type { Fields } from '../db.ts';
+import type { Line } from '../records.ts';
+import { CallError } from './function.ts';
+
+const senseless = (what: string) =>
+  new CallError('invalid-argument', `${what} is missing or wrong.`);
+
+export const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** A record as it was sent, without its empty fields: on the way, absent becomes null. */
+export function record<T = Fields>(value: unknown, what = 'The argument'): Partial<T> {
+  if (!isRecord(value)) throw senseless(what);
+  return withoutNulls(value) as Partial<T>;
+}
+
+function withoutNulls(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutNulls);
+  if (!isRecord(value) || Object.getPrototypeOf(value) !== Object.prototype) return value;
+  return Object.fromEntries(
+    Object.entries(value)
+      .filter(([, item]) => item !== null)
+      .map(([name, item]) => [name, withoutNulls(item)]),
+  );
+}
+
+/** Whether the text names one document, and can't lead to another place. */
+export const isId = (value: unknown): value is string =>
+  typeof value === 'string' && /^(?!\.{1,2}$)(?!__.*__$)[^/]{1,200}$/.test(value);
+
+export function id(value: unknown, what: string): string {
+  if (!isId(value)) throw senseless(what);
+  return value;
+}
+
+export function text(value: unknown, what: string, longest = 500): string {
+  if (typeof value !== 'string' || value.length > longest) throw senseless(what);
+  return value;
+}
+
+/** Some callers send numbers as text. */
+export function number(value: unknown, what: string): number {
+  const amount = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+  if (typeof amount !== 'number' || !Number.isFinite(amount)) throw senseless(what);
+  return amount;
+}
+
+export function position(value: unknown): { lat: number; lng: number } {
+  const { lat, lng } = record(value, 'The position');
+  return { lat: number(lat, 'The latitude'), lng: number(lng, 'The longitude') };
+}
+
+/** Cart or order lines; 500 are more than any cart holds. */
+export function lines(value: unknown): Line[] {
+  if (!Array.isArray(value) || value.length > 500) throw senseless('The list of products');
+  return value.map((item) => {
+    const line = record<Line>(item, 'A product');
+    const { quantity, price, mrpPrice, gst, shippingWt } = line;
+    const amounts = [quantity, price, mrpPrice ?? 0, gst ?? 0, shippingWt ?? 0];
+    if (!amounts.every((amount) => Number.isFinite(amount) && amount! >= 0)) {
+      throw senseless('An amount of a product');
+    }
+    return line as Line;
+  });
+}

@@ -1,0 +1,67 @@
+import { beforeAll, expect, it } from 'vitest';
+import { openShop, type Shop } from '../test-shop.ts';
+
+let shop: Shop;
+beforeAll(async () => {
+  shop = await openShop();
+  await shop.order('o1');
+});
+
+const staffOnly = { order: { id: 'o1' }, refundAmount: 0 };
+const gift = { amount: 5, storeName: 'Corner Shop', uid: 'meera', type: 'wallet' };
+
+it.each([
+  ['a guest', 'orders-manageInventory', { products: [] }, undefined, 'unauthenticated'],
+  ['a blocked customer', 'orders-manageInventory', { products: [] }, 'sara', 'permission-denied'],
+  ['another customer', 'payments-paymentWithCash', { id: 'o1' }, 'rahul', 'permission-denied'],
+  [
+    'another customer',
+    'users-generateReferralLinkForSingleUser',
+    'meera',
+    'rahul',
+    'permission-denied',
+  ],
+  ['a customer', 'orders-returnOrderByAdmin', staffOnly, 'meera', 'permission-denied'],
+  [
+    'a manager without the page',
+    'wallet-addMoneyToSingleUserWallet',
+    gift,
+    'manoj',
+    'permission-denied',
+  ],
+  [
+    'a customer',
+    'delivery-acceptNearbyOrder',
+    { uid: 'meera', orderId: 'o1' },
+    'meera',
+    'permission-denied',
+  ],
+  [
+    'an agent for another',
+    'delivery-acceptNearbyOrder',
+    { uid: 'x', orderId: 'o1' },
+    'dev',
+    'permission-denied',
+  ],
+  [
+    'nonsense',
+    'payments-saveOrderPaymentDetails',
+    { order: {}, mode: 'x' },
+    'meera',
+    'invalid-argument',
+  ],
+  ['a path', 'orders-generateInvoiceByAdmin', { orderId: 'a/b' }, 'anita', 'invalid-argument'],
+])('%s is refused by %s', async (_, name, argument, uid, status) => {
+  await expect(shop.call(name, argument, uid)).rejects.toMatchObject({ status });
+});
+
+it('the first of two agents gets an offered order', async () => {
+  await shop.db.set('users/divya', { role: 'deliveryAgent', latitude: 28.63, longitude: 77.21 });
+  await shop.order('o2', { deliveryLatLng: { lat: 28.63, lng: 77.21 } });
+  const accept = (uid: string) =>
+    shop.call('delivery-acceptNearbyOrder', { uid, orderId: 'o2' }, uid);
+  const answers = await Promise.all([accept('dev'), accept('divya')]);
+  expect(answers).toEqual([{ status: true }, { status: false }]);
+  expect(await shop.read('orders/o2')).toMatchObject({ deliveryAgentId: 'dev' });
+  expect(await shop.db.query('users/divya/nearbyOrders')).toEqual([]);
+});

@@ -1,0 +1,45 @@
+// Who may call a function. Each of these answers the caller, or refuses the call.
+import type { Caller, Host } from '../host.ts';
+import type { User } from '../records.ts';
+import { CallError } from './function.ts';
+
+export interface Person extends User {
+  uid: string;
+}
+
+export async function signedIn(host: Host, caller: Caller): Promise<Person> {
+  if (!caller) throw new CallError('unauthenticated', 'Sign in first.');
+  const user = await host.db.get<User>(`users/${caller.uid}`);
+  if (user?.data.active === false) throw refused();
+  return { role: 'user', ...user?.data, uid: caller.uid };
+}
+
+/** Only the customer whom the call is about. */
+export async function owner(host: Host, caller: Caller, uid: unknown): Promise<Person> {
+  const person = await signedIn(host, caller);
+  if (person.uid !== uid) throw refused();
+  return person;
+}
+
+/** An administrator, or a manager who was given the page. */
+export async function staff(host: Host, caller: Caller, page: string): Promise<Person> {
+  const person = await signedIn(host, caller);
+  if (!(await isStaff(host, person, page))) throw refused();
+  return person;
+}
+
+export async function isStaff(host: Host, person: Person, page: string): Promise<boolean> {
+  if (person.role !== 'manager') return person.role === 'admin';
+  const rights = await host.db.get<{ active?: boolean; permissions?: string[] }>(
+    `features/managers/managersList/${person.uid}`,
+  );
+  return rights?.data.active === true && (rights.data.permissions ?? []).includes(page);
+}
+
+export async function agent(host: Host, caller: Caller): Promise<Person> {
+  const person = await signedIn(host, caller);
+  if (person.role !== 'deliveryAgent') throw refused();
+  return person;
+}
+
+export const refused = () => new CallError('permission-denied', 'You may not do this.');

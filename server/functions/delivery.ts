@@ -1,0 +1,23 @@
+import type { Caller, Host } from '../host.ts';
+import type { Order } from '../records.ts';
+import { id, record } from './arguments.ts';
+import { agent, refused } from './callers.ts';
+
+/** The first agent who accepts an offered order gets it; the others' offers go by themselves. */
+export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {
+  const asked = record(argument);
+  const { uid } = await agent(host, caller);
+  if (asked['uid'] !== uid) throw refused();
+  const path = `orders/${id(asked['orderId'], 'The order')}`;
+  const offer = `users/${uid}/nearbyOrders/${id(asked['orderId'], 'The order')}`;
+  const status = await host.db.transaction(async (documents) => {
+    const [order, offered] = await Promise.all([documents.get<Order>(path), documents.get(offer)]);
+    // Asked again, the one who got it hears the same.
+    if (order?.data.deliveryAgentId) return order.data.deliveryAgentId === uid;
+    if (!order || !offered || !['Pending', 'Confirmed'].includes(order.data.status)) return false;
+    documents.update(path, { deliveryAgentId: uid, deliveryStatus: 'notStarted' });
+    return true;
+  });
+  await host.db.delete(offer);
+  return { status };
+}

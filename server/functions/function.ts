@@ -1,0 +1,24 @@
+import type { Caller, Host } from '../host.ts';
+
+/** A function that phones call by name: `area-name` is the export `name` of `functions/<area>.ts`. */
+export type StoreFunction<Argument = unknown, Result = unknown> = (
+  host: Host,
+  argument: Argument,
+  caller: Caller,
+) => Promise<Result>;
+
+export type Refusal =
+  | 'unauthenticated'
+  | 'permission-denied'
+  | 'invalid-argument'
+  | 'not-found'
+  | 'internal';
+
+/** Thrown where a call is not allowed or makes no sense. */
+export class CallError extends Error {
+  readonly status: Refusal;
+  constructor(status: Refusal, message: string) {
+    super(message);
+    this.status = status;
+  }
+}

@@ -1,0 +1,53 @@
+import type { Caller, GeocodingReply, Host } from '../host.ts';
+import type { Address, Order } from '../records.ts';
+import { isRecord, number, position, record, text } from './arguments.ts';
+import { isStaff, refused, signedIn } from './callers.ts';
+
+type Reply = GeocodingReply | { success: false; status: string; results: [] };
+
+export async function getAddressFromLatLng(host: Host, argument: unknown, caller: Caller) {
+  await signedIn(host, caller);
+  const place = position(argument);
+  return ask(host, 'getAddressFromLatLng', () => host.geo.name(place));
+}
+
+/** Takes a text, or an address of the address book. */
+export async function getLatLngFromAddress(host: Host, argument: unknown, caller: Caller) {
+  await signedIn(host, caller);
+  const address = isRecord(argument) ? written(record<Address>(argument)) : argument;
+  const place = text(address, 'The address', 1000);
+  return ask(host, 'getLatLngFromAddress', () => host.geo.find(place));
+}
+
+/** Where an order goes. Its address alone lacks the town, so that is added from the order. */
+export async function getLatLng(host: Host, argument: unknown, caller: Caller) {
+  const person = await signedIn(host, caller);
+  if (person.role !== 'deliveryAgent' && !(await isStaff(host, person, 'admin-orders'))) {
+    throw refused();
+  }
+  const asked = record(argument);
+  const address = text(asked['deliveryAddress'], 'The address', 1000);
+  const [order] = await host.db.query<Order>('orders', {
+    where: [['orderId', '==', number(asked['orderId'], 'The order')]],
+    limit: 1,
+  });
+  const place = written({ ...order?.data.address, address });
+  return ask(host, 'getLatLng', () => host.geo.find(place));
+}
+
+const written = ({ address, city, state, pincode }: Address) =>
+  [address, city, state, pincode].filter(Boolean).join(', ');
+
+/** Screens have a text for a geocoder that doesn't answer. */
+async function ask(
+  host: Host,
+  name: string,
+  question: () => Promise<GeocodingReply>,
+): Promise<Reply> {
+  try {
+    return await question();
+  } catch (error) {
+    host.log(error, `location-${name}`);
+    return { success: false, status: 'UNKNOWN_ERROR', results: [] };
+  }
+}

@@ -1,0 +1,156 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Order } from '../records.ts';
+import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+});
+
+it.each([
+  ['all there', [{ ...TEA, quantity: 5 }], true],
+  ['too many', [{ ...TEA, quantity: 6 }], false],
+  [
+    'too many on two lines',
+    [
+      { ...TEA, quantity: 3 },
+      { ...TEA, quantity: 3 },
+    ],
+    false,
+  ],
+  ['sold on request below 0', [{ ...LAMP, quantity: 9 }], true],
+  ['a subscription keeps no stock', [{ ...TEA, quantity: 9, orderType: 'subscription' }], true],
+  ['no longer sold', [{ ...TEA, productId: 'gone' }], false],
+  ['a path in place of a name', [{ ...TEA, productId: 'tea/x/y' }], false],
+  ['a pack', [{ ...TEA, productId: 'rice', pack: { weight: '1 kg' } }], true],
+  ['a pack that is short', [{ ...TEA, productId: 'rice', pack: { weight: '5 kg' } }], false],
+  ['a pack that is gone', [{ ...TEA, productId: 'rice', pack: { weight: '9 kg' } }], false],
+])('stock: %s', async (_, products, status) => {
+  const row = (weight: string, totalQuantity: string) => ({ weight, price: 9, totalQuantity });
+  const priceList = [row('1 kg', '2'), row('5 kg', '1')];
+  await shop.db.set('products/rice', { prodName: 'Rice', stopWhenNoQty: true, priceList });
+  expect(await shop.call('orders-manageInventory', { products }, 'meera')).toEqual({ status });
+});
+
+it('the goods of an order are taken once, and the last one goes to one of two customers', async () => {
+  await shop.db.update('products/tea', { productQty: '1' });
+  const products = [{ ...TEA, quantity: 1 }];
+  await Promise.all([
+    shop.order('o1', { products }),
+    shop.order('o2', { products, userId: 'rahul' }),
+  ]);
+  const managed = async (id: string) =>
+    (await shop.read<Order>(`orders/${id}`))!.metaData!.inventoryManaged;
+  expect(await managed('o1')).toBe(!(await managed('o2')));
+  const short = (await managed('o1')) ? 'o2' : 'o1';
+  const owner = short === 'o1' ? 'meera' : 'rahul';
+  const ask = () => shop.call('orders-manageInventory', { products, orderId: short }, owner);
+  expect(await ask()).toEqual({ status: false });
+  await shop.db.update('products/tea', { productQty: '3' });
+  expect(await Promise.all([ask(), ask()])).toEqual([{ status: true }, { status: true }]);
+  expect(await shop.read('products/tea')).toMatchObject({ productQty: '2' });
+});
+
+it('prices a checkout with the settings of the store, not those that were sent', async () => {
+  await shop.db.set('features/delivery/custom/Express', { defaultDeliveryAmt: '90' });
+  const asked = { products: [TEA], isGstApplicable: true, address: { pincode: '1' } };
+  const prices = (more: object) =>
+    shop.call('orders-getOrderPaymentDetails', { ...asked, ...more });
+  expect(await prices({})).toMatchObject({ totalPayable: 140, delivery: { status: true } });
+  const express = { customDeliverySettings: { id: 'Express', defaultDeliveryAmt: '0' } };
+  expect(await prices(express)).toMatchObject({ totalPayable: 190 });
+  expect(await shop.call('orders-getOrderPaymentDetails', undefined)).toBeNull();
+});
+
+const coupon = {
+  name: 'TEN',
+  type: 'percentage',
+  amount: 10,
+  qty: 100,
+  perUser: 1,
+  usage: 0,
+  minOrderAmount: 0,
+  validUpto: '2026-03-05T18:00:00Z',
+};
+const listed = [{ id: 'tea', data: {} }];
+
+it.each([
+  ['applied', {}, ' ten ', undefined],
+  ['unknown', {}, 'ELEVEN', 'does not exist'],
+  ['its last day is over', { validUpto: '2026-03-04T18:00:00Z' }, 'TEN', 'expired'],
+  ['used up', { usage: 100 }, 'TEN', 'used up'],
+  [
+    'of others',
+    { specificUsers: { isAllowed: true, users: [{ id: 'rahul' }] } },
+    'TEN',
+    'not valid',
+  ],
+  ['used before', { perUser: 0 }, 'TEN', 'already used'],
+  ['for larger orders', { minOrderAmount: 401 }, 'TEN', 'at least 401'],
+  [
+    'for other goods',
+    { applicableStatus: 'selected', notApplicableProducts: [] },
+    'TEN',
+    'not apply',
+  ],
+  ['not for tea', { notApplicableProducts: listed }, 'TEN', undefined],
+])('coupon: %s', async (_, more, code, reason) => {
+  await shop.db.set('features/coupons/codes/c1', { ...coupon, ...more });
+  const paymentDetails = { products: [TEA, LAMP], totalPayable: 440 };
+  const answer = await shop.call(
+    'orders-verifyCouponCode',
+    { code, paymentDetails, isGstApplicable: true, userId: 'meera' },
+    'meera',
+  );
+  const discount = 'notApplicableProducts' in more ? 30 : 40;
+  expect(answer).toMatchObject(
+    reason
+      ? { success: false, failureMsg: expect.stringContaining(reason) as string }
+      : { success: true, couponId: 'c1', couponDiscount: discount, totalPayable: 440 - discount },
+  );
+});
+
+it('a coupon counts with each order, and not with one that was cancelled', async () => {
+  await shop.db.set('features/coupons/codes/c1', coupon);
+  const use = async () =>
+    (
+      await shop.call(
+        'orders-verifyCouponCode',
+        { code: 'TEN', paymentDetails: { products: [TEA], totalPayable: 140 }, userId: 'meera' },
+        'meera',
+      )
+    )['success'];
+  await shop.order('o1', { couponId: 'c1' });
+  expect(await shop.read('features/coupons/codes/c1')).toMatchObject({ usage: 1 });
+  expect(await use()).toBe(false);
+  await shop.db.update('orders/o1', { status: 'Cancelled' });
+  await shop.settled();
+  expect(await shop.read('features/coupons/codes/c1')).toMatchObject({ usage: 0 });
+  expect(await use()).toBe(true);
+});
+
+it.each([
+  ['refunded', 100, 'Delivered', true, 200],
+  ['not for more than it cost', 141, 'Delivered', false, 100],
+  ['not before it was sent', 100, 'Confirmed', false, 100],
+])('an order is returned: %s', async (_, refundAmount, status, accepted, balance) => {
+  await shop.order('o1', { status });
+  const take = () =>
+    shop.call('orders-returnOrderByAdmin', { order: { id: 'o1' }, refundAmount }, 'manoj');
+  const answers = await Promise.all([take(), take()]);
+  expect(answers.filter((answer) => answer['status'])).toHaveLength(accepted ? 1 : 0);
+  expect(await shop.read('users/meera')).toMatchObject({ wallet: { balance } });
+});
+
+it('an invoice keeps its number when it is made anew', async () => {
+  await shop.order('o1', { payment: { completed: false, mode: 'cash', details: null } });
+  const make = () => shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita');
+  expect(await make()).toMatchObject({ status: 'generated', number: '1' });
+  const file = await shop.files.read('orders/o1/invoice/invoice.pdf');
+  expect(Buffer.from(file!.bytes.slice(0, 5)).toString()).toBe('%PDF-');
+  await shop.order('o2', { orderType: 'subscription' });
+  const subscription = { orderId: 'o2' };
+  expect(await shop.call('orders-generateInvoiceByAdmin', subscription, 'anita')).toEqual({
+    status: 'not_generated',
+  });
+});

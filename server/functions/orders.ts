@@ -1,0 +1,147 @@
+import { type DeliveryRules, withCoupon } from '../../common/money.ts';
+import { increment } from '../db.ts';
+import type { Caller, Host, Position } from '../host.ts';
+import { positionOf, priceCheckout } from '../orders/checkout.ts';
+import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
+import { makeInvoice } from '../orders/invoice.ts';
+import { ledgerPath, reserveStock } from '../orders/ledger.ts';
+import { prepareStock } from '../orders/stock.ts';
+import { straightKm } from '../places.ts';
+import { type Address, type Order, read } from '../records.ts';
+import { prepareMoves } from '../wallet.ts';
+import { id, isId, isRecord, lines, number, record, text } from './arguments.ts';
+import { owner, refused, signedIn, staff } from './callers.ts';
+
+/** Prices a checkout. Phones also call it with nothing, to wake the server. */
+export async function getOrderPaymentDetails(host: Host, argument: unknown) {
+  if (!argument) return null;
+  const asked = record(argument);
+  const option = record<{ id: string }>(asked['customDeliverySettings'] ?? {});
+  const rules = isId(option.id) ? `features/delivery/custom/${option.id}` : 'features/delivery';
+  return priceCheckout(
+    host,
+    {
+      lines: lines(asked['products'] ?? []),
+      address: asked['address'] ? record<Address>(asked['address'], 'The address') : undefined,
+      taxed: asked['isGstApplicable'] !== false,
+    },
+    await read<DeliveryRules>(host.db, rules),
+  );
+}
+
+/** Whether the goods are there; for an order that is placed they are taken at once. */
+export async function manageInventory(
+  host: Host,
+  argument: unknown,
+  caller: Caller,
+): Promise<{ status: boolean }> {
+  const asked = record(argument);
+  const { uid } = await signedIn(host, caller);
+  if (!asked['orderId']) {
+    const wanted = lines(asked['products']);
+    const { enough } = await host.db.transaction((documents) => prepareStock(documents, wanted));
+    return { status: enough };
+  }
+  const order = await host.db.get<Order>(`orders/${id(asked['orderId'], 'The order')}`);
+  if (!order) return { status: false };
+  if (order.data.userId !== uid) throw refused();
+  return { status: await reserveStock(host, order.id) };
+}
+
+/** Tries a coupon on a checkout. */
+export async function verifyCouponCode(host: Host, argument: unknown, caller: Caller) {
+  const asked = record(argument);
+  const { uid } = await owner(host, caller, asked['userId']);
+  const details = record(asked['paymentDetails'], 'The prices');
+  const name = text(asked['code'] ?? '', 'The code')
+    .trim()
+    .toUpperCase();
+  const products = lines(details['products']);
+  const taxed = asked['isGstApplicable'] !== false;
+  const [coupon] = await host.db.query<Coupon>('features/coupons/codes', {
+    where: [['name', '==', name]],
+    limit: 1,
+  });
+  const failureMsg = await couponProblem(host, coupon, { uid, lines: products, taxed });
+  if (failureMsg) return { success: false, failureMsg };
+  const applied = withCoupon(products, (line) => isCovered(coupon.data, line), coupon.data, taxed);
+  const total = number(details['totalPayable'], 'The total');
+  return {
+    success: true,
+    couponId: coupon.id,
+    couponName: coupon.data.name,
+    codAvailable: coupon.data.codAvailable ?? true,
+    ...applied,
+    totalPayable: Math.max(0, total - applied.couponDiscount),
+  };
+}
+
+/** Takes a returned order back, with a refund to the customer's wallet. */
+export async function returnOrderByAdmin(
+  host: Host,
+  argument: unknown,
+  caller: Caller,
+): Promise<{ status: boolean }> {
+  await staff(host, caller, 'admin-orders');
+  const asked = record(argument);
+  const order = id(record(asked['order'], 'The order')['id'], 'The order');
+  const refund = number(asked['refundAmount'] ?? 0, 'The refund');
+  const status = await host.db.transaction(async (documents) => {
+    const found = await documents.get<Order>(`orders/${order}`);
+    if (!found || !['Dispatched', 'Delivered'].includes(found.data.status)) return false;
+    if (refund < 0 || refund > found.data.totalAmountToPaid) return false;
+    const credit = {
+      key: `return-${order}`,
+      purse: 'balance',
+      amount: refund,
+      message: `Refund of order ${found.data.orderId}`,
+    } as const;
+    const wallet = await prepareMoves(documents, found.data.userId, [credit]);
+    if (!wallet.covered) return false;
+    wallet.write();
+    documents.update(found.path, { status: 'Returned' });
+    if (refund > 0) {
+      documents.set(ledgerPath(order), { refunded: increment(refund) }, { merge: true });
+    }
+    return true;
+  });
+  return { status };
+}
+
+export async function generateInvoiceByAdmin(host: Host, argument: unknown, caller: Caller) {
+  await staff(host, caller, 'admin-orders');
+  const invoice = await makeInvoice(host, id(record(argument)['orderId'], 'The order'));
+  return invoice ?? { status: 'not_generated' };
+}
+
+interface Region {
+  name?: string;
+  vendorId?: string;
+  active?: boolean;
+  position?: Position;
+  radiusKm?: number;
+}
+
+/** The nearest of the store's regions that reaches the place. */
+export async function getNearestStoreRegion(host: Host, argument: unknown, caller: Caller) {
+  await signedIn(host, caller);
+  const { location, regions } = record(argument);
+  const place = positionOf(isRecord(location) ? location : undefined);
+  const named = Array.isArray(regions) ? (regions as unknown[]).slice(0, 500) : [];
+  const found = await Promise.all(
+    named
+      .map((region) => (isRecord(region) ? region['id'] : undefined))
+      .filter(isId)
+      .map((region) => host.db.get<Region>(`features/multiRegion/regions/${region}`)),
+  );
+  const placed = found.filter((region) => region?.data.active && region.data.position);
+  if (!place || placed.length === 0) return { status: 'failure', deliverable: false };
+  const [nearest] = placed
+    .map((region) => ({ ...region!, km: straightKm(region!.data.position!, place) }))
+    .filter(({ km, data }) => km <= (data.radiusKm ?? 0))
+    .sort((a, b) => a.km - b.km);
+  if (!nearest) return { status: 'success', deliverable: false };
+  const { name = '', vendorId } = nearest.data;
+  const region = { id: nearest.id, name, ...(vendorId && { vendorId }) };
+  return { status: 'success', deliverable: true, region };
+}

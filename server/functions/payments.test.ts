@@ -1,0 +1,230 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Order } from '../records.ts';
+import { openShop, type Shop, TEA } from '../test-shop.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+});
+
+const report = (orderDocId: string, txnRes: object, sent: object = {}) => ({
+  order: { orderDocId, ...sent },
+  mode: 'razorpay',
+  txnRes,
+  amount: 1,
+});
+const save = (orderDocId: string, txnRes: object, sent?: object, uid = 'meera') =>
+  shop.call('payments-saveOrderPaymentDetails', report(orderDocId, txnRes, sent), uid);
+const wallet = async (uid = 'meera') =>
+  (await shop.read<{ wallet: object }>(`users/${uid}`))!.wallet;
+
+it('a payment that is reported twice, at once and again, counts once', async () => {
+  await shop.order('o1');
+  const payment = await shop.paid(90);
+  const sent = { walletAmount: 50 };
+  const twice = await Promise.all([save('o1', payment, sent), save('o1', payment, sent)]);
+  expect([...twice, await save('o1', payment, sent)]).toEqual(
+    Array.from({ length: 3 }, () => ({ status: 'success' })),
+  );
+  expect(await wallet()).toMatchObject({ balance: 50, cashback: 20 });
+  expect(await shop.read('orders/o1')).toMatchObject({
+    payment: { completed: true, mode: 'razorpay', details: payment },
+    walletAmount: 50,
+    walletDeducted: true,
+    status: 'Confirmed',
+  });
+});
+
+it.each<[string, number, Partial<Order>, number]>([
+  ['too little', 139.99, {}, 239.99],
+  ['for an order that was cancelled meanwhile', 140, { status: 'Cancelled' }, 240],
+  [
+    'for an order that is paid',
+    140,
+    { payment: { completed: true, mode: 'cash', details: null } },
+    240,
+  ],
+])('money that came %s goes to the wallet, once', async (_, amount, order, balance) => {
+  await shop.order('o1', order);
+  const payment = await shop.paid(amount);
+  expect(await save('o1', payment)).toEqual({ status: 'failed' });
+  expect(await save('o1', payment)).toEqual({ status: 'failed' });
+  expect(await wallet()).toMatchObject({ balance });
+});
+
+it('only what the gateway confirms counts', async () => {
+  await shop.order('o1');
+  await shop.order('o2');
+  const declined = await shop.paid(140, 'INR', 'declined');
+  const foreign = await shop.paid(140, 'USD');
+  const used = await shop.paid(140);
+  expect(await save('o1', used)).toEqual({ status: 'success' });
+  for (const payment of [
+    declined,
+    foreign,
+    used,
+    { paymentId: 'made-up' },
+    { paymentId: '../x' },
+  ]) {
+    expect(await save('o2', payment)).toEqual({ status: 'failed' });
+  }
+  expect((await shop.read<Order>('orders/o2'))!.payment!.completed).toBe(false);
+  expect(await wallet()).toMatchObject({ balance: 100 });
+});
+
+it("nobody pays another customer's order", async () => {
+  await shop.order('o1');
+  await expect(save('o1', await shop.paid(140), {}, 'rahul')).rejects.toThrow(/may not/);
+  expect(await wallet('rahul')).toMatchObject({ balance: 0 });
+});
+
+it('a part is paid online, the rest and the fee of cash at the door', async () => {
+  await shop.db.update('payment/info', {
+    codPercentage: 75,
+    extraCharge: { charge: 10, type: 'flat', chargeName: 'Cash handling' },
+  });
+  await shop.order('o1');
+  const partialPayment = { status: true, online: { amount: 1 } };
+  expect(await save('o1', await shop.paid(35), { partialPayment })).toEqual({ status: 'success' });
+  expect(await shop.read('orders/o1')).toMatchObject({
+    payment: { completed: false, mode: 'cash', details: { amount: 115 } },
+    partialPayment: { online: { amount: 35, completed: true, mode: 'razorpay' } },
+    totalAmountToPaid: 150,
+  });
+});
+
+it('choosing another way to pay replaces the fee of the first', async () => {
+  await shop.db.update('payment/info', { extraCharge: { charge: 10, type: 'flat' } });
+  const taxed = [{ ...TEA, gst: 5 }];
+  await shop.order('o1', { products: taxed, defaultGst: 4, deliveryGstObj: { extraChargeGst: 0 } });
+  await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
+  await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
+  const cash = (await shop.read<Order>('orders/o1'))!;
+  expect(cash).toMatchObject({ totalAmountToPaid: 150, payment: { details: { amount: 150 } } });
+  expect(cash.defaultGst).toBeCloseTo(4 + 10 - 10 / 1.05);
+  expect(await save('o1', await shop.paid(140))).toEqual({ status: 'success' });
+  const online = (await shop.read<Order>('orders/o1'))!;
+  expect(online.totalAmountToPaid).toBe(140);
+  expect(online.defaultGst).toBeCloseTo(4);
+});
+
+it.each([
+  ['covers all', { walletAmount: 100, cashbackAmount: 20 }, 120, 'success', 0],
+  ['leaves something to pay', { walletAmount: 100, cashbackAmount: 20 }, 121, 'failed', 100],
+  ['is asked for more than it has', { walletAmount: 120 }, 120, 'failed', 100],
+])('the wallet %s', async (_, sent, totalAmountToPaid, status, balance) => {
+  await shop.order('o1', { totalAmountToPaid });
+  const pay = () => shop.call('payments-completePaymentWithWallet', { id: 'o1', ...sent }, 'meera');
+  expect([await pay(), await pay()]).toEqual([{ status }, { status }]);
+  expect(await wallet()).toMatchObject({ balance });
+});
+
+const waiting = { autoConfirmOrder: true, status: 'Pending' } as const;
+
+it.each<[string, Partial<Order>, string]>([
+  ['at its price', {}, 'success'],
+  ['for less than its goods cost', { totalAmountToPaid: 139 }, 'failed'],
+  [
+    'with a price of its own',
+    { products: [{ ...TEA, price: 1 }], totalAmountToPaid: 42 },
+    'failed',
+  ],
+  [
+    'with a gift that nobody promised',
+    { products: [TEA, { ...TEA, orderType: 'free' }] },
+    'failed',
+  ],
+  [
+    'with more than there is',
+    { products: [{ ...TEA, quantity: 6 }], totalAmountToPaid: 340 },
+    'failed',
+  ],
+])('an order that confirms itself is sold %s', async (_, order, status) => {
+  await shop.order('o1', { ...waiting, ...order });
+  const { totalAmountToPaid } = (await shop.read<Order>('orders/o1'))!;
+  expect(await save('o1', await shop.paid(totalAmountToPaid))).toEqual({ status });
+  expect((await shop.read<Order>('orders/o1'))!.status).toBe(
+    status === 'success' ? 'Confirmed' : 'Pending',
+  );
+});
+
+it('a payment that counted is confirmed again when the price has risen since', async () => {
+  await shop.order('o1', waiting);
+  const payment = await shop.paid(140);
+  expect(await save('o1', payment)).toEqual({ status: 'success' });
+  await shop.db.update('products/tea', { prodPrice: 99, status: false });
+  expect(await save('o1', payment)).toEqual({ status: 'success' });
+});
+
+it('a cash order is written once, with its goods taken once', async () => {
+  const { order } = report('', {});
+  const sent = {
+    ...order,
+    msgId: 'tap',
+    userId: 'rahul',
+    products: [TEA],
+    address: { pincode: '110001', createdAt: { seconds: 1_772_000_000, nanoseconds: 0 } },
+    totalAmountToPaid: 140,
+    walletAmount: 40,
+    scheduledDate: '2026-03-06T06:30:00.000Z',
+    timeline: { Delivered: {} },
+    uploadedDoc: { name: 'List', uploads: [{ url: 'data:image/jpeg;base64,AAAA' }] },
+    listOfCommentImages: { tea: ['data:image/jpeg;base64,AAAA'] },
+  };
+  const place = () => shop.call('payments-ac_paymentWithCash', sent, 'meera');
+  const answers = [...(await Promise.all([place(), place()])), await place()];
+  expect(new Set(answers.map((answer) => JSON.stringify(answer)))).toEqual(
+    new Set([JSON.stringify({ status: 'success', orderDocId: 'tap' })]),
+  );
+  const written = await shop.read<Order>('orders/tap');
+  expect(written).toMatchObject({
+    userId: 'meera',
+    orderId: 1001,
+    status: 'Confirmed',
+    payment: { completed: false, mode: 'cash', details: { amount: 100 } },
+    scheduledDate: new Date('2026-03-06T06:30:00Z'),
+    address: { createdAt: new Date(1_772_000_000_000) },
+    uploadedDoc: { name: 'List', uploads: [] },
+  });
+  expect(written).not.toHaveProperty('listOfCommentImages');
+  expect(written!.timeline).not.toHaveProperty('Delivered');
+  expect(await shop.read('products/tea')).toMatchObject({ productQty: '3' });
+  expect(await wallet()).toMatchObject({ balance: 60 });
+});
+
+it('a cancelled order gives back what it took, once', async () => {
+  await shop.order('o1', waiting);
+  const sent = { walletAmount: 50, cashbackAmount: 20 };
+  expect(await save('o1', await shop.paid(70), sent)).toEqual({ status: 'success' });
+  expect(await shop.read('products/tea')).toMatchObject({ productQty: '3' });
+  await shop.db.update('orders/o1', { status: 'Cancelled' });
+  await shop.settled();
+  await shop.db.update('orders/o1', { status: 'Rejected' });
+  await shop.settled();
+  expect(await wallet()).toMatchObject({ balance: 170, cashback: 20 });
+  expect(await shop.read('products/tea')).toMatchObject({ productQty: '5' });
+});
+
+it.each([
+  ['the goods', 'products/tea', { isCod: false }],
+  ['the store', 'payment/info', { isCod: false }],
+  ['the coupon', 'features/coupons/codes/c1', { codAvailable: false }],
+])('no cash on delivery where %s forbid it', async (_, path, rule) => {
+  await shop.db.set(path, rule, { merge: true });
+  await shop.order('o1', { products: [{ ...TEA, isCod: true }], couponId: 'c1' });
+  const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
+  expect(answer).toEqual({ status: 'failed' });
+});
+
+it('a card source is charged once', async () => {
+  const token = await shop.sandbox.cardSource(false);
+  const pay = () =>
+    shop.call('payments-payWithStripe', { amount: 13_999.6, currency: 'INR', token }, 'meera');
+  const answers = await Promise.all([pay(), pay()]);
+  expect(answers[0]).toMatchObject({ status: 'success', txnRes: { amount: 14_000 } });
+  expect(answers[1]).toEqual(answers[0]);
+  const declined = { amount: 100, currency: 'INR', token: await shop.sandbox.cardSource(true) };
+  expect(await shop.call('payments-payWithStripe', declined, 'meera')).toEqual({
+    status: 'failed',
+  });
+});

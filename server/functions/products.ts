@@ -1,0 +1,70 @@
+import type { Caller, Host } from '../host.ts';
+import type { Product } from '../records.ts';
+import { id, number, record } from './arguments.ts';
+import { isStaff, owner, refused, signedIn, staff } from './callers.ts';
+
+/** A customer asks to see prices, once. */
+export async function sendPriceRequest(host: Host, uid: unknown, caller: Caller) {
+  const person = await owner(host, caller, uid);
+  const path = `priceRequests/${person.uid}`;
+  return host.db.transaction(async (documents) => {
+    if (await documents.get(path)) return { status: 'already_sent' };
+    documents.set(path, {
+      createdOn: host.now(),
+      active: false,
+      userName: person.name ?? '',
+      userPhone: person.phoneNo ?? '',
+    });
+    return { status: 'sent' };
+  });
+}
+
+export async function acceptPriceRequest(host: Host, uid: unknown, caller: Caller) {
+  await staff(host, caller, 'price-requests');
+  const customer = id(uid, 'The customer');
+  return host.db.transaction(async (documents) => {
+    const [request, user] = await Promise.all([
+      documents.get(`priceRequests/${customer}`),
+      documents.get(`users/${customer}`),
+    ]);
+    if (!request || !user) return { status: 'not_found' };
+    documents.update(request.path, { active: true });
+    documents.update(user.path, { showPrices: true });
+    return { status: 'accepted' };
+  });
+}
+
+const MOST_COPIES = 10;
+
+/** Makes options of a product that start as copies of it, to be given their own colour. */
+export async function makeCopies(host: Host, argument: unknown, caller: Caller) {
+  const asked = record<{ copies: unknown; product: unknown }>(argument);
+  const person = await signedIn(host, caller);
+  const copies = number(asked.copies, 'The number of copies');
+  const path = `products/${id(record(asked.product, 'The product')['id'], 'The product')}`;
+  const product = await host.db.get<Product>(path);
+  const isOwn = person.role === 'vendor' && product?.data.vendorId === person.uid;
+  if (!isOwn && !(await isStaff(host, person, 'admin-products'))) throw refused();
+  if (!product || !Number.isInteger(copies) || copies < 1 || copies > MOST_COPIES) {
+    return { success: false };
+  }
+  const fields = Object.fromEntries(
+    Object.entries(product.data).filter(
+      ([name]) => !['options', 'rating', 'dynamicLink'].includes(name),
+    ),
+  );
+  const now = host.now();
+  await host.db.transaction(async (documents) => {
+    for (let copy = 0; copy < copies; copy++) {
+      documents.set(`${path}/options/${host.db.newId()}`, {
+        ...fields,
+        ptype: 'child',
+        parentId: product.id,
+        color: '',
+        createdAt: now,
+        sortedAt: now,
+      });
+    }
+  });
+  return { success: true };
+}

@@ -1,0 +1,21 @@
+import type { Caller, Host } from '../host.ts';
+import type { User } from '../records.ts';
+import { owner } from './callers.ts';
+
+/** Whether somebody has signed up with the number; asked before there is a sign-in. */
+export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
+  if (typeof phoneNo !== 'string') return { isExist: false, mode: '' };
+  const [user] = await host.db.query<User>('users', {
+    where: [['phoneNo', '==', phoneNo]],
+    limit: 1,
+  });
+  return { isExist: user !== undefined, mode: user?.data.loginMode ?? '' };
+}
+
+/** The link with which a customer invites others. */
+export async function generateReferralLinkForSingleUser(host: Host, uid: unknown, caller: Caller) {
+  const person = await owner(host, caller, uid);
+  const referralLink = person.referralLink ?? `${host.publicAddress}/invite/${person.uid}/`;
+  if (!person.referralLink) await host.db.update(`users/${person.uid}`, { referralLink });
+  return { status: true, referralLink };
+}

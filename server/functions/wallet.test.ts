@@ -1,0 +1,43 @@
+import { beforeEach, expect, it } from 'vitest';
+import { openShop, type Shop } from '../test-shop.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+});
+
+const wallet = async (uid: string) => (await shop.read<{ wallet: object }>(`users/${uid}`))!.wallet;
+
+it('a top-up credits what the gateway took, once, to the one who paid', async () => {
+  const txnDetails = await shop.paid(250);
+  const topUp = (uid: string, txnId: string) =>
+    shop.call(
+      'wallet-addMoneyToWalletByUser',
+      { uid, mode: 'razorpay', txnDetails, amount: 9999, balance: 0, txnId },
+      uid,
+    );
+  expect(await Promise.all([topUp('meera', 't1'), topUp('meera', 't2')])).toEqual([
+    { status: 'success' },
+    { status: 'success' },
+  ]);
+  expect(await topUp('rahul', 't3')).toEqual({ status: 'failed' });
+  expect(await wallet('meera')).toMatchObject({ balance: 350 });
+  expect(await wallet('rahul')).toMatchObject({ balance: 0 });
+  expect(await shop.db.query('users/meera/walletTransactions')).toHaveLength(1);
+});
+
+it.each([
+  ['credits', 'addMoneyToSingleUserWallet', { type: 'wallet', amount: 30 }, true, 130, 20],
+  ['gives cashback', 'addMoneyToSingleUserWallet', { type: 'cashback', amount: 30 }, true, 100, 50],
+  ['gives nothing', 'addMoneyToSingleUserWallet', { type: 'wallet', amount: 0 }, false, 100, 20],
+  ['charges', 'chargeUser', { message: 'Broken jar', amount: 30 }, true, 70, 20],
+  ['never below 0', 'chargeUser', { message: 'Broken jar', amount: 101 }, false, 100, 20],
+])(
+  'the staff %s, and a double tap counts once',
+  async (_, name, more, status, balance, cashback) => {
+    const argument = { uid: 'meera', storeName: 'Corner Shop', ...more };
+    const tap = () => shop.call(`wallet-${name}`, argument, 'anita');
+    expect(await Promise.all([tap(), tap()])).toEqual([{ status }, { status }]);
+    expect(await wallet('meera')).toEqual({ balance, cashback });
+  },
+);

@@ -1,0 +1,75 @@
+import type { Caller, Host } from '../host.ts';
+import { pay } from '../orders/pay.ts';
+import { proofOf, refPath } from '../orders/proof.ts';
+import type { Order } from '../records.ts';
+import { move, type Movement, prepareMoves } from '../wallet.ts';
+import { id, isRecord, number, record, text } from './arguments.ts';
+import { owner, signedIn, staff } from './callers.ts';
+import { CallError } from './function.ts';
+
+/** Wallet and cashback cover an order that the phone has just written. */
+export async function orderPaymentWithWallet(host: Host, argument: unknown, caller: Caller) {
+  const { uid } = await signedIn(host, caller);
+  return pay(host, uid, record<Order>(argument, 'The order'), 'wallet');
+}
+
+/** Credits what the gateway confirms, whatever amount the phone names. */
+export async function addMoneyToWalletByUser(host: Host, argument: unknown, caller: Caller) {
+  const asked = record(argument);
+  const { uid } = await owner(host, caller, asked['uid']);
+  const key = id(asked['txnId'], 'The transaction');
+  const { mode, txnDetails } = asked;
+  if ((mode !== 'paytm' && mode !== 'razorpay') || !isRecord(txnDetails)) {
+    throw new CallError('invalid-argument', 'The payment is missing or wrong.');
+  }
+  const proof = await proofOf(host, mode, txnDetails);
+  if (!proof) return { status: 'failed' };
+  const arrived = await host.db.transaction(async (documents) => {
+    const used = await documents.get<{ wallet?: string }>(refPath(proof));
+    if (used) return used.data.wallet === uid;
+    const credit = { key, purse: 'balance', amount: proof.amount, message: 'Money added' } as const;
+    const wallet = await prepareMoves(documents, uid, [credit]);
+    if (!wallet.covered) return false;
+    wallet.write();
+    documents.set(refPath(proof), { wallet: uid, createdAt: host.now() });
+    return true;
+  });
+  return { status: arrived ? 'success' : 'failed' };
+}
+
+/** The staff gives a customer money or cashback. */
+export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, caller: Caller) {
+  const asked = record(argument);
+  const person = await staff(host, caller, 'admin-allusers');
+  return byStaff(host, person.uid, asked, {
+    purse: asked['type'] === 'cashback' ? 'cashback' : 'balance',
+    amount: number(asked['amount'], 'The amount'),
+    message: `Added by ${text(asked['storeName'], 'The name of the store')}`,
+  });
+}
+
+/** The staff takes money from a customer's wallet, if there is enough. */
+export async function chargeUser(host: Host, argument: unknown, caller: Caller) {
+  const asked = record(argument);
+  const person = await staff(host, caller, 'admin-allusers');
+  return byStaff(host, person.uid, asked, {
+    purse: 'balance',
+    amount: -number(asked['amount'], 'The amount'),
+    message: text(asked['message'], 'The message'),
+    reason: `Charged by ${text(asked['storeName'], 'The name of the store')}`,
+  });
+}
+
+async function byStaff(
+  host: Host,
+  caller: string,
+  asked: Partial<Record<string, unknown>>,
+  movement: Omit<Movement, 'key'>,
+): Promise<{ status: boolean }> {
+  const uid = id(asked['uid'], 'The customer');
+  if (!(number(asked['amount'], 'The amount') > 0)) return { status: false };
+  // These calls carry no key of their own; a second tap comes within the minute.
+  const minute = Math.floor(host.now().getTime() / 60_000);
+  const key = `staff-${caller}-${movement.purse}-${movement.amount}-${minute}`;
+  return { status: await move(host, uid, { ...movement, key }) };
+}

@@ -1,0 +1,105 @@
+// What the store's own rules (functions and steps) may ask of the machine that runs them.
+import type { Db } from './db.ts';
+
+export interface Host {
+  db: Db;
+  files: Files;
+  accounts: Accounts;
+  push: Push;
+  gateways: Record<GatewayName, Gateway>;
+  geo: Geo;
+  search: Search;
+  now(): Date;
+  /** The store's time zone, which days and opening hours are counted in. */
+  zone: string;
+  /** Where people reach the app, without a slash at the end: the base of links. */
+  publicAddress: string;
+  /** For faults that nobody is told of otherwise. */
+  log(error: unknown, where: string): void;
+}
+
+/** Who calls: the uid of a verified token, or null for a guest. */
+export type Caller = { uid: string; phoneNo?: string } | null;
+
+export interface Files {
+  read(path: string): Promise<{ bytes: Uint8Array; contentType: string } | undefined>;
+  /** Stores the file and answers its download address. */
+  write(path: string, bytes: Uint8Array, contentType: string): Promise<string>;
+  /** The download address that the phone gets for the same file. */
+  address(path: string): Promise<string | undefined>;
+  delete(path: string): Promise<void>;
+  /** All paths that begin with the prefix. */
+  list(prefix: string): Promise<string[]>;
+}
+
+export interface Account {
+  uid: string;
+  phoneNo?: string;
+  email?: string;
+  disabled: boolean;
+}
+
+export interface Accounts {
+  find(uid: string): Promise<Account | undefined>;
+  findByPhone(phoneNo: string): Promise<Account | undefined>;
+  /** Makes the account with this uid, or leaves the one that has it as it is. */
+  create(account: { uid: string; phoneNo: string }): Promise<void>;
+  /** Ends the person's sign-ins too. */
+  disable(uid: string): Promise<void>;
+  enable(uid: string): Promise<void>;
+  delete(uid: string): Promise<void>;
+}
+
+export interface Push {
+  /** Answers the tokens that no longer reach a phone. */
+  send(
+    tokens: string[],
+    notice: { title: string; body: string; data?: Record<string, string> },
+  ): Promise<string[]>;
+}
+
+export type GatewayName = 'razorpay' | 'paytm' | 'stripe' | 'paypal' | 'cashfree';
+
+export interface GatewayPayment {
+  paid: boolean;
+  amount: number;
+  currency: string;
+  raw: Record<string, unknown>;
+}
+
+export interface Gateway {
+  /** Charges a card source once for each token. */
+  charge(token: string, amount: number, currency: string): Promise<GatewayPayment & { id: string }>;
+  /** Opens an order at the gateway, to be paid on the page that it names. */
+  createOrder(amount: number, userId: string): Promise<{ id: string; page: string }>;
+  /** What the gateway itself says of a payment. */
+  payment(reference: string): Promise<GatewayPayment>;
+}
+
+export interface Position {
+  lat: number;
+  lng: number;
+}
+
+export interface GeocodingReply {
+  status: string;
+  results: {
+    formatted_address: string;
+    address_components: { long_name: string; types: string[] }[];
+    geometry: { location: Position };
+  }[];
+}
+
+export interface Geo {
+  find(address: string): Promise<GeocodingReply>;
+  name(position: Position): Promise<GeocodingReply>;
+  /** By road, in kilometres. */
+  distance(from: Position, to: Position): Promise<number>;
+}
+
+export interface Search {
+  save(record: { objectID: string } & Record<string, unknown>): Promise<void>;
+  remove(objectID: string): Promise<void>;
+  /** A key that can search and nothing else. */
+  searchKey(uid: string): Promise<string>;
+}

@@ -1,0 +1,50 @@
+import { DatabaseSync } from 'node:sqlite';
+import { expect, it } from 'vitest';
+import type { FileStep, Step } from '../../steps/step.ts';
+import { Background } from './background.ts';
+import { TestHost } from './test-host.ts';
+
+it('runs the steps one after the other, whatever fails, until nothing is left', async () => {
+  const host = new TestHost();
+  const heard: string[] = [];
+  const goods: Step = {
+    on: 'shops/{shop}/goods/{id}',
+    async run(_, { params, path }) {
+      // The first takes longest, and still comes first.
+      await new Promise((end) => setTimeout(end, params['id'] === 'a' ? 20 : 0));
+      heard.push(`${params['shop']} ${params['id']}`);
+      if (params['id'] === 'a') throw new Error(path);
+      if (params['id'] === 'b') background.written([{ path: 'shops/one/goods/c' }]);
+    },
+  };
+  const shop: Step = { on: 'shops/{shop}', run: async () => void heard.push('shop') };
+  const file: FileStep = {
+    onFile: 'shops/{file}',
+    run: async (_, { contentType }) => void heard.push(contentType),
+  };
+  const background = new Background(host, [goods, shop, file], new DatabaseSync(':memory:'));
+  background.written([{ path: 'shops/one/goods/a' }, { path: 'shops/one' }]);
+  background.uploaded({ path: 'shops/logo', contentType: 'image/png' });
+  background.written([{ path: 'shops/one/goods/b' }]);
+  await background.settled();
+  expect(heard).toEqual(['one a', 'shop', 'image/png', 'one b', 'one c']);
+  expect(host.failures).toEqual([new Error('shops/one/goods/a')]);
+});
+
+it('makes up for what a stopped store has left undone, once', async () => {
+  const host = new TestHost();
+  const sqlite = new DatabaseSync(':memory:');
+  const stopped: Step = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
+  const after = { path: 'shops/one', fields: { n: { integerValue: '1' } }, created: 1, updated: 1 };
+  new Background(host, [stopped], sqlite).written([{ path: 'shops/one', after }], 'meera');
+
+  const heard: unknown[] = [];
+  const step: Step = { on: 'shops/{shop}', run: async (_, change) => void heard.push(change) };
+  for (let start = 0; start < 2; start++) {
+    const background = new Background(host, [step], sqlite);
+    background.resume();
+    await background.settled();
+  }
+  const doc = { id: 'one', path: 'shops/one', data: { n: 1 } };
+  expect(heard).toEqual([{ path: 'shops/one', after: doc, by: 'meera', params: { shop: 'one' } }]);
+});

@@ -1,0 +1,152 @@
+import type { DatabaseSync } from 'node:sqlite';
+import type { Doc } from '../../db.ts';
+import type { Host } from '../../host.ts';
+import type { FileStep, Step } from '../../steps/step.ts';
+import type { DocumentChange } from '../../store/documents.ts';
+import { lastName } from '../../store/query.ts';
+import { type Values, decode } from '../../store/values.ts';
+
+/** What a step may wait for: a document was written (both sides as they are stored), or a file. */
+interface Written {
+  path: string;
+  before?: Values;
+  after?: Values;
+  by?: string;
+}
+export interface NewFile {
+  path: string;
+  contentType: string;
+}
+type News = Written | NewFile;
+
+/**
+ * Runs the store's own steps after the writes, one at a time and in the order of the writes.
+ * What is still to do is on the disk before a phone hears that its write is done, so a stopped store
+ * makes up for it at the next start. Then a step may run a second time, which steps are made for.
+ */
+export class Background {
+  private readonly host: Host;
+  private readonly steps: (Step | FileStep)[];
+  private readonly sqlite: DatabaseSync;
+  private last = Promise.resolve();
+
+  constructor(host: Host, steps: (Step | FileStep)[], sqlite: DatabaseSync) {
+    this.host = host;
+    this.steps = steps;
+    this.sqlite = sqlite;
+    sqlite.exec('CREATE TABLE IF NOT EXISTS news (id INTEGER PRIMARY KEY, text TEXT NOT NULL)');
+  }
+
+  written(changes: DocumentChange[], by?: string): void {
+    this.add(
+      changes.map(({ path, before, after }) => ({
+        path,
+        before: before?.fields,
+        after: after?.fields,
+        // The machine's owner has no name, and writes for the store.
+        by: by || undefined,
+      })),
+    );
+  }
+
+  uploaded(file: NewFile): void {
+    this.add([file]);
+  }
+
+  /** Goes on where the store was stopped. */
+  resume(): void {
+    const rows = this.sqlite.prepare('SELECT id, text FROM news ORDER BY id').all();
+    for (const { id, text } of rows as { id: number; text: string }[]) {
+      const news = JSON.parse(text) as News;
+      this.follow(async () => {
+        // If this is what stops the store, it must not do so for ever.
+        this.forget(id);
+        await this.run(news);
+      });
+    }
+  }
+
+  /** When nothing is left to do, including what the steps themselves have caused. */
+  async settled(): Promise<void> {
+    let seen;
+    do {
+      seen = this.last;
+      await seen;
+    } while (seen !== this.last);
+  }
+
+  /** Finishes what is under way, and forgets the rest. */
+  async clear(): Promise<void> {
+    await this.settled();
+    this.sqlite.exec('DELETE FROM news');
+  }
+
+  private add(all: News[]): void {
+    const wanted = all.filter((news) => this.stepsFor(news).length);
+    if (!wanted.length) return;
+    const insert = this.sqlite.prepare('INSERT INTO news (text) VALUES (?)');
+    this.sqlite.exec('BEGIN');
+    const ids = wanted.map((news) => insert.run(JSON.stringify(news)).lastInsertRowid);
+    this.sqlite.exec('COMMIT');
+    for (const [i, news] of wanted.entries()) {
+      this.follow(async () => {
+        await this.run(news);
+        this.forget(ids[i]!);
+      });
+    }
+  }
+
+  private follow(work: () => Promise<void>): void {
+    this.last = this.last.then(work).catch((error: unknown) => this.host.log(error, 'steps'));
+  }
+
+  private forget(id: number | bigint): void {
+    this.sqlite.prepare('DELETE FROM news WHERE id = ?').run(id);
+  }
+
+  private async run(news: News): Promise<void> {
+    for (const { step, params } of this.stepsFor(news)) {
+      try {
+        if ('on' in step) await step.run(this.host, { ...withDocs(news), params });
+        else await step.run(this.host, { ...(news as NewFile), params });
+      } catch (error) {
+        this.host.log(error, `step after ${news.path}`);
+      }
+    }
+  }
+
+  private stepsFor(news: News): { step: Step | FileStep; params: Record<string, string> }[] {
+    const isFile = 'contentType' in news;
+    return this.steps.flatMap((step) => {
+      if ('onFile' in step !== isFile) return [];
+      const params = paramsOf('on' in step ? step.on : step.onFile, news.path);
+      return params ? [{ step, params }] : [];
+    });
+  }
+}
+
+const withDocs = ({ path, before, after, by }: Written) => ({
+  path,
+  before: before && docFrom(path, before),
+  after: after && docFrom(path, after),
+  by,
+});
+
+const docFrom = (path: string, fields: Values): Doc => ({
+  id: lastName(path),
+  path,
+  data: decode(fields),
+});
+
+/** The names that `users/{uid}` gives to the parts of `users/meera`. */
+function paramsOf(pattern: string, path: string): Record<string, string> | undefined {
+  const names = pattern.split('/');
+  const parts = path.split('/');
+  if (names.length !== parts.length) return undefined;
+  const params: Record<string, string> = {};
+  for (const [i, name] of names.entries()) {
+    if (name.startsWith('{')) params[name.slice(1, -1)] = parts[i]!;
+    else if (name !== parts[i]) return undefined;
+  }
+  return params;
+}

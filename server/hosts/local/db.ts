@@ -1,0 +1,219 @@
+// The documents for the store's own functions and steps, which pass no access rules.
+import { randomInt } from 'node:crypto';
+import { type Db, type Doc, type Fields, Mark, type Query, type Transaction } from '../../db.ts';
+import { type Documents, type StoredDocument, checkPath } from '../../store/documents.ts';
+import { StoreError, invalid } from '../../store/errors.ts';
+import { type FieldPath, fieldText, withValue } from '../../store/field-path.ts';
+import {
+  type Query as StoreQuery,
+  alternatives,
+  completeOrder,
+  lastName,
+} from '../../store/query.ts';
+import { type Values, decode, encode, encodeValue } from '../../store/values.ts';
+import type { Transform, Write } from '../../store/writes.ts';
+
+/** Each failed attempt means that another transaction has succeeded. */
+const ATTEMPTS = 25;
+
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+
+export class LocalDb implements Db {
+  private readonly documents: Documents;
+
+  constructor(documents: Documents) {
+    this.documents = documents;
+  }
+
+  async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
+    checkPath(path);
+    const found = this.documents.read(path);
+    return found && (docFrom(found) as Doc<T>);
+  }
+
+  async query<T = Fields>(collection: string, query: Query = {}): Promise<Doc<T>[]> {
+    return this.documents.query(queryFor(collection, query)).map(docFrom) as Doc<T>[];
+  }
+
+  async count(collection: string, query: Query = {}): Promise<number> {
+    return this.documents.count(queryFor(collection, query));
+  }
+
+  async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
+    this.documents.commit([setting(path, data, how?.merge)], null);
+  }
+
+  async update(path: string, changes: Fields): Promise<void> {
+    this.documents.commit([updating(path, changes)], null);
+  }
+
+  async delete(path: string): Promise<void> {
+    this.documents.commit([{ kind: 'delete', path }], null);
+  }
+
+  async add(collection: string, data: Fields): Promise<string> {
+    const id = this.newId();
+    await this.set(`${collection}/${id}`, data);
+    return id;
+  }
+
+  newId(): string {
+    return Array.from({ length: 20 }, () => LETTERS[randomInt(LETTERS.length)]).join('');
+  }
+
+  async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+    for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+      const attempted = new Attempt(this.documents);
+      try {
+        const result = await work(attempted);
+        if (attempted.isUpToDate()) {
+          this.documents.commit(attempted.writes, null);
+          return result;
+        }
+      } catch (error) {
+        // What it had read may not have fitted together; then the failure says nothing.
+        if (attempted.isUpToDate()) throw error;
+      }
+    }
+    throw new StoreError('ABORTED', 'Too many others changed the same documents.');
+  }
+}
+
+/** One run of a transaction: remembers what was read, to see whether it still holds at the end. */
+class Attempt implements Transaction {
+  readonly writes: Write[] = [];
+  private readonly documents: Documents;
+  private readonly reads: { again: () => (StoredDocument | undefined)[]; seen: string }[] = [];
+
+  constructor(documents: Documents) {
+    this.documents = documents;
+  }
+
+  async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
+    checkPath(path);
+    const [found] = this.read(() => [this.documents.read(path)]);
+    return found && (docFrom(found) as Doc<T>);
+  }
+
+  async query<T = Fields>(collection: string, query: Query = {}): Promise<Doc<T>[]> {
+    const asked = queryFor(collection, query);
+    return this.read(() => this.documents.query(asked)).map((found) => docFrom(found!)) as Doc<T>[];
+  }
+
+  set(path: string, data: Fields, how?: { merge: boolean }): void {
+    this.writes.push(setting(path, data, how?.merge));
+  }
+
+  update(path: string, changes: Fields): void {
+    this.writes.push(updating(path, changes));
+  }
+
+  delete(path: string): void {
+    this.writes.push({ kind: 'delete', path });
+  }
+
+  isUpToDate(): boolean {
+    return this.reads.every(({ again, seen }) => stateOf(again()) === seen);
+  }
+
+  private read(again: () => (StoredDocument | undefined)[]): (StoredDocument | undefined)[] {
+    // The hosted store allows it no other way.
+    if (this.writes.length) throw new Error('A transaction reads before it writes.');
+    const found = again();
+    this.reads.push({ again, seen: stateOf(found) });
+    return found;
+  }
+}
+
+const stateOf = (documents: (StoredDocument | undefined)[]) =>
+  documents.map((document) => document && `${document.path} ${document.updated}`).join('\n');
+
+const docFrom = ({ path, fields }: StoredDocument): Doc => ({
+  id: lastName(path),
+  path,
+  data: decode(fields),
+});
+
+function queryFor(collection: string, { where = [], orderBy = [], limit }: Query): StoreQuery {
+  checkPath(collection, 'collection');
+  const field = (text: string) => fieldText(text.split('.'));
+  const either = alternatives({
+    and: where.map(([name, op, value]) => ({ field: field(name), op, value: encodeValue(value) })),
+  });
+  const order = orderBy.map(([name, direction]) => ({
+    field: field(name),
+    descending: direction === 'desc',
+  }));
+  return { collection, either, order: completeOrder(order, either), limit };
+}
+
+function setting(path: string, data: Fields, merge = false): Write {
+  const parts = new Parts();
+  if (merge) {
+    parts.merge([], data);
+    return { kind: 'set', path, ...parts.changes() };
+  }
+  const fields = encode(parts.withoutMarks([], data) as Fields);
+  return { kind: 'set', path, fields, transforms: parts.transforms };
+}
+
+function updating(path: string, changes: Fields): Write {
+  const parts = new Parts();
+  for (const [name, value] of Object.entries(changes)) parts.put(name.split('.'), value);
+  return { kind: 'set', path, ...parts.changes(), expect: { exists: true } };
+}
+
+/** Takes data apart into plain values, which are set, and marks, which the store works out. */
+class Parts {
+  readonly transforms: Transform[] = [];
+  private fields: Values = {};
+  private readonly mask: FieldPath[] = [];
+
+  changes() {
+    return { fields: this.fields, mask: this.mask, transforms: this.transforms };
+  }
+
+  /** Fields that a map doesn't name stay. */
+  merge(path: FieldPath, value: unknown): void {
+    const isWhole = !isMap(value) || (path.length > 0 && !Object.keys(value).length);
+    if (isWhole) return this.put(path, value);
+    for (const [name, inner] of Object.entries(value)) this.merge([...path, name], inner);
+  }
+
+  put(path: FieldPath, value: unknown): void {
+    if (value === undefined) return;
+    if (value instanceof Mark && value.kind === 'remove') {
+      this.mask.push(path);
+      return;
+    }
+    const plain = this.withoutMarks(path, value);
+    if (plain === undefined) return;
+    this.mask.push(path);
+    this.fields = withValue(this.fields, path, encodeValue(plain));
+  }
+
+  withoutMarks(path: FieldPath, value: unknown): unknown {
+    if (value instanceof Mark) {
+      this.transforms.push(transformFor(path, value));
+      return undefined;
+    }
+    if (!isMap(value)) return value;
+    return Object.fromEntries(
+      Object.entries(value).map(([name, inner]) => [
+        name,
+        this.withoutMarks([...path, name], inner),
+      ]),
+    );
+  }
+}
+
+const isMap = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+
+function transformFor(field: FieldPath, { kind, value }: Mark): Transform {
+  if (kind === 'serverTime') return { field, to: 'serverTime' };
+  if (kind === 'increment') return { field, to: 'increment', by: encodeValue(value) };
+  if (kind === 'remove') throw invalid(`${fieldText(field)} can only be removed by a change.`);
+  const by = (value as unknown[]).map(encodeValue);
+  return { field, to: kind === 'addToList' ? 'union' : 'difference', by };
+}

@@ -1,0 +1,138 @@
+import { randomUUID, timingSafeEqual } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import { open, readFile, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { DatabaseSync } from 'node:sqlite';
+import type { Files } from '../../host.ts';
+
+export const BUCKET = 'corner-shop.local';
+
+export interface StoredFile {
+  path: string;
+  /** The file's name on the disk. Paths come from phones, and never become names. */
+  name: string;
+  contentType: string;
+  size: number;
+  /** In milliseconds. */
+  created: number;
+  /** Whoever knows it may read the file. */
+  token: string;
+  /** What the phone wanted to have kept with it. */
+  notes: Record<string, string>;
+}
+
+/** Files in a folder, found by a table. A file that is written again gets a new address. */
+export class LocalFiles implements Files {
+  private readonly sqlite: DatabaseSync;
+  private readonly folder: string;
+  private readonly origin: string;
+
+  constructor(sqlite: DatabaseSync, folder: string, origin: string) {
+    this.sqlite = sqlite;
+    this.folder = folder;
+    this.origin = origin;
+    mkdirSync(folder, { recursive: true });
+    sqlite.exec(`
+      CREATE TABLE IF NOT EXISTS files (
+        path TEXT PRIMARY KEY, name TEXT NOT NULL, content_type TEXT NOT NULL, size INTEGER NOT NULL,
+        created INTEGER NOT NULL, token TEXT NOT NULL, notes TEXT NOT NULL
+      ) WITHOUT ROWID
+    `);
+  }
+
+  find(path: string): StoredFile | undefined {
+    const row = this.sqlite.prepare('SELECT * FROM files WHERE path = ?').get(path);
+    return row && fileFrom(row);
+  }
+
+  /** In the order of their paths. */
+  findAll(prefix: string): StoredFile[] {
+    return this.sqlite
+      .prepare('SELECT * FROM files WHERE path >= ?1 AND path < ?1 || char(0x10ffff) ORDER BY path')
+      .all(prefix)
+      .map(fileFrom);
+  }
+
+  async store(
+    path: string,
+    bytes: Uint8Array,
+    contentType: string,
+    notes: Record<string, string> = {},
+  ): Promise<StoredFile> {
+    const name = randomUUID();
+    const place = join(this.folder, name);
+    const file = await open(`${place}.part`, 'w');
+    try {
+      await file.writeFile(bytes);
+      // On the disk before anybody hears of it.
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(`${place}.part`, place);
+    const before = this.find(path);
+    this.sqlite
+      .prepare('INSERT OR REPLACE INTO files VALUES (?, ?, ?, ?, ?, ?, ?)')
+      .run(path, name, contentType, bytes.length, Date.now(), randomUUID(), JSON.stringify(notes));
+    if (before) await this.remove(before);
+    return this.find(path)!;
+  }
+
+  bytes({ name }: StoredFile): Promise<Buffer> {
+    return readFile(join(this.folder, name));
+  }
+
+  async read(path: string): Promise<{ bytes: Uint8Array; contentType: string } | undefined> {
+    const file = this.find(path);
+    return file && { bytes: await this.bytes(file), contentType: file.contentType };
+  }
+
+  async write(path: string, bytes: Uint8Array, contentType: string): Promise<string> {
+    return this.addressOf(await this.store(path, bytes, contentType));
+  }
+
+  async address(path: string): Promise<string | undefined> {
+    const file = this.find(path);
+    return file && this.addressOf(file);
+  }
+
+  async delete(path: string): Promise<void> {
+    const file = this.find(path);
+    if (!file) return;
+    this.sqlite.prepare('DELETE FROM files WHERE path = ?').run(path);
+    await this.remove(file);
+  }
+
+  async list(prefix: string): Promise<string[]> {
+    return this.findAll(prefix).map(({ path }) => path);
+  }
+
+  async clear(): Promise<void> {
+    for (const path of await this.list('')) await this.delete(path);
+  }
+
+  /** As the phone's SDK writes it. */
+  private addressOf({ path, token }: StoredFile): string {
+    const place = `/v0/b/${BUCKET}/o/${encodeURIComponent(path)}`;
+    return `${this.origin}${place}?alt=media&token=${token}`;
+  }
+
+  private remove({ name }: StoredFile): Promise<void> {
+    return rm(join(this.folder, name), { force: true });
+  }
+}
+
+export function isTokenOf({ token }: StoredFile, given: string | null): boolean {
+  const [wanted, found] = [Buffer.from(token), Buffer.from(given ?? '')];
+  return found.length === wanted.length && timingSafeEqual(found, wanted);
+}
+
+const fileFrom = (row: Record<string, unknown>): StoredFile => ({
+  path: row['path'] as string,
+  name: row['name'] as string,
+  contentType: row['content_type'] as string,
+  size: row['size'] as number,
+  created: row['created'] as number,
+  token: row['token'] as string,
+  notes: JSON.parse(row['notes'] as string) as Record<string, string>,
+});

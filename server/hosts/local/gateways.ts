@@ -1,0 +1,124 @@
+import { randomUUID } from 'node:crypto';
+import type { Db } from '../../db.ts';
+import type { Gateway, GatewayName, GatewayPayment } from '../../host.ts';
+
+/** A payment with play money, kept as `sandboxPayments/{reference}`. */
+export interface SandboxPayment {
+  gateway: GatewayName;
+  /** In the currency's main unit, for every gateway. */
+  amount: number;
+  currency: string;
+  status: 'open' | 'approved' | 'paid' | 'declined';
+  createdAt: Date;
+}
+
+const hundredths = (amount: number) => Math.round(amount * 100);
+
+/** What the gateway itself would say of the payment. */
+const RAW: Record<GatewayName, (id: string, payment: SandboxPayment) => Record<string, unknown>> = {
+  razorpay: (id, { amount, currency, status }) => ({
+    id,
+    amount: hundredths(amount),
+    currency,
+    status: status === 'paid' ? 'captured' : 'failed',
+  }),
+  paytm: (id, { amount, status }) => ({
+    ORDERID: id,
+    TXNID: `txn_sandbox_${id}`,
+    TXNAMOUNT: amount.toFixed(2),
+    STATUS: status === 'paid' ? 'TXN_SUCCESS' : 'TXN_FAILURE',
+  }),
+  stripe: (id, { amount, currency, status }) => ({
+    id,
+    amount: hundredths(amount),
+    currency,
+    status: status === 'paid' ? 'succeeded' : 'failed',
+  }),
+  paypal: (id, { status }) => ({ id, status: status === 'paid' ? 'COMPLETED' : 'CREATED' }),
+  cashfree: (id, { amount, status, createdAt }) => ({
+    order_id: id,
+    cf_order_id: `cf_sandbox_${id}`,
+    order_status: status === 'paid' ? 'PAID' : 'ACTIVE',
+    order_amount: amount,
+    created_at: createdAt.toISOString(),
+  }),
+};
+
+/** Stands in for the payment gateways: nothing is charged, and the answers have the gateways' own form. */
+export class Sandbox {
+  readonly gateways: Record<GatewayName, Gateway>;
+  private readonly db: Db;
+  private readonly address: string;
+
+  /** `address` is where the sandbox's pages answer. */
+  constructor(db: Db, address: string) {
+    this.db = db;
+    this.address = address;
+    this.gateways = {
+      razorpay: this.gateway('razorpay'),
+      paytm: this.gateway('paytm'),
+      stripe: this.gateway('stripe'),
+      paypal: this.gateway('paypal'),
+      cashfree: this.gateway('cashfree'),
+    };
+  }
+
+  async read(reference: string): Promise<SandboxPayment | undefined> {
+    // References come from outside, and must not lead to other documents.
+    if (!/^[\w-]{1,100}$/.test(reference)) return undefined;
+    return (await this.db.get<SandboxPayment>(`sandboxPayments/${reference}`))?.data;
+  }
+
+  async answer(gateway: GatewayName, reference: string): Promise<GatewayPayment> {
+    const payment = await this.read(reference);
+    if (payment?.gateway !== gateway) return { paid: false, amount: 0, currency: '', raw: {} };
+    const { amount, currency, status } = payment;
+    return { paid: status === 'paid', amount, currency, raw: RAW[gateway](reference, payment) };
+  }
+
+  /** Keeps a payment, under its gateway's reference when it has one already. */
+  async open(
+    gateway: GatewayName,
+    payment: Pick<SandboxPayment, 'amount' | 'currency'> & Partial<SandboxPayment>,
+    reference = `${gateway === 'razorpay' ? 'pay' : gateway}_sandbox_${randomUUID().slice(0, 13)}`,
+  ): Promise<string> {
+    await this.db.set(`sandboxPayments/${reference}`, {
+      gateway,
+      status: 'open',
+      createdAt: new Date(),
+      ...payment,
+    });
+    return reference;
+  }
+
+  async mark(reference: string, status: SandboxPayment['status']): Promise<void> {
+    await this.db.update(`sandboxPayments/${reference}`, { status });
+  }
+
+  /** A card as a payment source; only whether it will be declined is kept. */
+  async cardSource(declined: boolean): Promise<string> {
+    const source = `src_sandbox_${randomUUID().slice(0, 13)}`;
+    const status = declined ? 'declined' : 'open';
+    return this.open('stripe', { amount: 0, currency: '', status }, source);
+  }
+
+  private gateway(name: GatewayName): Gateway {
+    return {
+      payment: (reference) => this.answer(name, reference),
+      createOrder: async (amount) => {
+        const id = await this.open(name, { amount, currency: 'INR' });
+        return { id, page: `${this.address}/sandbox/${name}?reference=${id}` };
+      },
+      charge: async (token, amount, currency) => {
+        const source = await this.read(token);
+        // One charge for each source, however often it is asked for.
+        const id = token.replace(/^src/, 'ch');
+        if (source && !(await this.read(id))) {
+          const status = source.status === 'declined' ? 'declined' : 'paid';
+          await this.open(name, { amount, currency, status }, id);
+        }
+        return { id, ...(await this.answer(name, id)) };
+      },
+    };
+  }
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { builtInGeo as geo } from './geo.ts';
+
+const firstOf = async (address: string) => (await geo.find(address)).results[0];
+
+test.each([
+  ['the pincode decides over a name', '3 Mumbai Street, 110017', /Malviya Nagar/],
+  ['the longest name is meant', 'Tower 2, Greater Noida', /Near Greater Noida,/],
+  ['a city without a district', '12 Market Road, new delhi', /New Delhi/],
+])('%s', async (_, address, place) => {
+  expect((await firstOf(address))?.formatted_address).toMatch(place);
+});
+
+test('two addresses of a district differ, and the same one stays where it is', async () => {
+  const [rose, lake, again] = await Promise.all(
+    ['8 Rose Street 110001', '9 Lake View 110001', '8 Rose Street 110001'].map(firstOf),
+  );
+  expect(rose).toEqual(again);
+  const { location } = rose!.geometry;
+  expect(location).not.toEqual(lake!.geometry.location);
+  expect(await geo.distance(location, lake!.geometry.location)).toBeLessThan(2);
+});
+
+test('a position gets the name of the nearest place, the open sea none', async () => {
+  const { results } = await geo.name({ lat: 18.95, lng: 72.83 });
+  expect(results[0]?.address_components.map((part) => part.long_name)).toEqual([
+    'Mumbai',
+    'Maharashtra',
+    '400001',
+    'India',
+  ]);
+  expect((await geo.name({ lat: 0, lng: 80 })).status).toBe('ZERO_RESULTS');
+  expect((await geo.find('Atlantis')).status).toBe('ZERO_RESULTS');
+});

@@ -1,0 +1,21 @@
+import type { DatabaseSync } from 'node:sqlite';
+import type { LocalHost } from './host.ts';
+
+/** Pictures and links are stored with the server's address: when that has changed, they follow. */
+export function moveTo({ notes, documents, publicAddress }: LocalHost, sqlite: DatabaseSync): void {
+  const before = notes.get('address');
+  if (!before || before === publicAddress) return;
+  const [from, to] = [new URL(before), new URL(publicAddress)];
+  const isUpwards = Number(to.port) > Number(from.port);
+  const change = sqlite.prepare(`
+    UPDATE documents SET data = replace(data, :from, :to), keys = replace(keys, :from, :to)
+    WHERE instr(data, :from)
+  `);
+  // The new address of one port can be the old one of another: that one goes first.
+  for (const step of isUpwards ? [4, 3, 0] : [0, 3, 4]) {
+    const on = ({ hostname, port }: URL) => `http://${hostname}:${Number(port) + step}`;
+    change.run({ from: on(from), to: on(to) });
+  }
+  documents.restamp();
+  notes.set('address', publicAddress);
+}

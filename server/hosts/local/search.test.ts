@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { filterFrom } from '../../protocol/search-filter.ts';
+import { LocalSearch } from './search.ts';
+
+const goods = [
+  { objectID: 'tea', prodName: 'Assam tea', searchKeywords: ['chai'], productCode: 'T-77' },
+  { objectID: 'pot', prodName: 'Teapot', categories: ['home', 'kitchen'], status: false },
+  { objectID: 'plain', prodName: 'Tea', categories: ['grocery'], status: true },
+  { objectID: 'cafe', prodName: 'Café crème', categories: ['grocery'], status: true },
+  { objectID: 'rice', prodName: 'बासमती चावल', vendorId: 'hill farm' },
+];
+
+async function shop(): Promise<LocalSearch> {
+  const search = new LocalSearch();
+  // The later in the list, the newer.
+  for (const [day, record] of goods.entries()) {
+    await search.save({ ...record, sortedAt: new Date(2026, 0, day + 1) });
+  }
+  return search;
+}
+
+const ids = (search: LocalSearch, text: string, more = {}) =>
+  search.find({ text, page: 0, pageSize: 10, ...more }).records.map((record) => record.objectID);
+
+test.each([
+  [
+    'a word begins with it; the whole name comes first, then the newest',
+    'tea',
+    ['plain', 'pot', 'tea'],
+  ],
+  ['all words must match, in any order', 'TE assam', ['tea']],
+  ['a keyword counts', 'cha', ['tea']],
+  ['the product code counts', 't 77', ['tea']],
+  ['the middle of a word does not', 'pot', []],
+  ['accents are no matter', 'cafe creme', ['cafe']],
+  ['other scripts are found', 'चाव', ['rice']],
+  ['nothing asked: everything, newest first', '', ['rice', 'cafe', 'plain', 'pot', 'tea']],
+])('%s', async (_, text, found) => {
+  expect(ids(await shop(), text)).toEqual(found);
+});
+
+test('with any word, the record with most of them comes first', async () => {
+  expect(ids(await shop(), 'assam tea crème', { anyWord: true })).toEqual([
+    'tea',
+    'cafe',
+    'plain',
+    'pot',
+  ]);
+});
+
+test.each([
+  ['categories:grocery', ['cafe', 'plain']],
+  ['status:=true && categories:=grocery', ['cafe', 'plain']],
+  ['categories:home OR categories:grocery AND status:false', ['pot']],
+  ['(categories:home OR categories:grocery) AND status:true', ['cafe', 'plain']],
+  ['vendorId:"hill farm" || status:false', ['rice', 'pot']],
+])('filter %s', async (filter, found) => {
+  expect(ids(await shop(), '', { filter: filterFrom(filter) })).toEqual(found);
+});
+
+test.each(['status', 'status:true AND', '(status:true', 'status:true categories:home', 'AND'])(
+  'the filter "%s" is refused, not ignored',
+  (filter) => expect(() => filterFrom(filter)).toThrow(),
+);
+
+test('a renamed product is found by its new name only, a removed one not at all', async () => {
+  const search = await shop();
+  await search.save({ objectID: 'tea', prodName: 'Darjeeling' });
+  await search.remove('pot');
+  expect([ids(search, 'assam'), ids(search, 'darj'), ids(search, 'teapot')]).toEqual([
+    [],
+    ['tea'],
+    [],
+  ]);
+});

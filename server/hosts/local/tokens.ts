@@ -1,0 +1,76 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import type { Requester } from '../../store/access.ts';
+import type { Notes } from '../../store/database.ts';
+import type { LocalAccount, LocalAccounts } from './accounts.ts';
+
+const PROJECT = 'corner-shop';
+
+/** In seconds. */
+export const TOKEN_AGE = 3600;
+
+export class TokenError extends Error {}
+
+/** The signed word of the store on who somebody is. The secret is kept, so nobody is signed out by a restart. */
+export class Tokens {
+  private readonly secret: string;
+  private readonly accounts: LocalAccounts;
+
+  constructor(notes: Notes, accounts: LocalAccounts) {
+    this.accounts = accounts;
+    this.secret = notes.get('secret') ?? randomBytes(32).toString('base64');
+    notes.set('secret', this.secret);
+  }
+
+  issue({ uid, phoneNo, email, name, photo, identities }: LocalAccount, provider: string): string {
+    const now = Math.floor(Date.now() / 1000);
+    const known = Object.fromEntries(identities.map((found) => [found.provider, [found.subject]]));
+    const body = [
+      { alg: 'HS256', typ: 'JWT' },
+      {
+        iss: `https://securetoken.google.com/${PROJECT}`,
+        aud: PROJECT,
+        sub: uid,
+        user_id: uid,
+        iat: now,
+        auth_time: now,
+        exp: now + TOKEN_AGE,
+        phone_number: phoneNo,
+        email,
+        name,
+        picture: photo,
+        firebase: {
+          identities: { ...known, ...(phoneNo && { phone: [phoneNo] }) },
+          sign_in_provider: provider,
+        },
+      },
+    ]
+      .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
+      .join('.');
+    return `${body}.${this.sign(body).toString('base64url')}`;
+  }
+
+  /** Null for a guest. The machine's owner needs no token, and is let through on this machine only. */
+  identify = (token?: string): Requester => {
+    if (!token) return null;
+    if (token === 'owner') return { uid: '', token: {}, owner: true };
+    const end = token.lastIndexOf('.');
+    const signature = Buffer.from(token.slice(end + 1), 'base64url');
+    const wanted = this.sign(token.slice(0, end));
+    if (signature.length !== wanted.length || !timingSafeEqual(signature, wanted)) {
+      throw new TokenError('INVALID_ID_TOKEN');
+    }
+    const claims = JSON.parse(
+      Buffer.from(token.split('.')[1]!, 'base64url').toString('utf8'),
+    ) as Record<string, unknown>;
+    if ((claims['exp'] as number) * 1000 < Date.now()) throw new TokenError('TOKEN_EXPIRED');
+    const uid = claims['sub'] as string;
+    const account = this.accounts.read(uid);
+    if (!account) throw new TokenError('USER_NOT_FOUND');
+    if (account.disabled) throw new TokenError('USER_DISABLED');
+    return { uid, token: claims };
+  };
+
+  private sign(text: string): Buffer {
+    return createHmac('sha256', this.secret).update(text).digest();
+  }
+}

@@ -1,0 +1,65 @@
+// What the machine's owner can do to the store, by `npm run reset` and `npm run role`.
+import { seed } from '../../seed/seed.ts';
+import type { LocalHost } from './host.ts';
+
+/** What was asked for can't be done; the message says why. */
+export class ToolError extends Error {}
+
+/** Puts the sample store in the place of everything that there is. */
+export async function reset(host: LocalHost): Promise<void> {
+  await host.background.clear();
+  // Until all is there, the next start begins anew.
+  host.notes.set('seeded', '');
+  host.documents.clear();
+  host.accounts.clear();
+  await host.files.clear();
+  const { records } = host.search.find({ text: '', page: 0, pageSize: Infinity });
+  for (const { objectID } of records) await host.search.remove(objectID);
+  await seed(host);
+  await host.background.settled();
+  host.notes.set('address', host.publicAddress);
+  host.notes.set('seeded', 'yes');
+}
+
+const ROLES = ['user', 'admin', 'manager', 'deliveryAgent', 'vendor'];
+
+/** Gives a person a role; a manager may open the pages named. Answers the person's name. */
+export async function giveRole(
+  { db, now }: Pick<LocalHost, 'db' | 'now'>,
+  phone: string,
+  role: string,
+  pages: string[],
+): Promise<string> {
+  if (!ROLES.includes(role)) throw new ToolError(`The roles are ${ROLES.join(', ')}.`);
+  const digits = phone.replace(/[^\d+]/g, '');
+  const phoneNo = digits.startsWith('+') ? digits : `+91${digits}`;
+  const [person] = await db.query<{ name?: string }>('users', {
+    where: [['phoneNo', '==', phoneNo]],
+    limit: 1,
+  });
+  if (!person) throw new ToolError(`Nobody has signed up with ${phoneNo} yet.`);
+  const { id, data } = person;
+  const name = data.name || phoneNo;
+  const managerPath = `features/managers/managersList/${id}`;
+  const vendorPath = `features/multiVendor/vendors/${id}`;
+  await db.transaction(async (documents) => {
+    const manager = await documents.get(managerPath);
+    const vendor = await documents.get(vendorPath);
+    documents.update(`users/${id}`, { role, active: true });
+    if (role === 'manager') documents.set(managerPath, { active: true, permissions: pages });
+    else if (manager) documents.update(managerPath, { active: false });
+    if (role !== 'vendor' || vendor) return;
+    documents.set(vendorPath, {
+      name,
+      displayName: name,
+      phone: phoneNo,
+      active: true,
+      activeByVendor: true,
+      approveAllProducts: false,
+      categories: [],
+      brands: [],
+      createdAt: now(),
+    });
+  });
+  return name;
+}

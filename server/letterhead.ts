@@ -1,0 +1,44 @@
+import type { Bill } from './bill.ts';
+import { isoDay } from './days.ts';
+import type { Host } from './host.ts';
+import { type Address, type PaymentSettings, read, type StoreSettings } from './records.ts';
+
+/** How the store presents itself on its papers. */
+export interface Letterhead {
+  bill: Pick<Bill, 'from' | 'logo' | 'signature'>;
+  store: Partial<StoreSettings>;
+  money: (amount: number) => string;
+  day: (date: Date) => string;
+}
+
+export async function letterhead(host: Host): Promise<Letterhead> {
+  const [store, payment, pictures, environment] = await Promise.all([
+    read<StoreSettings>(host.db, 'settings/store'),
+    read<PaymentSettings>(host.db, 'payment/info'),
+    read<{ shopLogo: string; signature: string }>(host.db, 'settings/invoice'),
+    read<{ currencyCode: string }>(host.db, 'settings/environment'),
+  ]);
+  const currency = environment.currencyCode ?? 'INR';
+  const format = new Intl.NumberFormat('en-IN', { style: 'currency', currency });
+  return {
+    bill: {
+      from: [
+        store.storeName ?? '',
+        ...addressLines(store.storeAddress),
+        store.storePhone ?? '',
+        payment.gstNo ? `GST ${payment.gstNo}` : '',
+        payment.panNo ? `PAN ${payment.panNo}` : '',
+      ],
+      logo: pictures.shopLogo,
+      signature: pictures.signature,
+    },
+    store,
+    money: (amount) => format.format(amount),
+    day: (date) => isoDay(date, host.zone),
+  };
+}
+
+export const addressLines = ({ address, city, state, pincode }: Address = {}) => [
+  address ?? '',
+  [city, state, pincode].filter(Boolean).join(', '),
+];

@@ -1,0 +1,90 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, it } from 'vitest';
+
+const root = join(import.meta.dirname, '..');
+const data = mkdtempSync(join(tmpdir(), 'store-'));
+const running = new Set<ChildProcess>();
+const port = 20_000 + Math.floor(Math.random() * 4000) * 10;
+
+afterAll(() => {
+  for (const child of running) child.kill('SIGKILL');
+  rmSync(data, { recursive: true, force: true });
+});
+
+interface Run {
+  child: ChildProcess;
+  /** Resolves with everything that it said when it ends, or when it has said what is waited for. */
+  said: (wanted?: RegExp) => Promise<string>;
+}
+
+function run(script: string, on = port, ...words: string[]): Run {
+  const env = { ...process.env, DATA: data, PORT: String(on), STORE_FIXED_CODE: '123456' };
+  const child = spawn(process.execPath, [script, ...words], { cwd: root, env });
+  running.add(child);
+  child.on('exit', () => running.delete(child));
+  let text = '';
+  const said = (wanted?: RegExp) =>
+    new Promise<string>((resolve) => {
+      const look = () => wanted?.test(text) && resolve(text);
+      child.on('close', () => resolve(text));
+      for (const stream of [child.stdout, child.stderr]) stream.on('data', look);
+    });
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => (text += part));
+  return { child, said };
+}
+
+async function startStore(on = port): Promise<ChildProcess> {
+  const { child, said } = run('server/main.ts', on);
+  expect(await said(/open/)).toContain(`http://localhost:${on}`);
+  return child;
+}
+
+async function documents(method: string, body: object, on = port): Promise<string> {
+  const place = 'v1/projects/corner-shop/databases/(default)/documents';
+  const reply = await fetch(`http://127.0.0.1:${on + 1}/${place}:${method}`, {
+    method: 'POST',
+    headers: { Authorization: 'Bearer owner' },
+    body: JSON.stringify(body),
+  });
+  return reply.text();
+}
+const nameOf = (path: string) => `projects/corner-shop/databases/(default)/documents/${path}`;
+const read = (path: string, on = port) => documents('batchGet', { documents: [nameOf(path)] }, on);
+
+it('keeps every acknowledged write, and moves with its address', { timeout: 60_000 }, async () => {
+  const store = await startStore();
+  expect(await read('products/tomatoes')).toContain(`http://localhost:${port + 3}/v0/b/`);
+  const fields = { text: { stringValue: 'kept' } };
+  await documents('commit', { writes: [{ update: { name: nameOf('notes/n'), fields } }] });
+  store.kill('SIGKILL');
+  await once(store, 'exit');
+
+  const moved = port + 5;
+  const again = await startStore(moved);
+  expect(await read('notes/n', moved)).toContain('kept');
+  const product = await read('products/tomatoes', moved);
+  expect(product).toContain(`http://localhost:${moved + 3}/v0/b/`);
+  expect(product).not.toContain(`:${port + 3}/`);
+
+  // The scripts find the running store, whatever its port; a second one says why it can't start.
+  const second = run('server/main.ts');
+  expect(await second.said()).toMatch(/^The data in .* is in use by another server: .*\n$/);
+  expect(second.child.exitCode).toBe(1);
+  expect(await run('scripts/role.ts', port, '9000000006', 'agent').said()).toMatch(
+    /^The roles are/,
+  );
+  expect(await run('scripts/role.ts', port, '90000 00006', 'vendor').said()).toMatch(/^Meera now/);
+  expect(await read('users/meera', moved)).toContain('"vendor"');
+  expect(await run('scripts/reset.ts').said()).toBe('The sample store is back.\n');
+  expect(await read('users/meera', moved)).toContain('"user"');
+  expect(await read('notes/n', moved)).toContain('missing');
+
+  again.kill('SIGTERM');
+  await once(again, 'exit');
+  expect(again.exitCode).toBe(0);
+  expect(await run('scripts/role.ts', port, '9000000006', 'vendor').said()).toMatch(/^Meera now/);
+});

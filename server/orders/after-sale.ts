@@ -1,0 +1,85 @@
+// Papers for what becomes of an order later: money that went back, goods that the customer has sold on.
+import { drawBill } from '../bill.ts';
+import type { Host } from '../host.ts';
+import { addressLines, letterhead } from '../letterhead.ts';
+import type { Address, Order } from '../records.ts';
+import { type Invoice, orderHead } from './invoice.ts';
+
+/** For a returned order with an invoice, when money went back. */
+export async function makeCreditNote(host: Host, id: string): Promise<void> {
+  const path = `orders/${id}`;
+  const order = (await host.db.get<Order>(path))?.data;
+  if (!order || order.invoice?.status !== 'generated' || order.creditNote) return;
+  const refund = await host.db.get<{ amount: number }>(
+    `users/${order.userId}/walletTransactions/return-${id}`,
+  );
+  if (!refund) return;
+  const head = await letterhead(host);
+  const amount = head.money(refund.data.amount);
+  const bytes = await drawBill({
+    title: 'Credit note',
+    ...orderHead(head, order, (order.invoice as Invoice).number),
+    columns: [
+      { name: 'Item', width: '*' },
+      { name: 'Amount', width: 90, right: true },
+    ],
+    rows: [[`Refund of order ${order.orderId}, to the wallet`, amount]],
+    totals: [['Total', amount]],
+  });
+  const url = await host.files.write(`${path}/invoice/credit-note.pdf`, bytes, 'application/pdf');
+  await host.db.update(path, { creditNote: { status: 'generated', url } });
+}
+
+interface Resale {
+  reseller: { name: string; gstNo?: string };
+  customer: { name: string; gstNo?: string; address?: Address & { complete?: string } };
+  order: {
+    createdAt?: Date;
+    products: { resaleAt: number; quantity: number; gstObj?: { total?: number } }[];
+    priceDetails: { subtotal: number; gst: number; resaleAt: number };
+    invoice?: { status?: string };
+  };
+}
+
+/** The bill that a customer hands on to their own customer. */
+export async function makeResaleBill(host: Host, id: string): Promise<void> {
+  const path = `orders/${id}`;
+  const order = (await host.db.get<Order>(path))?.data;
+  const resale = order?.resale as Resale | undefined;
+  if (!order || !resale?.order || resale.order.invoice?.status === 'generated') return;
+  const { money, day } = await letterhead(host);
+  const { reseller, customer } = resale;
+  const { priceDetails, products, createdAt } = resale.order;
+  const taxNo = (no?: string) => (no ? `GST ${no}` : '');
+  const bytes = await drawBill({
+    title: 'Invoice',
+    from: [reseller.name, taxNo(reseller.gstNo)],
+    to: [
+      customer.name,
+      ...addressLines({ ...customer.address, address: customer.address?.complete }),
+      taxNo(customer.gstNo),
+    ],
+    facts: [['Date', day(createdAt instanceof Date ? createdAt : host.now())]],
+    columns: [
+      { name: 'Item', width: '*' },
+      { name: 'Qty', width: 40, right: true },
+      { name: 'Price', width: 80, right: true },
+      { name: 'Tax', width: 80, right: true },
+      { name: 'Total', width: 90, right: true },
+    ],
+    rows: products.map(({ resaleAt, quantity, gstObj }, position) => [
+      order.products[position]?.name ?? '',
+      String(quantity),
+      money(resaleAt),
+      money(gstObj?.total ?? 0),
+      money(resaleAt * quantity),
+    ]),
+    totals: [
+      ['Subtotal', money(priceDetails.subtotal)],
+      ['Tax', money(priceDetails.gst)],
+      ['Total', money(priceDetails.resaleAt)],
+    ],
+  });
+  const url = await host.files.write(`${path}/invoice/resale.pdf`, bytes, 'application/pdf');
+  await host.db.update(path, { 'resale.order.invoice': { status: 'generated', url } });
+}

@@ -1,0 +1,107 @@
+// What a line of an order costs by the catalogue, whatever a phone has written on it.
+import { dealDiscount, personalPrice, unitPrice } from '../../common/line-price.ts';
+import type { Host } from '../host.ts';
+import {
+  type AddOns,
+  type Line,
+  type MembershipProgramme,
+  type Product,
+  read,
+  type User,
+} from '../records.ts';
+import { productPath } from './stock.ts';
+
+export interface Buyer {
+  uid: string;
+  user: Partial<User>;
+  isRetailer: boolean;
+}
+
+export async function readBuyer(host: Host, uid: string): Promise<Buyer> {
+  const [user, { priceForRetail }] = await Promise.all([
+    read<User>(host.db, `users/${uid}`),
+    read<{ priceForRetail: boolean }>(host.db, 'settings/environment'),
+  ]);
+  return { uid, user, isRetailer: priceForRetail === true && user.subRole === 'retailer' };
+}
+
+/** The line as the catalogue would sell it to this customer now. */
+export async function catalogueLine(
+  host: Host,
+  line: Line,
+  buyer: Buyer,
+): Promise<Line | undefined> {
+  if (!Number.isInteger(line.quantity) || line.quantity < 1) return undefined;
+  if (line.orderType === 'membership') return planLine(host, line);
+  const path = productPath(line);
+  const product = path === undefined ? undefined : await host.db.get<Product>(path);
+  if (!product || product.data.status === false) return undefined;
+  const { gst, gstExclusive, shippingWeight, isCod } = product.data;
+  const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight, isCod };
+  if (line.orderType === 'subscription') {
+    return { ...known, price: subscriptionPrice(product.data, line), mrpPrice: undefined };
+  }
+
+  const isWhole = !product.data.isPriceList || line.pack !== undefined;
+  const unit = isWhole && unitPrice(product.data, line.quantity, line.pack?.weight);
+  if (!unit) return undefined;
+  const offer = {
+    ...product.data,
+    dealDiscount: dealDiscount(product.data.deal, buyer.uid, host.now(), host.zone),
+  };
+  const extra = extraPerUnit(product.data, line.quantity);
+  return {
+    ...known,
+    price: personalPrice(unit, offer, buyer.isRetailer).price + extra,
+    mrpPrice: undefined,
+    addOns: line.addOns && (await withTemplatePrices(host, line.addOns, product.data.templateId)),
+  };
+}
+
+async function planLine(host: Host, line: Line): Promise<Line | undefined> {
+  const programme = await read<MembershipProgramme>(host.db, 'features/membership');
+  const chosen = line.membershipSettings?.plan;
+  const plan = programme.plans?.find(({ months }) => months === chosen?.months);
+  const price = plan && (plan.discountedPrice ?? plan.price);
+  return price === undefined
+    ? undefined
+    : { ...line, price, membershipSettings: { ...programme, plan } };
+}
+
+/** A plan's discount is taken off the list price. */
+function subscriptionPrice(product: Product, line: Line): number {
+  const row = product.priceList?.find(({ weight }) => weight === line.pack?.weight);
+  const full = row?.price ?? product.prodPrice ?? 0;
+  const discount = Number(product.subscription?.[`${String(line.subData?.['type'])}Discount`] ?? 0);
+  return full - (full * discount) / 100;
+}
+
+function extraPerUnit({ extraCharges }: Product, quantity: number): number {
+  if (!extraCharges?.active || !extraCharges.charge) return 0;
+  return extraCharges.chargeAllQty ? extraCharges.charge : extraCharges.charge / quantity;
+}
+
+async function withTemplatePrices(
+  host: Host,
+  addOns: AddOns,
+  templateId?: string,
+): Promise<AddOns> {
+  const template = templateId
+    ? await read<{ sections: { options: { name: string; price: number }[] }[] }>(
+        host.db,
+        `templates/${templateId}`,
+      )
+    : {};
+  const prices = new Map(
+    (template.sections ?? []).flatMap(({ options }) =>
+      options.map(({ name, price }) => [name, price]),
+    ),
+  );
+  const chosen = Object.values(addOns.options ?? {}).flat();
+  const totalPrice = chosen.reduce(
+    (total, { options, quantity }) =>
+      total + options.reduce((sum, { name }) => sum + (prices.get(name) ?? 0), 0) * quantity,
+    0,
+  );
+  return { ...addOns, totalPrice };
+}

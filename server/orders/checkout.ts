@@ -1,0 +1,60 @@
+// What a checkout costs with the store's settings of this moment.
+import {
+  checkoutPrices,
+  type CheckoutPrices,
+  type DeliveryRules,
+  type Destination,
+} from '../../common/money.ts';
+import type { Host } from '../host.ts';
+import {
+  type Address,
+  type Line,
+  type PaymentSettings,
+  read,
+  type StoreSettings,
+} from '../records.ts';
+
+export interface Checkout {
+  lines: Line[];
+  address?: Address;
+  taxed: boolean;
+}
+
+export async function priceCheckout(
+  host: Host,
+  { lines, address, taxed }: Checkout,
+  delivery: DeliveryRules,
+): Promise<CheckoutPrices<Line>> {
+  const [store, payment] = await Promise.all([
+    read<StoreSettings>(host.db, 'settings/store'),
+    read<PaymentSettings>(host.db, 'payment/info'),
+  ]);
+  return checkoutPrices(lines, {
+    taxed,
+    extraCharge: store.extraCharge,
+    packaging: payment.isPackagingCharges ? payment.packaging : undefined,
+    delivery,
+    destination: address && (await destination(host, address, store.storeAddress, delivery)),
+  });
+}
+
+async function destination(
+  host: Host,
+  address: Address,
+  store: Address | undefined,
+  delivery: DeliveryRules,
+): Promise<Destination> {
+  const { pincode, stateCode } = address;
+  const from = positionOf(store);
+  const to = positionOf(address);
+  // The way there is asked for only where it counts.
+  if (!delivery.isKmBasedDelivery || !from || !to) return { pincode, stateCode };
+  return { pincode, stateCode, km: await host.geo.distance(from, to) };
+}
+
+/** Addresses without a map point hold none, an empty one or a text. */
+export function positionOf(address?: Address): { lat: number; lng: number } | undefined {
+  const lat = Number(address?.lat ?? Number.NaN);
+  const lng = Number(address?.lng ?? Number.NaN);
+  return Number.isFinite(lat) && Number.isFinite(lng) ? { lat, lng } : undefined;
+}

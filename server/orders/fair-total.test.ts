@@ -1,0 +1,64 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Order } from '../records.ts';
+import { openShop, type Shop } from '../test-shop.ts';
+import { fairTotal } from './fair-total.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+  const documents = {
+    'settings/store': {
+      extraCharge: { type: 'flat', charge: 21 },
+      freeProducts: [
+        { id: 'g', orderAmount: 371.5, freeProduct: { productId: 'tea', quantity: 1 } },
+      ],
+    },
+    'settings/environment': { priceForRetail: true },
+    'features/delivery': {
+      defaultDeliveryAmt: '42',
+      isStorePickup: true,
+      storePickupCharges: '20',
+    },
+    'products/shirt': { prodPrice: 150, discountedPrice: 118, gst: 18, templateId: 'print' },
+    'products/cushion': { prodPrice: 100, gst: 5, gstExclusive: true, retailDiscount: 10 },
+    'templates/print': { sections: [{ options: [{ name: 'Initials', price: 10 }] }] },
+    'features/coupons/codes/ten': {
+      name: 'TEN',
+      amount: 10,
+      maxDiscount: 50,
+      qty: 9,
+      perUser: 1,
+      validUpto: '2026-12-31T00:00:00Z',
+    },
+  };
+  for (const [path, data] of Object.entries(documents)) await shop.db.set(path, data);
+});
+
+const benefits = { discount: 10, maxDiscount: 50 };
+const isMember = (more: object) => ({
+  membership: { isMember: true, planConfig: { ...benefits, ...more } },
+});
+const gift = { productId: 'tea', quantity: 1, price: 0, orderType: 'free' };
+
+it.each<[string, Partial<Order>, object, number | undefined]>([
+  ['plain', {}, {}, 424],
+  ['with a coupon', { couponId: 'ten' }, {}, 389.9],
+  ['with a coupon, for a member', { couponId: 'ten' }, isMember({}), 359.21],
+  ['for a member who pays no delivery', {}, isMember({ isDeliveryFree: true }), 347.9],
+  ['for a retailer', {}, { subRole: 'retailer' }, 413.5],
+  ['fetched at the store', { storePickupObj: { charges: 0 } }, {}, 402],
+  ['with an unknown coupon', { couponId: 'x' }, {}, undefined],
+])('an order costs, %s', async (_, order, customer, total) => {
+  await shop.db.update('users/meera', { ...customer });
+  const options = { 0: [{ options: [{ name: 'Initials', price: 0 }], quantity: 2 }] };
+  const products = [
+    { productId: 'shirt', quantity: 2, price: 1, addOns: { totalPrice: -500, options } },
+    { productId: 'cushion', quantity: 1, price: 1 },
+  ];
+  const data = { userId: 'meera', products, address: { pincode: '1' }, ...order } as Order;
+  expect(await fairTotal(shop, { id: 'o1', data }, false)).toBe(total);
+  const withGift = { ...data, products: [...products, gift] };
+  expect(await fairTotal(shop, { id: 'o1', data: withGift }, false)).toBe(total);
+  const tooMany = { ...data, products: [...products, gift, gift] };
+  expect(await fairTotal(shop, { id: 'o1', data: tooMany }, false)).toBeUndefined();
+});

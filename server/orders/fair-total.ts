@@ -1,0 +1,119 @@
+// An order that confirms itself carries a total that a phone has written. Here it is worked out again from the
+// catalogue, so that nobody names their own price.
+import {
+  type DeliveryRules,
+  goodsValue,
+  isOffered,
+  memberDiscount,
+  rounded,
+  typedNumber,
+  withCoupon,
+} from '../../common/money.ts';
+import type { Doc } from '../db.ts';
+import { isId } from '../functions/arguments.ts';
+import type { Host } from '../host.ts';
+import {
+  type Line,
+  type Order,
+  type PaymentSettings,
+  read,
+  type StoreSettings,
+  type User,
+} from '../records.ts';
+import { catalogueLine, readBuyer } from './catalogue-line.ts';
+import { priceCheckout } from './checkout.ts';
+import { type Coupon, couponProblem, isCovered } from './coupon.ts';
+
+type Rules = DeliveryRules & { isStorePickup?: boolean; storePickupCharges?: number | string };
+
+/** The least that the order may cost, without a payment fee; nothing when it can't be sold as it is. */
+export async function fairTotal(
+  host: Host,
+  { id, data: order }: Pick<Doc<Order>, 'id' | 'data'>,
+  couponIsCounted: boolean,
+): Promise<number | undefined> {
+  const [buyer, payment] = await Promise.all([
+    readBuyer(host, order.userId),
+    read<PaymentSettings>(host.db, 'payment/info'),
+  ]);
+  const taxed = payment.isGstApplicable === true;
+  const bought = order.products.filter((line) => line.orderType !== 'free');
+  const priced = await Promise.all(bought.map((line) => catalogueLine(host, line, buyer)));
+  const lines = priced.filter((line) => line !== undefined);
+  if (lines.length < priced.length || lines.length === 0) return undefined;
+
+  let coupon = 0;
+  if (order.couponId) {
+    const found = isId(order.couponId)
+      ? await host.db.get<Coupon>(`features/coupons/codes/${order.couponId}`)
+      : undefined;
+    const use = { uid: order.userId, lines, taxed, order: { id, isCounted: couponIsCounted } };
+    if (!found || (await couponProblem(host, found, use))) return undefined;
+    coupon = withCoupon(
+      lines,
+      (line) => isCovered(found.data, line),
+      found.data,
+      taxed,
+    ).couponDiscount;
+  }
+  const member = memberTerms(buyer.user, lines);
+  const goods = goodsValue(lines, taxed) - coupon;
+  const carriedFree =
+    member?.benefits.isDeliveryFree === true && goods >= (member.benefits.deliveryFreeAmount ?? 0);
+  const discount = coupon + (member ? memberDiscount(member.benefits, goods, member.planPrice) : 0);
+
+  // The order doesn't say which delivery option it was priced with, so the cheapest one counts.
+  const { address } = order;
+  const totals = await Promise.all(
+    (await deliveryOptions(host, order)).map(async (rules) => {
+      const prices = await priceCheckout(host, { lines, address, taxed }, rules);
+      const { deliveryCost, status } = prices.delivery;
+      const withoutDelivery = prices.totalPayable - deliveryCost;
+      if (order.storePickupObj?.charges !== undefined) {
+        const charge = Math.trunc(typedNumber(rules.storePickupCharges) ?? 0);
+        return { total: withoutDelivery + charge, withoutDelivery, possible: rules.isStorePickup };
+      }
+      const total = carriedFree ? withoutDelivery : prices.totalPayable;
+      return { total, withoutDelivery, possible: status };
+    }),
+  );
+  const possible = totals.filter((option) => option.possible);
+  if (possible.length === 0) return undefined;
+  const total = Math.min(...possible.map((option) => option.total));
+  const gifts = order.products.filter((line) => line.orderType === 'free');
+  if (!(await areEarned(host, gifts, possible[0].withoutDelivery))) return undefined;
+  return Math.max(0, rounded(total - discount));
+}
+
+async function deliveryOptions(host: Host, { address }: Order): Promise<Rules[]> {
+  const [store, options] = await Promise.all([
+    read<Rules>(host.db, 'features/delivery'),
+    host.db.query<Rules>('features/delivery/custom'),
+  ]);
+  return [
+    store,
+    ...options.map(({ data }) => data).filter((rules) => isOffered(rules, address ?? {})),
+  ];
+}
+
+/** A plan that is bought with the order counts already. */
+function memberTerms(user: User, lines: Line[]) {
+  if (user.membership?.isMember) return { benefits: user.membership.planConfig, planPrice: 0 };
+  const plan = lines.findLast((line) => line.orderType === 'membership');
+  return plan?.membershipSettings && { benefits: plan.membershipSettings, planPrice: plan.price };
+}
+
+async function areEarned(host: Host, gifts: Line[], value: number): Promise<boolean> {
+  if (gifts.length === 0) return true;
+  const { freeProducts = [] } = await read<StoreSettings>(host.db, 'settings/store');
+  const [gift, ...more] = gifts;
+  return (
+    more.length === 0 &&
+    freeProducts.some(
+      ({ orderAmount, freeProduct }) =>
+        orderAmount <= value &&
+        freeProduct.productId === gift.productId &&
+        freeProduct.quantity >= gift.quantity,
+    )
+  );
+}

@@ -1,0 +1,43 @@
+// An order that comes to nothing gives back what it took. The amounts are those of the store's own book.
+import { increment } from '../db.ts';
+import type { Host } from '../host.ts';
+import type { Order } from '../records.ts';
+import { prepareMoves } from '../wallet.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
+import { prepareSlotChange } from './slots.ts';
+import { prepareReturn } from './stock.ts';
+
+export async function giveBack(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const [order, book] = await Promise.all([
+      documents.get<Order>(`orders/${id}`),
+      documents.get<Ledger>(ledgerPath(id)),
+    ]);
+    if (!order || !book || !['Rejected', 'Cancelled'].includes(order.data.status)) return;
+    const { wallet = 0, cashback = 0, online = 0, refunded = 0, round = 0 } = book.data;
+    const { stock = [], slot, coupon } = book.data;
+    if (wallet + cashback + online === 0 && stock.length === 0 && !slot && !coupon) return;
+    const message = `Order ${order.data.orderId} cancelled`;
+    const money = await prepareMoves(documents, order.data.userId, [
+      {
+        key: `cancelled-${id}-${round}`,
+        purse: 'balance',
+        amount: Math.max(0, wallet + online - refunded),
+        message,
+      },
+      { key: `cancelled-${id}-cashback-${round}`, purse: 'cashback', amount: cashback, message },
+    ]);
+    const goods = await prepareReturn(documents, stock);
+    const window = await prepareSlotChange(documents, slot, undefined);
+    const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;
+
+    if (money.covered) money.write();
+    goods.put();
+    window.write();
+    if (used) documents.update(used.path, { usage: increment(-1) });
+    if (stock.length > 0) documents.update(order.path, { 'metaData.inventoryManaged': false });
+    // Should the staff take the order up again, it is paid and counted anew.
+    const { byStaff, invoice, isBinding, isRewarded } = book.data;
+    documents.set(book.path, { byStaff, invoice, isBinding, isRewarded, round: round + 1 });
+  });
+}

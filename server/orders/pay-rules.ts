@@ -1,0 +1,64 @@
+// What the store's settings say of paying for an order.
+import type { ExtraCharge } from '../../common/money.ts';
+import { isCashAllowed, type WalletRules } from '../../common/payment.ts';
+import { isId } from '../functions/arguments.ts';
+import type { GatewayName, Host } from '../host.ts';
+import { type Order, type PaymentSettings, type Product, read } from '../records.ts';
+import type { PayRules } from './amounts.ts';
+import type { Coupon } from './coupon.ts';
+import { fairTotal } from './fair-total.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
+import { productPath } from './stock.ts';
+
+/** What an order that nobody has looked at must cost at least; others were priced by the staff. */
+export async function leastTotal(
+  host: Host,
+  id: string,
+  order: Order,
+): Promise<number | undefined> {
+  if (order.autoConfirmOrder !== true) return 0;
+  const ledger = await read<Ledger>(host.db, ledgerPath(id));
+  if (ledger.byStaff) return 0;
+  return fairTotal(host, { id, data: order }, ledger.coupon !== undefined);
+}
+
+const FEE: Record<GatewayName, string> = {
+  razorpay: 'extraChargeRazorpay',
+  paytm: 'extraChargePaytm',
+  stripe: 'extraChargeStripe',
+  paypal: 'extraChargePaypal',
+  cashfree: 'extraChargeCashfree',
+};
+
+export async function payRules(
+  host: Host,
+  mode: 'cash' | 'wallet' | 'none' | GatewayName,
+): Promise<PayRules> {
+  const hasFee = mode !== 'wallet' && mode !== 'none' && mode !== 'cash';
+  const [info, wallet, gateway] = await Promise.all([
+    read<PaymentSettings>(host.db, 'payment/info'),
+    read<WalletRules>(host.db, 'settings/wallet'),
+    hasFee ? read<Record<string, ExtraCharge>>(host.db, `payment/${mode}`) : undefined,
+  ]);
+  return {
+    wallet,
+    fee: hasFee ? gateway?.[FEE[mode]] : mode === 'cash' ? info.extraCharge : undefined,
+    cashFee: info.extraCharge,
+    codPercent: hasFee ? (info.codPercentage ?? 100) : 100,
+    taxed: info.isGstApplicable === true,
+  };
+}
+
+export async function allowsCash(host: Host, order: Order): Promise<boolean> {
+  const [info, coupon, ...products] = await Promise.all([
+    read<PaymentSettings>(host.db, 'payment/info'),
+    isId(order.couponId)
+      ? read<Coupon>(host.db, `features/coupons/codes/${order.couponId}`)
+      : undefined,
+    ...order.products.map(async (line) => {
+      const path = productPath(line);
+      return { ...line, ...(path && { isCod: (await read<Product>(host.db, path)).isCod }) };
+    }),
+  ]);
+  return isCashAllowed(info.isCod, products, coupon?.codAvailable ?? true);
+}

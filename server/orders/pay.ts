@@ -1,0 +1,201 @@
+// Records how an order is paid. Whatever a phone reports, the money moves once, and by the store's own figures.
+import type { Doc, Fields } from '../db.ts';
+import { isId } from '../functions/arguments.ts';
+import { refused } from '../functions/callers.ts';
+import type { Host } from '../host.ts';
+import type { Order, User } from '../records.ts';
+import { type Movement, prepareMoves, walletOf } from '../wallet.ts';
+import { type Amounts, amountsOf, type Choice } from './amounts.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
+import { allowsCash, leastTotal, payRules } from './pay-rules.ts';
+import { orderChanges, type Way } from './payment-record.ts';
+import { type Proof, refPath } from './proof.ts';
+import { prepareStock } from './stock.ts';
+
+export type PayAnswer = { status: 'success' | 'failed' };
+
+const FAILED: PayAnswer = { status: 'failed' };
+
+/** Records a payment of the caller's order; what a gateway has taken for nothing goes to the wallet. */
+export async function pay(
+  host: Host,
+  uid: string,
+  sent: Partial<Order>,
+  way: Way,
+): Promise<PayAnswer> {
+  const order = await findOrder(host, uid, sent);
+  const answer = order ? await recordPayment(host, order, sent, way) : FAILED;
+  if (answer.status === 'failed' && typeof way === 'object') await returnPayment(host, uid, way);
+  return answer;
+}
+
+async function findOrder(
+  host: Host,
+  uid: string,
+  sent: Partial<Order> & { id?: unknown; orderDocId?: unknown },
+): Promise<Doc<Order> | undefined> {
+  const id = sent.orderDocId ?? sent.id;
+  let order: Doc<Order> | undefined;
+  if (isId(id)) {
+    order = await host.db.get<Order>(`orders/${id}`);
+  } else if (typeof sent.orderId === 'number') {
+    const where: [string, '==', unknown][] = [['orderId', '==', sent.orderId]];
+    [order] = await host.db.query<Order>('orders', { where, limit: 1 });
+  }
+  if (order && order.data.userId !== uid) throw refused();
+  return order;
+}
+
+async function recordPayment(
+  host: Host,
+  { id, path, data }: Doc<Order>,
+  sent: Partial<Order>,
+  way: Way,
+): Promise<PayAnswer> {
+  const mode = typeof way === 'object' ? way.mode : way;
+  const [rules, cashAllowed, least] = await Promise.all([
+    payRules(host, mode),
+    mode !== 'cash' || allowsCash(host, data),
+    leastTotal(host, id, data),
+  ]);
+  return host.db.transaction(async (documents) => {
+    const [order, book, user, used] = await Promise.all([
+      documents.get<Order>(path),
+      documents.get<Ledger>(ledgerPath(id)),
+      documents.get<User>(`users/${data.userId}`),
+      typeof way === 'object' ? documents.get<{ order?: string }>(refPath(way)) : undefined,
+    ]);
+    // Reported again, it gets the same answer, whatever has become of prices and stock since.
+    if (used) return { status: used.data.order === id ? 'success' : 'failed' };
+    const { completed, mode: paidBy } = order?.data.payment ?? {};
+    if (mode === 'wallet' && completed && paidBy === 'wallet') return { status: 'success' };
+
+    const ledger = book?.data ?? {};
+    if (!order || !isPayable(order.data) || !cashAllowed || least === undefined) return FAILED;
+    const choice = choiceOf(sent);
+    const amounts = amountsOf(order.data, ledger, walletOf(user?.data), choice, rules);
+    if (!amounts || amounts.price < least - 0.01) return FAILED;
+    if (mode === 'wallet' && amounts.due > 0) return FAILED;
+    if (typeof way === 'object' && way.amount < amounts.online) return FAILED;
+
+    const wallet = await prepareMoves(documents, data.userId, walletMoves(id, amounts, ledger));
+    const mustTake = order.data.autoConfirmOrder === true && !ledger.stock;
+    const stock = mustTake ? await prepareStock(documents, order.data.products) : undefined;
+    if (!wallet.covered || stock?.enough === false) return FAILED;
+
+    wallet.write();
+    const taken = stock?.take();
+    documents.update(path, {
+      ...orderChanges(order.data, amounts, sent, way),
+      ...(taken && { metaData: { ...order.data.metaData, inventoryManaged: true } }),
+    });
+    documents.set(
+      ledgerPath(id),
+      {
+        wallet: amounts.walletAmount,
+        cashback: amounts.cashbackAmount,
+        ...(taken && { stock: taken }),
+        ...(typeof way === 'object' && {
+          online: (ledger.online ?? 0) + way.amount,
+          mode: way.mode,
+          ref: way.ref,
+        }),
+      },
+      { merge: true },
+    );
+    if (typeof way === 'object') documents.set(refPath(way), { order: id, createdAt: host.now() });
+    return { status: 'success' };
+  });
+}
+
+/** Orders that confirm themselves are paid at once, the others when the store has confirmed them. */
+function isPayable({ status, autoConfirmOrder, payment }: Order): boolean {
+  if (payment?.completed) return false;
+  return (
+    ['Confirmed', 'Dispatched'].includes(status) ||
+    (autoConfirmOrder === true && status === 'Pending')
+  );
+}
+
+const amount = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0;
+
+export const choiceOf = (sent: Partial<Order>): Choice => ({
+  walletAmount: amount(sent.walletAmount),
+  cashbackAmount: amount(sent.cashbackAmount),
+  partly: sent.partialPayment?.status === true,
+});
+
+/** Takes from the wallet what this order doesn't hold yet. */
+export function walletMoves(
+  order: string,
+  { walletAmount, cashbackAmount }: Pick<Amounts, 'walletAmount' | 'cashbackAmount'>,
+  ledger: Ledger,
+): Movement[] {
+  const wanted = [
+    ['balance', walletAmount, ledger.wallet ?? 0],
+    ['cashback', cashbackAmount, ledger.cashback ?? 0],
+  ] as const;
+  // Named by what the order then holds: a second attempt may add to the first, or follow a cancellation.
+  const round = ledger.round ? `-${ledger.round}` : '';
+  return wanted.map(([purse, now, before]) => ({
+    key: `order-${order}-${purse}-${Math.round(now * 100)}${round}`,
+    purse,
+    amount: before - now,
+    message: 'Order payment',
+  }));
+}
+
+/** A gateway has taken money that no order can use, so the customer gets it as wallet money, once. */
+async function returnPayment(host: Host, uid: string, proof: Proof): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    if (await documents.get(refPath(proof))) return;
+    const credit = {
+      key: `returned-${proof.mode}-${proof.ref}`,
+      purse: 'balance',
+      amount: proof.amount,
+      message: 'Payment returned to wallet',
+    } as const;
+    const wallet = await prepareMoves(documents, uid, [credit]);
+    if (!wallet.covered) return;
+    wallet.write();
+    documents.set(refPath(proof), { wallet: uid, createdAt: host.now() });
+  });
+}
+
+/** After a proof of transfer: takes the wallet's part of the order, at most what is there. */
+export async function takeWalletPart(host: Host, uid: string, sent: Fields): Promise<void> {
+  const { walletAmount, cashbackAmount, orderId } = sent;
+  const rules = await payRules(host, 'none');
+  if (!isId(orderId)) return;
+  await host.db.transaction(async (documents) => {
+    const [order, book, user] = await Promise.all([
+      documents.get<Order>(`orders/${orderId}`),
+      documents.get<Ledger>(ledgerPath(orderId)),
+      documents.get<User>(`users/${uid}`),
+    ]);
+    if (!order || order.data.userId !== uid) throw refused();
+    const purse = walletOf(user?.data);
+    const choice = {
+      walletAmount: Math.min(amount(walletAmount), purse.balance),
+      cashbackAmount: Math.min(amount(cashbackAmount), purse.cashback),
+      partly: false,
+    };
+    const ledger = book?.data ?? {};
+    const amounts = amountsOf(order.data, ledger, purse, choice, rules);
+    const taken = amounts ?? {
+      walletAmount: ledger.wallet ?? 0,
+      cashbackAmount: ledger.cashback ?? 0,
+    };
+    const wallet = await prepareMoves(documents, uid, walletMoves(orderId, taken, ledger));
+    if (!wallet.covered) return;
+    wallet.write();
+    documents.update(order.path, {
+      walletAmount: taken.walletAmount,
+      cashbackAmount: taken.cashbackAmount,
+      walletDeducted: taken.walletAmount + taken.cashbackAmount > 0,
+    });
+    const held = { wallet: taken.walletAmount, cashback: taken.cashbackAmount };
+    documents.set(ledgerPath(orderId), held, { merge: true });
+  });
+}

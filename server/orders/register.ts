@@ -1,0 +1,124 @@
+// A new order enters the store's books: it gets its number, and takes its goods, delivery window and coupon.
+import { randomInt } from 'node:crypto';
+import { increment, type Transaction } from '../db.ts';
+import { isId } from '../functions/arguments.ts';
+import type { Host } from '../host.ts';
+import type { Order, User } from '../records.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
+import { prepareSlotChange, slotOf } from './slots.ts';
+import { prepareStock } from './stock.ts';
+
+const FIRST_ORDER = 1001;
+
+interface Vendor {
+  name?: string;
+  displayName?: string;
+  phone?: string;
+  email?: string;
+}
+
+/** The next running number of its kind. Read it before writing, then `take` it. */
+export async function nextNumber(
+  documents: Transaction,
+  counter: string,
+  first = 1,
+): Promise<{ number: number; take(): void }> {
+  const path = `counters/${counter}`;
+  const last = (await documents.get<{ last: number }>(path))?.data.last ?? first - 1;
+  return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
+}
+
+/** `by` is who wrote the order; undefined for the store itself. */
+export async function registerOrder(host: Host, id: string, by: string | undefined): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const found = await documents.get<Order>(`orders/${id}`);
+    if (!found || found.data.orderId) return;
+    const order = found.data;
+    const { userId, couponId, metaData } = order;
+    const isQuotation = order.orderType === 'quotation';
+    const isPickup = order.storePickupObj?.charges !== undefined;
+    const noticePath = `chats/${userId}/messages/${order.msgId || `order-${id}`}`;
+    const [number, book, notice, customer, coupon, vendors] = await Promise.all([
+      nextNumber(documents, 'orders', FIRST_ORDER),
+      documents.get<Ledger>(ledgerPath(id)),
+      documents.get(noticePath),
+      documents.get<User>(`users/${userId}`),
+      isId(couponId) ? documents.get(`features/coupons/codes/${couponId}`) : undefined,
+      vendorsOf(documents, order),
+    ]);
+    const ledger = book?.data ?? {};
+    const agentId = isPickup || order.deliveryAgentId ? '' : customer?.data.defaultDeliveryAgentId;
+    const agent = isId(agentId) ? await documents.get<User>(`users/${agentId}`) : undefined;
+    const stock =
+      isQuotation || ledger.stock ? undefined : await prepareStock(documents, order.products);
+    const slot = isQuotation ? undefined : slotOf(order, host.zone);
+    const slotChange = await prepareSlotChange(documents, ledger.slot, slot);
+
+    const createdAt = order.createdAt ?? host.now();
+    const timeline = { Pending: { time: createdAt }, [order.status]: { time: createdAt } };
+    number.take();
+    const changes: Partial<Order> = {
+      orderId: number.number,
+      timeline: { ...timeline, ...order.timeline },
+    };
+    if (!isQuotation) {
+      if (!isPickup) {
+        const otp = order.deliveryVerification?.otp ?? randomInt(1000, 10_000);
+        changes.deliveryVerification = { ...order.deliveryVerification, otp };
+      }
+      if (agent?.data.role === 'deliveryAgent') {
+        changes.deliveryAgentId = agent.id;
+        changes.deliveryStatus = 'notStarted';
+      }
+      if (vendors.length > 0) {
+        changes.products = order.products.map(withVendorStatus);
+        changes.vendors = vendors;
+        changes.vendorIds = vendors.map((vendor) => vendor.id);
+      }
+      const taken = stock?.enough ? stock.take() : undefined;
+      const inventoryManaged = ledger.stock !== undefined || taken !== undefined;
+      changes.metaData = { ...metaData, inventoryManaged };
+      slotChange.write();
+      const counts = coupon !== undefined && ledger.coupon === undefined;
+      if (counts) documents.update(coupon.path, { usage: increment(1) });
+      documents.set(
+        ledgerPath(id),
+        {
+          byStaff: ledger.byStaff ?? by !== userId,
+          slot: slot ?? null,
+          ...(taken && { stock: taken }),
+          ...(counts && { coupon: coupon.id }),
+        },
+        { merge: true },
+      );
+    }
+    documents.update(found.path, changes);
+    if (notice) return;
+    const isConfirmedByStaff = metaData?.source === 'manual' && order.status === 'Confirmed';
+    documents.set(noticePath, {
+      type: 'order',
+      author: isConfirmedByStaff ? 'admin' : 'user',
+      status: isConfirmedByStaff ? 'Confirmed' : 'Pending',
+      orderId: number.number,
+      createdAt,
+      isRead: true,
+      published: true,
+    });
+  });
+}
+
+const withVendorStatus = (line: Order['products'][number]) =>
+  line.vendorId && !line.vendorStatus
+    ? { ...line, vendorStatus: { id: line.vendorId, status: 'notSet', unavailableQty: 0 } }
+    : line;
+
+async function vendorsOf(documents: Transaction, order: Order) {
+  const ids = [...new Set(order.products.map((line) => line.vendorId).filter(isId))];
+  return Promise.all(
+    ids.map(async (id) => {
+      const vendor = await documents.get<Vendor>(`features/multiVendor/vendors/${id}`);
+      const { name = '', displayName = '', phone = '', email = '' } = vendor?.data ?? {};
+      return { id, status: 'notSet', vendor: { name, displayName, phone, email } };
+    }),
+  );
+}

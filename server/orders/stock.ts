@@ -1,0 +1,105 @@
+// Goods on the shelf. Stocks are texts: "0" means none, empty text that the store doesn't count them.
+import type { Transaction } from '../db.ts';
+import { isId } from '../functions/arguments.ts';
+import type { Line, Product } from '../records.ts';
+
+/** What an order took from a product's shelf, or from that of one pack. */
+export interface Taken {
+  path: string;
+  weight?: string;
+  quantity: number;
+}
+
+/** An option is kept below its product. Nothing for a line that names no product. */
+export function productPath({ productId, parentProductId }: Line): string | undefined {
+  if (!isId(productId)) return undefined;
+  if (!parentProductId) return `products/${productId}`;
+  return isId(parentProductId) ? `products/${parentProductId}/options/${productId}` : undefined;
+}
+
+const WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
+
+/** Reads whether everything is there; `take` then takes it, and answers what it took. */
+export async function prepareStock(
+  documents: Transaction,
+  lines: Line[],
+): Promise<{ enough: boolean; take: () => Taken[] }> {
+  const wanted = Map.groupBy(
+    lines.filter(({ orderType }) => !WITHOUT_STOCK.includes(orderType ?? '')),
+    productPath,
+  );
+  const taken: Taken[] = [];
+  let enough = true;
+  const shelves = await Promise.all(
+    [...wanted].map(async ([path, same]) => {
+      const product = path === undefined ? undefined : await documents.get<Product>(path);
+      if (!product || product.data.status === false) enough = false;
+      return { product, packs: Map.groupBy(same, (line) => line.pack?.weight) };
+    }),
+  );
+  for (const { product, packs } of shelves) {
+    if (!product) continue;
+    for (const [weight, same] of packs) {
+      const quantity = same.reduce((sum, line) => sum + line.quantity, 0);
+      const stock = stockOf(product.data, weight);
+      if (stock === undefined) enough = false;
+      if (!stock) continue;
+      if (product.data.stopWhenNoQty === true && Number(stock) < quantity) enough = false;
+      taken.push({ path: product.path, weight, quantity: Math.min(quantity, Number(stock)) });
+    }
+  }
+  return {
+    enough,
+    take() {
+      for (const { product } of shelves) {
+        const own = taken.filter(({ path }) => path === product?.path);
+        if (own.length > 0) documents.update(product!.path, changed(product!.data, own, -1));
+      }
+      return taken;
+    },
+  };
+}
+
+/** Nothing when the product has no such pack. */
+function stockOf(product: Product, weight: string | undefined): string | undefined {
+  if (weight === undefined) return product.productQty ?? '';
+  const row = product.priceList?.find((candidate) => candidate.weight === weight);
+  return row && (row.totalQuantity ?? '');
+}
+
+/** Reads what an order took; `put` then puts it back, as far as the products still exist. */
+export async function prepareReturn(
+  documents: Transaction,
+  taken: Taken[],
+): Promise<{ put: () => void }> {
+  const products = await Promise.all(
+    [...new Set(taken.map(({ path }) => path))].map((path) => documents.get<Product>(path)),
+  );
+  return {
+    put() {
+      for (const product of products) {
+        if (!product) continue;
+        const own = taken.filter(({ path }) => path === product.path);
+        documents.update(product.path, changed(product.data, own, 1));
+      }
+    },
+  };
+}
+
+function changed(product: Product, taken: Taken[], sign: 1 | -1): Partial<Product> {
+  const after = (stock: string | undefined, weight?: string) => {
+    const quantity = taken.find((entry) => entry.weight === weight)?.quantity;
+    return !stock || !quantity ? stock : String(Math.max(0, Number(stock) + sign * quantity));
+  };
+  const changes: Partial<Product> = {};
+  if (taken.some(({ weight }) => weight === undefined)) {
+    changes.productQty = after(product.productQty);
+  }
+  if (taken.some(({ weight }) => weight !== undefined)) {
+    changes.priceList = product.priceList?.map((row) => ({
+      ...row,
+      ...(row.totalQuantity && { totalQuantity: after(row.totalQuantity, row.weight) }),
+    }));
+  }
+  return changes;
+}

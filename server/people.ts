@@ -1,0 +1,45 @@
+// Who is to be told of something, and how the store reaches them.
+import { takeFromList } from './db.ts';
+import { isStaff, type Person } from './functions/callers.ts';
+import type { Host } from './host.ts';
+import type { User } from './records.ts';
+
+export interface Notice {
+  title: string;
+  body: string;
+  /** What the app opens on a tap. */
+  link?: object;
+}
+
+export async function notify(
+  host: Host,
+  uid: string,
+  { title, body, link }: Notice,
+): Promise<void> {
+  const user = await host.db.get<User>(`users/${uid}`);
+  const tokens = user?.data.deviceTokens ?? [];
+  if (tokens.length === 0) return;
+  const data = link && { link: JSON.stringify(link) };
+  const gone = await host.push.send(tokens, { title, body, data });
+  if (gone.length > 0) {
+    await host.db.update(`users/${uid}`, { deviceTokens: takeFromList(...gone) });
+  }
+}
+
+/** Administrators, and the managers who were given the page. */
+export async function notifyStaff(host: Host, page: string, notice: Notice): Promise<void> {
+  const people = await host.db.query<User>('users', {
+    where: [['role', 'in', ['admin', 'manager']]],
+  });
+  for (const { id, data } of people) {
+    const person: Person = { ...data, uid: id };
+    if (data.active !== false && (await isStaff(host, person, page)))
+      await notify(host, id, notice);
+  }
+}
+
+/** Customers have this role, or none yet. */
+export async function customers(host: Host): Promise<string[]> {
+  const users = await host.db.query<User>('users');
+  return users.filter(({ data: { role = 'user' } }) => role === 'user').map(({ id }) => id);
+}

@@ -1,0 +1,422 @@
+// What the app needs of the Firebase SDK, tried against the store. Runs in a browser, and in Node as if in one.
+import { initializeApp, setLogLevel } from 'firebase/app';
+import {
+  type ApplicationVerifier,
+  FacebookAuthProvider,
+  GoogleAuthProvider,
+  connectAuthEmulator,
+  deleteUser,
+  inMemoryPersistence,
+  initializeAuth,
+  signInWithCredential,
+  signInWithPhoneNumber,
+  signOut,
+  updateProfile,
+} from 'firebase/auth';
+import {
+  type DocumentData,
+  type DocumentReference,
+  type Query,
+  type QueryConstraint,
+  Bytes,
+  GeoPoint,
+  Timestamp,
+  and,
+  arrayRemove,
+  arrayUnion,
+  average,
+  collection,
+  connectFirestoreEmulator,
+  count,
+  deleteDoc,
+  deleteField,
+  disableNetwork,
+  doc,
+  documentId,
+  enableNetwork,
+  endAt,
+  endBefore,
+  getAggregateFromServer,
+  getDoc,
+  getDocFromServer,
+  getDocs,
+  getDocsFromServer,
+  increment,
+  initializeFirestore,
+  limit,
+  limitToLast,
+  memoryLocalCache,
+  memoryLruGarbageCollector,
+  onSnapshot,
+  or,
+  orderBy,
+  query,
+  runTransaction,
+  serverTimestamp,
+  setDoc,
+  startAfter,
+  startAt,
+  sum,
+  updateDoc,
+  where,
+  writeBatch,
+} from 'firebase/firestore';
+import { connectFunctionsEmulator, getFunctions, httpsCallable } from 'firebase/functions';
+import {
+  connectStorageEmulator,
+  deleteObject,
+  getDownloadURL,
+  getStorage,
+  listAll,
+  ref,
+  uploadBytes,
+  uploadBytesResumable,
+} from 'firebase/storage';
+
+const HOST = '127.0.0.1';
+
+function client(name: string, port: number) {
+  const app = initializeApp(
+    { projectId: 'corner-shop', apiKey: 'local', storageBucket: 'corner-shop.local' },
+    name,
+  );
+  const auth = initializeAuth(app, { persistence: inMemoryPersistence });
+  connectAuthEmulator(auth, `http://${HOST}:${port + 1}`, { disableWarnings: true });
+  // This cache remembers what it has seen, so that a second question only asks for what is new.
+  const localCache = memoryLocalCache({ garbageCollector: memoryLruGarbageCollector() });
+  const db = initializeFirestore(app, { localCache });
+  connectFirestoreEmulator(db, HOST, port);
+  const files = getStorage(app);
+  connectStorageEmulator(files, HOST, port + 2);
+  const functions = getFunctions(app);
+  connectFunctionsEmulator(functions, HOST, port + 3);
+  return { db, auth, files, functions };
+}
+
+interface Scene {
+  a: ReturnType<typeof client>;
+  b: ReturnType<typeof client>;
+  /** Ends the store and starts it again with the same data. */
+  restart: () => Promise<unknown>;
+}
+
+const text = (value: unknown) =>
+  JSON.stringify(value, (_, part: unknown) =>
+    typeof part === 'number' && (!Number.isFinite(part) || Object.is(part, -0))
+      ? `number ${Object.is(part, -0) ? '-0' : part}`
+      : part,
+  );
+
+function same(found: unknown, expected: unknown): void {
+  if (text(found) !== text(expected))
+    throw new Error(`${text(found)} instead of ${text(expected)}`);
+}
+
+async function fails(work: Promise<unknown>, code: string): Promise<void> {
+  const outcome = await work.then(
+    () => 'no failure',
+    (error: { code?: string }) => error.code ?? 'another failure',
+  );
+  same(outcome, code);
+}
+
+/** Waits until a live query shows this. */
+async function until(read: () => unknown, expected: unknown): Promise<void> {
+  const end = Date.now() + 15_000;
+  while (text(read()) !== text(expected)) {
+    if (Date.now() > end) same(read(), expected);
+    await new Promise((done) => setTimeout(done, 5));
+  }
+}
+
+const idsOf = async (asked: Query) => (await getDocs(asked)).docs.map(({ id }) => id).join(' ');
+const dataOf = async (document: DocumentReference) => (await getDocFromServer(document)).data();
+
+/** Shows what a live query knows from the server, document by document. */
+function watch(asked: Query, show: (data: DocumentData, id: string) => unknown = (_, id) => id) {
+  const seen = { now: [] as unknown[], stop: () => {} };
+  seen.stop = onSnapshot(asked, { includeMetadataChanges: true }, ({ docs, metadata }) => {
+    if (!metadata.fromCache && !metadata.hasPendingWrites) {
+      seen.now = docs.map((found) => show(found.data(), found.id));
+    }
+  });
+  return seen;
+}
+
+const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
+  async 'every kind of value comes back as it was'({ a, b }) {
+    const data = {
+      text: 'ä😀\u0000"',
+      numbers: [1, -1.5, -0, NaN, Infinity, -Infinity, 2 ** 52],
+      flags: [true, false, null],
+      at: new Timestamp(1_000_000_000, 123_456_000),
+      place: new GeoPoint(0, -71.5),
+      bytes: Bytes.fromUint8Array(new Uint8Array([0, 1, 255])),
+      map: { 'odd.`name': { empty: {}, list: [] } },
+    };
+    const other = doc(a.db, 'values/other');
+    await setDoc(doc(a.db, 'values/v'), { ...data, other });
+    const { other: found, ...rest } = (await dataOf(doc(b.db, 'values/v')))!;
+    same((found as DocumentReference).path, other.path);
+    // The store gives maps back with their fields in another order.
+    for (const [name, value] of Object.entries(data)) same(rest[name], value);
+  },
+
+  async 'documents are written, changed and deleted'({ a }) {
+    const note = doc(a.db, 'notes/a');
+    await setDoc(note, { n: 1, map: { x: 1, y: 2 }, gone: true });
+    await setDoc(note, { map: { x: 5 } }, { merge: true });
+    await updateDoc(note, { 'map.z': 3, gone: deleteField(), n: increment(2) });
+    const map = { x: 5, y: 2, z: 3 };
+    const { n, map: found, ...rest } = (await dataOf(note))!;
+    same([n, found.x, found.y, found.z, rest], [3, map.x, map.y, map.z, {}]);
+    await updateDoc(note, { list: arrayUnion(1, 2), at: serverTimestamp(), half: increment(0.5) });
+    await updateDoc(note, { list: arrayRemove(1) });
+    const after = (await dataOf(note))!;
+    same([after['list'], after['half'], after['at'] instanceof Timestamp], [[2], 0.5, true]);
+    await deleteDoc(note);
+    same((await getDocFromServer(note)).exists(), false);
+  },
+
+  async 'a refused write stands alone'({ a }) {
+    const note = doc(a.db, 'notes/refused');
+    const batch = writeBatch(a.db).set(note, { n: 1 }).update(doc(a.db, 'notes/missing'), { n: 1 });
+    const writes = [
+      fails(batch.commit(), 'not-found'),
+      setDoc(note, { n: 0 }),
+      ...Array.from({ length: 30 }, () => updateDoc(note, { n: increment(1) })),
+    ];
+    await Promise.all(writes);
+    same(await dataOf(note), { n: 30 });
+  },
+
+  async 'a second question after changes gets the new answer'({ a, b }) {
+    const all = query(collection(a.db, 'seen'));
+    for (const id of ['1', '2', '3', '4']) await setDoc(doc(b.db, 'seen', id), { n: 1 });
+    same(await idsOf(all), '1 2 3 4');
+    same(await idsOf(all), '1 2 3 4');
+    same((await getDocFromServer(doc(a.db, 'seen/1'))).data(), { n: 1 });
+    await deleteDoc(doc(b.db, 'seen/2'));
+    await setDoc(doc(b.db, 'seen/5'), { n: 1 });
+    same(
+      (await getDocsFromServer(all)).docs.map(({ id }) => id),
+      ['1', '3', '4', '5'],
+    );
+  },
+
+  async 'queries find the right documents in the right order'({ a, b }) {
+    const goods = {
+      a: { price: 3, kind: 'tea', tags: ['x', 'y'], in: { stock: 5 } },
+      b: { price: 1, kind: 'tea', tags: ['y'] },
+      c: { price: 2.5, kind: 'rice', tags: [], in: { stock: 0 } },
+      d: { price: 10, kind: 'rice', tags: ['x'], in: { stock: 5 } },
+      e: { price: 'free', kind: null },
+      f: { kind: 'soap', price: 3 },
+    };
+    const batch = writeBatch(b.db);
+    for (const [id, data] of Object.entries(goods)) batch.set(doc(b.db, 'goods', id), data);
+    batch.set(doc(b.db, 'goods/a/goods/1'), { kind: 'tea' });
+    await batch.commit();
+    const all = collection(a.db, 'goods');
+    const third = await getDoc(doc(a.db, 'goods/c'));
+    const table: [found: string, ...QueryConstraint[]][] = [
+      ['a b c d e f'],
+      ['b c a f d e', orderBy('price')],
+      ['e d f a c b', orderBy('price', 'desc')],
+      ['a b', where('kind', '==', 'tea')],
+      ['a f d', where('price', '>=', 3)],
+      ['b c', where('price', '<', 3)],
+      ['e', where('price', '>', '')],
+      ['c d f', where('kind', 'not-in', ['tea', 'none'])],
+      ['c d f', where('kind', '!=', 'tea'), orderBy('kind'), orderBy(documentId())],
+      ['e', where('kind', '==', null)],
+      ['a b f', where('kind', 'in', ['tea', 'soap'])],
+      ['a d', where('tags', 'array-contains', 'x')],
+      ['a b d', where('tags', 'array-contains-any', ['x', 'y'])],
+      ['d a', where('in.stock', '==', 5), orderBy('price', 'desc')],
+      [
+        'd f c',
+        orderBy('price', 'desc'),
+        where('price', '>', 1),
+        where('kind', '!=', 'tea'),
+        orderBy('kind'),
+      ],
+      ['b a', where('kind', '==', 'tea'), orderBy('price'), limit(2)],
+      ['d e', orderBy('price'), limitToLast(2)],
+      ['a f d e', orderBy('price'), startAfter(third)],
+      ['c a f', orderBy('price'), startAt(2.5), endAt(3)],
+      ['b c', orderBy('price'), endBefore(3)],
+      ['f a', orderBy('price', 'desc'), startAfter(10), limit(2)],
+      ['b c', where(documentId(), 'in', ['b', 'c', 'z'])],
+    ];
+    for (const [found, ...asked] of table) same(await idsOf(query(all, ...asked)), found);
+    const either = or(
+      where('kind', '==', 'soap'),
+      and(where('price', '>', 2), where('kind', '==', 'tea')),
+    );
+    same(await idsOf(query(all, either)), 'a f');
+    const figures = { number: count(), total: sum('price'), mean: average('price') };
+    const { number, total, mean } = (await getAggregateFromServer(all, figures)).data();
+    same([number, total, mean], [6, 19.5, 3.9]);
+    same((await getAggregateFromServer(query(all, limit(2)), { number: count() })).data(), {
+      number: 2,
+    });
+  },
+
+  async 'a live page of three always shows the first three'({ a, b }) {
+    const put = (id: string, n: number) => setDoc(doc(b.db, 'window', id), { n });
+    for (const n of [1, 2, 3, 4, 5]) await put(`d${n}`, n);
+    const page = watch(query(collection(a.db, 'window'), orderBy('n'), limit(3)));
+    await until(() => page.now, ['d1', 'd2', 'd3']);
+    await put('d0', 0);
+    await until(() => page.now, ['d0', 'd1', 'd2']);
+    await deleteDoc(doc(b.db, 'window/d1'));
+    await until(() => page.now, ['d0', 'd2', 'd3']);
+    await put('d0', 9);
+    await until(() => page.now, ['d2', 'd3', 'd4']);
+    await put('d4', 2.5);
+    await until(() => page.now, ['d2', 'd4', 'd3']);
+    await deleteDoc(doc(a.db, 'window/d2'));
+    await until(() => page.now, ['d4', 'd3', 'd5']);
+    page.stop();
+  },
+
+  async 'what happened without a line is there when it is back'({ a, b }) {
+    const put = (id: string, n: number) => setDoc(doc(b.db, 'offline', id), { n });
+    for (const n of [1, 2, 3]) await put(`d${n}`, n);
+    const all = watch(collection(a.db, 'offline'), ({ n }) => n);
+    const large = watch(query(collection(a.db, 'offline'), where('n', '>', 1)), ({ n }) => n);
+    await until(
+      () => [all.now, large.now],
+      [
+        [1, 2, 3],
+        [2, 3],
+      ],
+    );
+    await disableNetwork(a.db);
+    const queued = setDoc(doc(a.db, 'offline/d9'), { n: 9 });
+    await deleteDoc(doc(b.db, 'offline/d1'));
+    await put('d2', 0);
+    await put('d4', 4);
+    await enableNetwork(a.db);
+    await queued;
+    await until(
+      () => [all.now, large.now],
+      [
+        [0, 3, 4, 9],
+        [3, 4, 9],
+      ],
+    );
+    all.stop();
+    large.stop();
+  },
+
+  async 'transactions on one counter all count'({ a, b }) {
+    await setDoc(doc(a.db, 'counters/c'), { n: 0 });
+    const add = ({ db }: Scene['a']) =>
+      runTransaction(db, async (transaction) => {
+        const counter = doc(db, 'counters/c');
+        await transaction.get(doc(db, 'counters/missing'));
+        const { n } = (await transaction.get(counter)).data()!;
+        transaction.update(counter, { n: n + 1 });
+      });
+    await Promise.all([a, b, a, b].map(add));
+    same(await dataOf(doc(a.db, 'counters/c')), { n: 4 });
+  },
+
+  async 'the access rules hold'({ a, b }) {
+    const secret = doc(a.db, 'secrets/s');
+    await fails(setDoc(secret, { open: false }), 'permission-denied');
+    await setDoc(secret, { open: true });
+    await fails(getDocs(collection(a.db, 'secrets')), 'permission-denied');
+    same(await idsOf(query(collection(a.db, 'secrets'), where('open', '==', true))), 's');
+    await fails(updateDoc(secret, { open: false }), 'permission-denied');
+    await fails(
+      runTransaction(a.db, async (transaction) => void transaction.delete(secret)),
+      'permission-denied',
+    );
+    await fails(getDocFromServer(doc(b.db, 'secrets/none')), 'permission-denied');
+  },
+
+  async 'the store starts again, and everybody goes on'({ a, b, restart }) {
+    const counter = doc(a.db, 'counters/restart');
+    await setDoc(counter, { n: 0 });
+    const live = [a, b].map(({ db }) => watch(collection(db, 'counters'), ({ n }) => n as number));
+    for (let i = 0; i < 20; i++) await updateDoc(counter, { n: increment(1) });
+    const restarted = restart();
+    const queued = updateDoc(doc(b.db, 'counters/restart'), { n: increment(100) });
+    await restarted;
+    await queued;
+    await until(() => live.map(({ now }) => now.at(-1)), [120, 120]);
+    await updateDoc(counter, { n: increment(1) });
+    await until(() => live.map(({ now }) => now.at(-1)), [121, 121]);
+    for (const { stop } of live) stop();
+  },
+
+  async 'people sign in, and the store knows them'({ a: { auth, db, functions } }) {
+    // A browser's own verifier shows a question here; the local store asks none.
+    const verifier = {
+      type: 'recaptcha',
+      verify: async () => 'local',
+      _reset() {},
+    } as ApplicationVerifier;
+    const sent = await signInWithPhoneNumber(auth, '+919000000099', verifier);
+    await fails(sent.confirm('000000'), 'auth/invalid-verification-code');
+    const { user } = await sent.confirm('123456');
+    await updateProfile(user, { displayName: 'Ann' });
+    await user.reload();
+    same([user.phoneNumber, user.displayName], ['+919000000099', 'Ann']);
+    same((await user.getIdTokenResult(true)).claims['sub'], user.uid);
+    const mine = query(collection(db, 'secrets'), where('owner', '==', user.uid));
+    same(await idsOf(mine), '');
+    const echo = httpsCallable(functions, 'proof-echo');
+    same((await echo({ n: 1 })).data, { argument: { n: 1 }, uid: user.uid });
+    await fails(httpsCallable(functions, 'proof-refuse')(), 'functions/not-found');
+    await deleteUser(user);
+    await fails(getDocsFromServer(mine), 'permission-denied');
+    const google = GoogleAuthProvider.credential('{"sub":"g1","email":"ann@example.com"}');
+    same((await signInWithCredential(auth, google)).user.email, 'ann@example.com');
+    await signOut(auth);
+    await signInWithCredential(auth, FacebookAuthProvider.credential('{"sub":"f1"}'));
+    await signOut(auth);
+  },
+
+  async 'files are stored and fetched'({ b: { auth, files } }) {
+    const folder = ref(files, 'proof');
+    const small = ref(folder, 'small ä.txt');
+    const contentType = 'text/plain';
+    await fails(uploadBytes(small, new Uint8Array(3)), 'storage/unauthorized');
+    await signInWithCredential(auth, GoogleAuthProvider.credential('{"sub":"g2"}'));
+    await uploadBytes(small, new Blob(['hällo']), { contentType });
+    same(await (await fetch(await getDownloadURL(small))).text(), 'hällo');
+    const bytes = new Uint8Array(700_000).fill(97);
+    await uploadBytesResumable(ref(folder, 'large'), new Blob([bytes]), { contentType });
+    same((await (await fetch(await getDownloadURL(ref(folder, 'large')))).text()).length, 700_000);
+    same(
+      (await listAll(folder)).items.map(({ name }) => name),
+      ['large', 'small ä.txt'],
+    );
+    await deleteObject(small);
+    await fails(getDownloadURL(small), 'storage/object-not-found');
+    await signOut(auth);
+  },
+};
+
+/** Answers each check with an empty text, or with what was wrong. */
+export async function prove(port: number, control: string): Promise<Record<string, string>> {
+  // The SDK reports each refusal that the checks ask for.
+  setLogLevel('silent');
+  const restart = () => fetch(`${control}/restart`);
+  const scene = { a: client('a', port), b: client('b', port), restart };
+  const results: Record<string, string> = {};
+  for (const [name, check] of Object.entries(CHECKS)) {
+    results[name] = await Promise.race([
+      check(scene).then(
+        () => '',
+        (error: unknown) => String(error),
+      ),
+      new Promise<string>((late) => setTimeout(late, 25_000, 'no end')),
+    ]);
+  }
+  return results;
+}

@@ -1,0 +1,43 @@
+// How long a page waits: until another client sees its write, and for a function that does nothing.
+import { initializeApp } from 'firebase/app';
+import {
+  connectFirestoreEmulator,
+  doc,
+  getFirestore,
+  onSnapshot,
+  setDoc,
+} from 'firebase/firestore';
+import { connectFunctionsEmulator, getFunctions, httpsCallable } from 'firebase/functions';
+
+/** All times in milliseconds. */
+export async function measure(
+  port: number,
+  times: number,
+): Promise<Record<'live' | 'call', number[]>> {
+  const [writer, reader] = ['writer', 'reader'].map((name) => {
+    const db = getFirestore(initializeApp({ projectId: 'corner-shop', apiKey: 'local' }, name));
+    connectFirestoreEmulator(db, '127.0.0.1', port);
+    return db;
+  });
+  const functions = getFunctions(initializeApp({ projectId: 'corner-shop' }));
+  connectFunctionsEmulator(functions, '127.0.0.1', port + 3);
+  const echo = httpsCallable(functions, 'proof-echo');
+
+  let seen: (n: number) => void = () => {};
+  onSnapshot(doc(reader!, 'pace/a'), (found) => seen(found.data()?.['n'] as number));
+  const live = (n: number) =>
+    new Promise<void>((done) => {
+      seen = (now) => now === n && done();
+      void setDoc(doc(writer!, 'pace/a'), { n });
+    });
+  const result = { live: [] as number[], call: [] as number[] };
+  const time = async (work: Promise<unknown>, begin = performance.now()) => {
+    await work;
+    return performance.now() - begin;
+  };
+  for (let n = 0; n < times; n++) {
+    result.live.push(await time(live(n)));
+    result.call.push(await time(echo()));
+  }
+  return result;
+}

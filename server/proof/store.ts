@@ -1,0 +1,86 @@
+// A store with rules and functions of its own, for the proof that it speaks with the Firebase SDK.
+// Arguments: the data folder, and the first of four ports.
+import { createServer } from 'node:http';
+import { join } from 'node:path';
+import { CallError } from '../functions/function.ts';
+import type { Host } from '../host.ts';
+import { LocalAccounts } from '../hosts/local/accounts.ts';
+import { LocalFiles } from '../hosts/local/files.ts';
+import { Tokens } from '../hosts/local/tokens.ts';
+import { auth } from '../protocol/auth.ts';
+import { firestore } from '../protocol/firestore.ts';
+import { functionsAddress } from '../protocol/functions.ts';
+import { allowOrigin } from '../protocol/http.ts';
+import { storage } from '../protocol/storage.ts';
+import { AccessRules, FileRules } from '../store/access.ts';
+import { Notes, openDatabase } from '../store/database.ts';
+import { Documents } from '../store/documents.ts';
+import { decode } from '../store/values.ts';
+
+const RULES = `
+rules_version = '2';
+service cloud.firestore {
+  match /databases/{database}/documents {
+    match /{collection}/{id} {
+      allow read, write: if collection != 'secrets';
+      match /{inner}/{innerId} { allow read, write: if true; }
+    }
+    match /secrets/{id} {
+      allow read: if resource.data.owner == request.auth.uid || resource.data.open == true;
+      allow create: if request.resource.data.open == true;
+    }
+  }
+}`;
+const FILE_RULES = `
+rules_version = '2';
+service firebase.storage { match /b/{bucket}/o { match /{path=**} { allow read, write: if request.auth != null; } } }`;
+
+const [folder = '', port = '0'] = process.argv.slice(2);
+const sqlite = openDatabase(folder);
+// The table of queries needs many indexes that no screen asks for.
+const documents = new Documents(sqlite, { demand: () => {} });
+const accounts = new LocalAccounts(sqlite);
+const tokens = new Tokens(new Notes(sqlite), accounts);
+const read = (path: string) => {
+  const found = documents.read(path);
+  return found && decode(found.fields);
+};
+const database = firestore(documents, new AccessRules(RULES, read), tokens.identify);
+const files = new LocalFiles(sqlite, join(folder, 'files'), `http://127.0.0.1:${Number(port) + 2}`);
+const functions = functionsAddress(
+  { log: console.error } as unknown as Host,
+  {
+    'proof-echo': async (_, argument, caller) => ({ argument, uid: caller?.uid ?? null }),
+    'proof-refuse': async () => {
+      throw new CallError('not-found', 'Sold out');
+    },
+  },
+  tokens.identify,
+  false,
+);
+
+const ports = [
+  createServer((request, response) => {
+    const { searchParams: asked } = new URL(request.url!, 'http://store');
+    if (asked.has('CI'))
+      console.log(asked.get('CI') === '1' ? 'polled' : 'streamed', asked.get('SID'));
+    database(request, response);
+  }),
+  createServer(auth(accounts, tokens, '123456')),
+  createServer(storage(files, new FileRules(FILE_RULES, read), tokens.identify, () => {})),
+  createServer((request, response) => {
+    if (!allowOrigin(request, response)) void functions(request, response);
+  }),
+];
+await Promise.all(
+  ports.map(
+    (server, i) => new Promise<void>((done) => server.listen(Number(port) + i, '127.0.0.1', done)),
+  ),
+);
+console.log('ready');
+
+process.on('SIGTERM', () => {
+  database.close();
+  sqlite.close();
+  process.exit();
+});

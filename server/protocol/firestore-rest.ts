@@ -1,0 +1,102 @@
+// Transactions, counts and single questions come as requests of their own.
+import type { Requester } from '../store/access.ts';
+import { timeText } from '../store/clock.ts';
+import { StoreError, invalid } from '../store/errors.ts';
+import { fieldPath, valueAt } from '../store/field-path.ts';
+import { NULL, type Value, pathIn } from '../store/values.ts';
+import { sum } from '../store/writes.ts';
+import type { Guard } from './guard.ts';
+import {
+  type DatabaseName,
+  type SentQuery,
+  type SentWrite,
+  nameOf,
+  queryFrom,
+  sentDocument,
+  writeFrom,
+} from './messages.ts';
+import { sentResult } from './write.ts';
+
+interface Call {
+  guard: Guard;
+  who: Requester;
+  database: DatabaseName;
+  parent: string;
+}
+
+const METHODS: Record<string, (call: Call, body: never) => unknown> = {
+  commit: ({ guard, who }, { writes = [] }: { writes?: SentWrite[] }) =>
+    sentResult(guard.commit(who, writes.map(writeFrom))),
+
+  batchGet({ guard, who, database }, { documents }: { documents: string[] }) {
+    const readTime = timeText(guard.documents.time);
+    return documents.map((name) => {
+      const path = pathIn(name);
+      const document = guard.documents.read(path);
+      guard.demandGet(who, path, document);
+      return document
+        ? { found: sentDocument(database, document), readTime }
+        : { missing: nameOf(database, path), readTime };
+    });
+  },
+
+  runQuery({ guard, who, database, parent }, body: { structuredQuery: SentQuery }) {
+    const query = queryFrom(parent, body.structuredQuery);
+    guard.demandList(who, query);
+    const readTime = timeText(guard.documents.time);
+    const found = guard.documents.query(query);
+    return found.length
+      ? found.map((document) => ({ document: sentDocument(database, document), readTime }))
+      : [{ readTime }];
+  },
+
+  runAggregationQuery({ guard, who, parent }, body: { structuredAggregationQuery: Aggregation }) {
+    const { structuredQuery, aggregations } = body.structuredAggregationQuery;
+    const query = queryFrom(parent, structuredQuery);
+    guard.demandList(who, query);
+    const aggregateFields = Object.fromEntries(
+      aggregations.map(({ alias, count, ...of }) => {
+        if (count) return [alias, { integerValue: String(guard.documents.count(query)) }];
+        const field = of.sum?.field ?? of.avg?.field;
+        if (!field) throw invalid('This kind of aggregation is unknown.');
+        const numbers = guard.documents
+          .query(query)
+          .map(({ fields }) => valueAt(fields, fieldPath(field.fieldPath)))
+          .filter((value) => value?.integerValue !== undefined || value?.doubleValue !== undefined);
+        return [alias, of.sum ? total(numbers as Value[]) : average(numbers as Value[])];
+      }),
+    );
+    return [{ result: { aggregateFields }, readTime: timeText(guard.documents.time) }];
+  },
+};
+
+interface Aggregation {
+  structuredQuery: SentQuery;
+  aggregations: {
+    alias: string;
+    count?: object;
+    sum?: { field: { fieldPath: string } };
+    avg?: { field: { fieldPath: string } };
+  }[];
+}
+
+const total = (numbers: Value[]) => numbers.reduce(sum, { integerValue: '0' });
+
+function average(numbers: Value[]): Value {
+  if (!numbers.length) return NULL;
+  const { integerValue, doubleValue } = total(numbers);
+  return { doubleValue: Number(integerValue ?? doubleValue) / numbers.length };
+}
+
+const ADDRESS = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents(\/[^:]*)?:(\w+)$/;
+
+export function answerCall(guard: Guard, who: Requester, pathname: string, text: string): unknown {
+  const [, database, parent = '', method] = ADDRESS.exec(decodeURIComponent(pathname)) ?? [];
+  if (!database || !method || !Object.hasOwn(METHODS, method)) {
+    throw new StoreError('UNIMPLEMENTED', 'The store does not know this call.');
+  }
+  return METHODS[method]!(
+    { guard, who, database, parent: parent.slice(1) },
+    JSON.parse(text) as never,
+  );
+}

@@ -1,0 +1,73 @@
+import { beforeEach, expect, it } from 'vitest';
+import { CallError, type StoreFunction } from '../functions/function.ts';
+import { TestHost } from '../hosts/local/test-host.ts';
+import { functionsAddress } from './functions.ts';
+import { openPort } from './test-port.ts';
+
+const functions: Record<string, StoreFunction> = {
+  'shop-echo': async (_, argument, caller) => ({ argument, caller }),
+  'shop-nothing': async () => undefined,
+  'shop-refuse': async () => {
+    throw new CallError('not-found', 'There is no such order.');
+  },
+  'shop-break': async () => {
+    throw new Error('the secret is 42');
+  },
+  'search-getSearchKey': async () => ({ key: 'k' }),
+  'users-checkUserExistenceByPhone': async () => true,
+};
+
+let host: TestHost;
+let address: string;
+
+beforeEach(async () => {
+  host = new TestHost();
+  const answer = functionsAddress(host, functions, host.tokens.identify, true);
+  address = await openPort((request, response) => {
+    void answer(request, response).then((isDone) => isDone || response.writeHead(404).end());
+  });
+});
+
+async function call(name: string, data?: unknown, token?: string): Promise<[number, unknown]> {
+  const response = await fetch(`${address}/corner-shop/us-central1/${name}`, {
+    method: 'POST',
+    headers: token ? { Authorization: `Bearer ${token}` } : {},
+    body: JSON.stringify({ data }),
+  });
+  const text = await response.text();
+  return [response.status, text && JSON.parse(text)];
+}
+
+it('calls a function by its name, for whoever the token names', async () => {
+  await host.accounts.create({ uid: 'meera', phoneNo: '+919000000006' });
+  const token = host.tokens.issue(host.accounts.read('meera')!, 'phone');
+  expect(await call('shop-echo', { a: 1 }, token)).toEqual([
+    200,
+    { result: { argument: { a: 1 }, caller: { uid: 'meera', phoneNo: '+919000000006' } } },
+  ]);
+  expect(await call('shop-echo', 'x')).toEqual([200, { result: { argument: 'x', caller: null } }]);
+  expect(await call('shop-nothing')).toEqual([200, { result: null }]);
+});
+
+it.each([
+  ['shop-refuse', 404, { status: 'NOT_FOUND', message: 'There is no such order.' }],
+  ['shop-break', 500, { status: 'INTERNAL', message: 'INTERNAL' }],
+])('answers the failure of %s', async (name, status, error) => {
+  expect(await call(name)).toEqual([status, { error }]);
+  // Only what is broken is worth a line in the log.
+  expect(host.failures).toHaveLength(status === 500 ? 1 : 0);
+});
+
+it('refuses a false token, and knows only its functions', async () => {
+  expect(await call('shop-echo', 1, 'a.b.c')).toMatchObject([401, { error: {} }]);
+  expect((await call('constructor'))[0]).toBe(404);
+  expect((await fetch(`${address}/shop-echo`)).status).toBe(404);
+  expect(await (await fetch(`${address}/search-getSearchKey/`)).json()).toEqual({ key: 'k' });
+});
+
+it('lets one address ask for 20 numbers a minute', async () => {
+  const statuses: number[] = [];
+  for (let i = 0; i < 21; i++) statuses.push((await call('users-checkUserExistenceByPhone'))[0]);
+  expect(statuses.lastIndexOf(200)).toBe(19);
+  expect(statuses[20]).toBe(429);
+});

@@ -1,0 +1,53 @@
+// The documents as a phone may see and change them: every step passes the access rules first.
+import type { AccessRules, Requester, Verdict } from '../store/access.ts';
+import type { CommitResult, Documents, StoredDocument } from '../store/documents.ts';
+import { StoreError } from '../store/errors.ts';
+import type { Query } from '../store/query.ts';
+import { decode, plain } from '../store/values.ts';
+import type { Write } from '../store/writes.ts';
+
+export class Guard {
+  readonly documents: Documents;
+  private readonly access: AccessRules;
+
+  constructor(documents: Documents, access: AccessRules) {
+    this.documents = documents;
+    this.access = access;
+  }
+
+  mayGet(who: Requester, path: string, stored?: StoredDocument): Verdict {
+    return this.access.get(who, path, stored && decode(stored.fields));
+  }
+
+  demandGet(who: Requester, path: string, stored?: StoredDocument): void {
+    demand(this.mayGet(who, path, stored), who, `get ${path}`);
+  }
+
+  demandList(who: Requester, query: Query): void {
+    const { collection, limit } = query;
+    const either = query.either.map((conditions) =>
+      conditions.map(({ field, op, value }) => ({ field, op, value: plain(value) })),
+    );
+    demand(this.access.list(who, collection, { either, limit }), who, `list ${collection}`);
+  }
+
+  commit(who: Requester, writes: Write[]): CommitResult {
+    for (const write of writes) {
+      // What may not be read may not be guessed at either.
+      if (write.kind === 'verify') this.demandGet(who, write.path, this.documents.read(write.path));
+    }
+    return this.documents.commit(writes, who, (changes) => {
+      for (const { path, before, after } of changes) {
+        const kind = !after ? 'delete' : before ? 'update' : 'create';
+        const [old, fresh] = [before, after].map((document) => document && decode(document.fields));
+        demand(this.access.write(who, kind, path, old, fresh), who, `${kind} ${path}`);
+      }
+    });
+  }
+}
+
+function demand({ allowed, place }: Verdict, who: Requester, what: string): void {
+  if (allowed) return;
+  console.warn(`Refused: ${what} for ${who?.uid ?? 'a guest'} (firestore.rules, ${place})`);
+  throw new StoreError('PERMISSION_DENIED', 'Missing or insufficient permissions.');
+}

@@ -1,0 +1,206 @@
+// How documents, queries, writes and failures look when they are sent.
+import { timeFrom, timeText } from '../store/clock.ts';
+import { type StoredDocument, checkPath } from '../store/documents.ts';
+import { type Reason, StoreError, invalid } from '../store/errors.ts';
+import { fieldPath, fieldText } from '../store/field-path.ts';
+import {
+  type Cursor,
+  type Filter,
+  NAME,
+  type Query,
+  alternatives,
+  completeOrder,
+} from '../store/query.ts';
+import { NULL, type Value, type Values, pathIn } from '../store/values.ts';
+import type { Transform, Write } from '../store/writes.ts';
+
+/** `projects/P/databases/(default)`, as the phone calls it. */
+export type DatabaseName = string;
+
+export const nameOf = (database: DatabaseName, path: string) => `${database}/documents/${path}`;
+
+export const sentDocument = (database: DatabaseName, document: StoredDocument) => ({
+  name: nameOf(database, document.path),
+  fields: document.fields,
+  createTime: timeText(document.created),
+  updateTime: timeText(document.updated),
+});
+
+interface SentFilter {
+  compositeFilter?: { op: 'AND' | 'OR'; filters: SentFilter[] };
+  fieldFilter?: { field: { fieldPath: string }; op: string; value: Value };
+  unaryFilter?: { field: { fieldPath: string }; op: string };
+}
+
+export interface SentQuery {
+  from?: { collectionId: string; allDescendants?: boolean }[];
+  where?: SentFilter;
+  orderBy?: { field: { fieldPath: string }; direction?: string }[];
+  startAt?: { values?: Value[]; before?: boolean };
+  endAt?: { values?: Value[]; before?: boolean };
+  limit?: number | { value: number };
+  offset?: number;
+}
+
+export function queryFrom(parent: string, sent: SentQuery): Query {
+  const { collectionId, allDescendants } = sent.from?.[0] ?? {};
+  if (!collectionId) throw invalid('The query names no collection.');
+  if (allDescendants) {
+    throw new StoreError('PERMISSION_DENIED', 'No rule is for all collections of one name.');
+  }
+  const below = pathIn(parent);
+  const collection = below ? `${below}/${collectionId}` : collectionId;
+  checkPath(collection, 'collection');
+  const either = sent.where ? alternatives(filterFrom(sent.where)) : [[]];
+  const order = (sent.orderBy ?? []).map(({ field, direction }) => ({
+    field: fieldFrom(field.fieldPath),
+    descending: direction === 'DESCENDING',
+  }));
+  return {
+    collection,
+    either,
+    order: completeOrder(order, either),
+    start: cursorFrom(sent.startAt),
+    end: cursorFrom(sent.endAt),
+    limit: count(typeof sent.limit === 'object' ? sent.limit.value : sent.limit),
+    offset: count(sent.offset),
+  };
+}
+
+function count(value?: number): number | undefined {
+  if (value === undefined || (Number.isSafeInteger(value) && value >= 0)) return value;
+  throw invalid(`"${value}" is no number of documents.`);
+}
+
+const cursorFrom = (sent?: { values?: Value[]; before?: boolean }): Cursor | undefined =>
+  sent && { values: sent.values ?? [], before: sent.before ?? false };
+
+const fieldFrom = (text: string) => (text === NAME ? NAME : fieldText(fieldPath(text)));
+
+const FIELD_FILTERS: Record<string, Extract<Filter, { field: string }>['op']> = {
+  EQUAL: '==',
+  NOT_EQUAL: '!=',
+  LESS_THAN: '<',
+  LESS_THAN_OR_EQUAL: '<=',
+  GREATER_THAN: '>',
+  GREATER_THAN_OR_EQUAL: '>=',
+  ARRAY_CONTAINS: 'array-contains',
+  ARRAY_CONTAINS_ANY: 'array-contains-any',
+  IN: 'in',
+  NOT_IN: 'not-in',
+};
+
+const NAN: Value = { doubleValue: 'NaN' };
+const UNARY_FILTERS: Record<string, { op: '==' | '!='; value: Value }> = {
+  IS_NULL: { op: '==', value: NULL },
+  IS_NOT_NULL: { op: '!=', value: NULL },
+  IS_NAN: { op: '==', value: NAN },
+  IS_NOT_NAN: { op: '!=', value: NAN },
+};
+
+function filterFrom({ compositeFilter, fieldFilter, unaryFilter }: SentFilter): Filter {
+  if (compositeFilter) {
+    const filters = compositeFilter.filters.map(filterFrom);
+    return compositeFilter.op === 'OR' ? { or: filters } : { and: filters };
+  }
+  if (fieldFilter) {
+    const op = FIELD_FILTERS[fieldFilter.op];
+    if (op) {
+      return {
+        field: fieldFrom(fieldFilter.field.fieldPath),
+        op,
+        value: fieldFilter.value,
+      } as Filter;
+    }
+  }
+  const unary = unaryFilter && UNARY_FILTERS[unaryFilter.op];
+  if (!unary) throw invalid('The query has a filter that the store does not know.');
+  return { field: fieldFrom(unaryFilter.field.fieldPath), ...unary };
+}
+
+interface SentTransform {
+  fieldPath: string;
+  setToServerValue?: string;
+  increment?: Value;
+  minimum?: Value;
+  maximum?: Value;
+  appendMissingElements?: { values?: Value[] };
+  removeAllFromArray?: { values?: Value[] };
+}
+
+export interface SentWrite {
+  update?: { name: string; fields?: Values };
+  updateMask?: { fieldPaths?: string[] };
+  updateTransforms?: SentTransform[];
+  delete?: string;
+  verify?: string;
+  currentDocument?: { exists?: boolean; updateTime?: string };
+}
+
+export function writeFrom(sent: SentWrite): Write {
+  const { exists, updateTime } = sent.currentDocument ?? {};
+  const expect = { exists, updated: updateTime === undefined ? undefined : timeFrom(updateTime) };
+  if (sent.update) {
+    return {
+      kind: 'set',
+      path: pathIn(sent.update.name),
+      expect,
+      fields: sent.update.fields ?? {},
+      mask: sent.updateMask && (sent.updateMask.fieldPaths ?? []).map(fieldPath),
+      transforms: sent.updateTransforms?.map(transformFrom),
+    };
+  }
+  if (sent.delete) return { kind: 'delete', path: pathIn(sent.delete), expect };
+  if (sent.verify) return { kind: 'verify', path: pathIn(sent.verify), expect };
+  throw invalid('This kind of write is unknown.');
+}
+
+function transformFrom(sent: SentTransform): Transform {
+  const field = fieldPath(sent.fieldPath);
+  if (sent.setToServerValue === 'REQUEST_TIME') return { field, to: 'serverTime' };
+  for (const to of ['increment', 'minimum', 'maximum'] as const) {
+    const by = sent[to];
+    if (by) return { field, to, by };
+  }
+  const { appendMissingElements, removeAllFromArray } = sent;
+  if (appendMissingElements) return { field, to: 'union', by: appendMissingElements.values ?? [] };
+  if (removeAllFromArray) return { field, to: 'difference', by: removeAllFromArray.values ?? [] };
+  throw invalid(`"${sent.fieldPath}" is changed in an unknown way.`);
+}
+
+const CODES: Record<Reason, [code: number, status: number]> = {
+  INVALID_ARGUMENT: [3, 400],
+  NOT_FOUND: [5, 404],
+  ALREADY_EXISTS: [6, 409],
+  PERMISSION_DENIED: [7, 403],
+  FAILED_PRECONDITION: [9, 400],
+  ABORTED: [10, 409],
+  UNIMPLEMENTED: [12, 501],
+  UNAVAILABLE: [14, 503],
+  UNAUTHENTICATED: [16, 401],
+};
+
+export interface Failure {
+  reason: Reason;
+  code: number;
+  httpStatus: number;
+  message: string;
+}
+
+/** Of SQLite: busy, read or write error, disk full. */
+const PASSING = new Set([5, 10, 13]);
+
+/** A phone repeats a write for ever when it hears of an inner fault, so only passing troubles are told as such. */
+export function failureFrom(error: unknown): Failure {
+  let known = error;
+  if (!(known instanceof StoreError)) {
+    console.error(error);
+    const { errcode } = error as { errcode?: number };
+    known = PASSING.has((errcode ?? 0) & 0xff)
+      ? new StoreError('UNAVAILABLE', 'The store cannot write at the moment.')
+      : invalid('The request cannot be understood.');
+  }
+  const { reason, message } = known as StoreError;
+  const [code, httpStatus] = CODES[reason];
+  return { reason, code, httpStatus, message };
+}

@@ -1,0 +1,115 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { NewFile } from '../hosts/local/background.ts';
+import { TestHost } from '../hosts/local/test-host.ts';
+import { FileRules } from '../store/access.ts';
+import { storage } from './storage.ts';
+import { openPort } from './test-port.ts';
+
+const RULES = `service firebase.storage {
+  match /b/{bucket}/o {
+    match /open/{rest=**} { allow get: if true; allow create: if request.resource.size < 2000000; }
+    match /closed/{file} { allow create: if request.resource.contentType == 'text/plain'; }
+  }
+}`;
+
+let files: string;
+let uploaded: NewFile[];
+let host: TestHost;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  host = new TestHost();
+  uploaded = [];
+  const rules = new FileRules(RULES, () => undefined);
+  const port = storage(host.files, rules, host.tokens.identify, (file) => uploaded.push(file));
+  files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
+});
+
+const owner = { headers: { Authorization: 'Firebase owner' } };
+const at = (path: string) => `${files}/${encodeURIComponent(path)}`;
+
+function upload(path: string, content: string, contentType = 'text/plain') {
+  const body = [
+    '--limit\r\nContent-Type: application/json\r\n\r\n',
+    JSON.stringify({ contentType, metadata: { by: 'me' } }),
+    `\r\n--limit\r\nContent-Type: ${contentType}\r\n\r\n${content}\r\n--limit--`,
+  ].join('');
+  return fetch(`${files}?name=${encodeURIComponent(path)}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'multipart/related; boundary=limit' },
+    body,
+  });
+}
+
+it('stores a file, tells of it, and hands it to whoever has its address', async () => {
+  const content = 'a\r\n--lim\r\nä';
+  const reply = await upload('closed/a b.txt', content);
+  const { downloadTokens, ...facts } = (await reply.json()) as Record<string, unknown>;
+  expect(facts).toMatchObject({ name: 'closed/a b.txt', size: '12', metadata: { by: 'me' } });
+  expect(uploaded).toEqual([{ path: 'closed/a b.txt', contentType: 'text/plain' }]);
+
+  const download = await fetch(`${at('closed/a b.txt')}?alt=media&token=${String(downloadTokens)}`);
+  expect(await download.text()).toBe(content);
+  expect(download.headers.get('x-content-type-options')).toBe('nosniff');
+  expect((await fetch(`${at('closed/a b.txt')}?alt=media&token=x`)).status).toBe(403);
+  expect(await host.files.address('closed/a b.txt')).toContain(`token=${String(downloadTokens)}`);
+});
+
+it('puts a large file together from its pieces', async () => {
+  const post = (address: string, command: string, body = '', offset = 0) =>
+    fetch(address, {
+      method: 'POST',
+      headers: { 'X-Goog-Upload-Command': command, 'X-Goog-Upload-Offset': String(offset) },
+      body,
+    });
+  const start = await post(`${files}?name=open/big`, 'start', '{"contentType":"text/plain"}');
+  const address = start.headers.get('x-goog-upload-url')!;
+  await post(address, 'upload', 'abc');
+  expect((await post(address, 'upload', 'abc')).status).toBe(400);
+  expect((await post(address, 'query')).headers.get('x-goog-upload-size-received')).toBe('3');
+  const end = await post(address, 'upload, finalize', 'def', 3);
+  expect(end.headers.get('x-goog-upload-status')).toBe('final');
+  expect(await (await fetch(`${at('open/big')}?alt=media`)).text()).toBe('abcdef');
+});
+
+it.each([
+  ['a file that the rules refuse', 'closed/a.html', 'x', 403],
+  ['a file that is too large', 'open/a', 'x'.repeat(2_000_000), 403],
+  ['an odd path', 'open//a', 'x', 400],
+  ['a path with control characters', 'open/a\u0000', 'x', 400],
+])('refuses %s and keeps nothing', async (_, path, content, status) => {
+  const type = path.endsWith('.html') ? 'text/html' : 'text/plain';
+  expect((await upload(path, content, type)).status).toBe(status);
+  expect(await host.files.list('')).toEqual([]);
+});
+
+it('never makes a file name of a path', async () => {
+  const path = 'open/../../../escaped';
+  expect((await upload(path, 'x')).status).toBe(200);
+  expect(await host.files.list('')).toEqual([path]);
+  const { name } = host.files.find(path)!;
+  expect(name).toMatch(/^[0-9a-f-]{36}$/);
+  expect((await host.files.read(path))?.bytes.toString()).toBe('x');
+});
+
+it('lists and deletes for those who may', async () => {
+  for (const name of ['open/1', 'open/2/a', 'open/2/b', 'open/3']) await upload(name, 'x');
+  const list = async (more: string) =>
+    (await fetch(`${files}?prefix=open/&delimiter=/${more}`, owner)).json();
+  expect(await list('&maxResults=2')).toEqual({
+    prefixes: ['open/2/'],
+    items: [{ name: 'open/1', bucket: 'corner-shop.local' }],
+    nextPageToken: 'open/2/',
+  });
+  expect(await list('&pageToken=open/2/')).toMatchObject({ items: [{ name: 'open/3' }] });
+
+  expect((await fetch(at('open/1'), { method: 'DELETE' })).status).toBe(403);
+  expect((await fetch(at('open/1'), { method: 'DELETE', ...owner })).status).toBe(204);
+  expect((await fetch(at('open/1'))).status).toBe(404);
+  expect(await host.files.list('open/1')).toEqual([]);
+});
+
+it('takes the word of the owner from no page in a browser', async () => {
+  const headers = { ...owner.headers, Origin: 'http://elsewhere.example' };
+  expect((await fetch(`${files}?prefix=`, { headers })).status).toBe(403);
+});

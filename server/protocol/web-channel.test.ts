@@ -1,0 +1,139 @@
+import { once } from 'node:events';
+import { type Server, createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { AccessRules } from '../store/access.ts';
+import { Documents } from '../store/documents.ts';
+import { firestore } from './firestore.ts';
+
+const yes = () => ({ allowed: true, place: '' });
+const open = { get: yes, list: yes, write: yes } as unknown as AccessRules;
+
+let documents: Documents;
+let server: Server;
+let address: string;
+
+beforeEach(async () => {
+  documents = new Documents(new DatabaseSync(':memory:'));
+  const port = firestore(documents, open, () => null);
+  server = createServer(port).on('close', () => port.close());
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const { port: number } = server.address() as AddressInfo;
+  address = `http://127.0.0.1:${number}/google.firestore.v1.Firestore`;
+});
+
+afterEach(() => {
+  server.closeAllConnections();
+  server.close();
+});
+
+const post = async (channel: string, first: number, ...messages: object[]) => {
+  const form = new URLSearchParams({ count: String(messages.length), ofs: String(first) });
+  for (const [i, message] of messages.entries())
+    form.set(`req${i}___data__`, JSON.stringify(message));
+  return fetch(`${address}/${channel}`, { method: 'POST', body: form });
+};
+
+/** Reads whole pieces: each has its length before it. */
+async function* pieces(response: Response): AsyncGenerator<[number: number, message: unknown][]> {
+  let text = '';
+  for await (const part of response.body!.pipeThrough(new TextDecoderStream())) {
+    text += part;
+    for (let found; (found = /^(\d+)\n/.exec(text));) {
+      const end = found[0].length + Number(found[1]);
+      if (text.length < end) break;
+      yield JSON.parse(text.slice(found[0].length, end));
+      text = text.slice(end);
+    }
+  }
+}
+
+async function openChannel(kind: 'Listen' | 'Write', first: object) {
+  const { value } = await pieces(await post(`${kind}/channel`, 0, first)).next();
+  const [, id] = value[0][1] as string[];
+  const channel = `${kind}/channel?SID=${id}`;
+  const back = (after: number) => fetch(`${address}/${channel}&RID=rpc&CI=0&AID=${after}`);
+  return { channel, back };
+}
+
+const append = (n: number) => ({
+  writes: [
+    {
+      update: { name: 'projects/p/databases/(default)/documents/c/a' },
+      updateMask: {},
+      updateTransforms: [
+        { fieldPath: 'list', appendMissingElements: { values: [{ integerValue: String(n) }] } },
+        { fieldPath: 'count', increment: { integerValue: '1' } },
+      ],
+    },
+  ],
+});
+
+it('messages that overtake each other or come twice count once, in their order', async () => {
+  const { channel, back } = await openChannel('Write', {});
+  const answers = pieces(await back(0));
+  await post(channel, 3, append(3));
+  await post(channel, 1, append(1));
+  await post(channel, 1, append(1), append(2), append(3), append(4));
+  let answered = 0;
+  for await (const messages of answers) {
+    answered += messages.filter(([, message]) =>
+      JSON.stringify(message).includes('commitTime'),
+    ).length;
+    if (answered === 4) break;
+  }
+  expect(documents.read('c/a')!.fields).toEqual({
+    list: {
+      arrayValue: { values: ['1', '2', '3', '4'].map((integerValue) => ({ integerValue })) },
+    },
+    count: { integerValue: '4' },
+  });
+});
+
+it('what was not confirmed is sent again', async () => {
+  const { back } = await openChannel('Write', {});
+  const first = pieces(await back(0));
+  await first.next();
+  const { value: handshake } = await first.next();
+  const { value: again } = await pieces(await back(1)).next();
+  expect(again).toEqual(handshake);
+});
+
+it('a channel from before a restart is sent away', async () => {
+  const response = await post('Write/channel?SID=old', 5, append(1));
+  expect([response.status, await response.text()]).toEqual([400, 'Unknown SID']);
+});
+
+it('a refused message ends the channel: what came after it is sent again on the next one', async () => {
+  const { channel, back } = await openChannel('Write', {});
+  const answers = pieces(await back(0));
+  await post(channel, 1, { writes: [{ nonsense: true }] }, append(1));
+  let text = '';
+  while (!text.includes('error')) text += JSON.stringify((await answers.next()).value);
+  expect(text).toContain('"status":"INVALID_ARGUMENT"');
+  expect(documents.read('c/a')).toBeUndefined();
+});
+
+it('a live query sees a replaced store anew', async () => {
+  const set = (id: string) =>
+    documents.commit([{ kind: 'set', path: `c/${id}`, fields: {} }], null);
+  set('old');
+  const structuredQuery = { from: [{ collectionId: 'c' }] };
+  const parent = 'projects/p/databases/(default)/documents';
+  const addTarget = { targetId: 2, query: { parent, structuredQuery } };
+  const { back } = await openChannel('Listen', {
+    database: 'projects/p/databases/(default)',
+    addTarget,
+  });
+  const answers = pieces(await back(0));
+  const seen = async (text: string) => {
+    let all = '';
+    while (!all.includes(text)) all += JSON.stringify((await answers.next()).value);
+    return all;
+  };
+  await seen('c/old');
+  documents.clear();
+  set('new');
+  expect(await seen('c/new')).toMatch(/"RESET".*"CURRENT"/);
+});

@@ -1,0 +1,39 @@
+// Writes of a phone that need no answer to go on: each message is stored whole or refused whole.
+import type { Requester } from '../store/access.ts';
+import { timeText } from '../store/clock.ts';
+import type { CommitResult } from '../store/documents.ts';
+import type { Guard } from './guard.ts';
+import { type SentWrite, writeFrom } from './messages.ts';
+import type { Channel, Conversation } from './web-channel.ts';
+
+export class WriteConversation implements Conversation {
+  private readonly guard: Guard;
+  private readonly who: Requester;
+  private readonly channel: Channel;
+  private count = 0;
+
+  constructor(guard: Guard, who: Requester, channel: Channel) {
+    this.guard = guard;
+    this.who = who;
+    this.channel = channel;
+  }
+
+  receive({ writes }: { writes?: SentWrite[] }): void {
+    // The phone wants a token with each answer, but only ever sends back the last one.
+    const streamToken = Buffer.from(String(++this.count)).toString('base64');
+    if (this.count === 1) {
+      this.channel.send([{ streamId: this.channel.id, streamToken }]);
+      return;
+    }
+    const result = this.guard.commit(this.who, (writes ?? []).map(writeFrom));
+    this.channel.send([{ streamToken, ...sentResult(result) }]);
+  }
+}
+
+export const sentResult = ({ time, writes }: CommitResult) => ({
+  writeResults: writes.map(({ updated, transforms }) => ({
+    ...(updated !== undefined && { updateTime: timeText(updated) }),
+    ...(transforms.length && { transformResults: transforms }),
+  })),
+  commitTime: timeText(time),
+});

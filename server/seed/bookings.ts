@@ -1,0 +1,232 @@
+// Services, bookings, appointments, subscriptions and parcels.
+import { dayText, isoDay, weekday } from '../days.ts';
+import type { Fields } from '../db.ts';
+import { ADDRESSES, nameOf, phoneOf } from './people.ts';
+import { products } from './products.ts';
+import { type Calendar, picture, type Records } from './sample.ts';
+
+export function bookings(calendar: Calendar): Records {
+  return {
+    ...services(calendar),
+    ...booked(calendar),
+    ...subscriptions(calendar),
+    ...parcels(calendar),
+  };
+}
+
+function services(calendar: Calendar): Records {
+  const service = {
+    imageMandatory: false,
+    regionId: ['centre', 'south'],
+    schedule: { active: false, mandatory: false, maxDays: 7, days: [], timeSchedules: [] },
+  };
+  const request = {
+    userId: 'meera',
+    userName: nameOf('meera'),
+    userPhone: phoneOf('meera'),
+    attachments: [],
+  };
+  const morning = { start: '09:00 AM', end: '12:00 PM' };
+  return {
+    'features/services': { isActive: true },
+    'services/knife-sharpening': {
+      ...service,
+      name: 'Knife sharpening',
+      description: 'We fetch your knives and scissors, and bring them back sharp on the next day.',
+      banner: picture('services/knife-sharpening/banner/1.png', 'service-knives'),
+      createdAt: calendar.day(-40),
+    },
+    'services/garden-help': {
+      ...service,
+      name: 'Garden help',
+      description: 'Watering, mowing and cutting, by the hour.',
+      banner: picture('services/garden-help/banner/1.png', 'service-garden'),
+      schedule: {
+        active: true,
+        mandatory: true,
+        maxDays: 14,
+        days: ['Monday', 'Wednesday', 'Friday'],
+        timeSchedules: [morning, { start: '02:00 PM', end: '06:00 PM' }],
+      },
+      createdAt: calendar.day(-39),
+    },
+    'serviceRequests/knives': {
+      ...request,
+      serviceId: 'knife-sharpening',
+      serviceName: 'Knife sharpening',
+      response: 'Four kitchen knives and a pair of scissors.',
+      responseAt: calendar.day(-1),
+      status: 'Pending',
+      attachments: [picture('serviceRequests/knives/images/1.png', 'service-knives')],
+      schedule: { date: null, time: null },
+    },
+    'serviceRequests/hedge': {
+      ...request,
+      serviceId: 'garden-help',
+      serviceName: 'Garden help',
+      response: 'The hedge behind the house, about ten metres.',
+      responseAt: calendar.day(-18),
+      status: 'Completed',
+      schedule: { date: calendar.day(-16), time: morning },
+    },
+  };
+}
+
+/** A booking in each of its states, the oldest first, and two appointments. */
+function booked(calendar: Calendar): Records {
+  const all = products(calendar);
+  const schedule = (days: number, start: string, end: string) => {
+    const date = calendar.day(days);
+    return {
+      active: true,
+      date: isoDay(date, calendar.zone).split('-').reverse().join('-'),
+      slot: { start, end },
+      day: weekday(date, calendar.zone),
+    };
+  };
+  const item = (id: string) => {
+    const product = all[id];
+    const price = product['discountedPrice'] as number;
+    const value = product['gst'] as number;
+    const total = price - price / (1 + value / 100);
+    return {
+      id,
+      name: product['prodName'],
+      price,
+      totalGst: total,
+      gst: { value, isExclusive: false, total },
+      addOns: { totalPrice: 0, selectedOptions: [], totalGst: 0 },
+      coverPic: product['coverPic'],
+      shortDescription: product['prodShortDesc'],
+      allowPayment: product['allowPayment'] ?? false,
+      allowAddress: product['allowAddress'] ?? false,
+      additionalInfo: null,
+    };
+  };
+  const booking = (status: string, id: string, when: Fields, created: number): Fields => ({
+    item: item(id),
+    schedule: when,
+    vendor: { id: '' },
+    user: { id: 'meera', name: nameOf('meera'), address: null },
+    status,
+    payment: { required: false },
+    additionalInfo: null,
+    createdAt: calendar.day(-created),
+  });
+  const cleaning = (status: string, when: Fields, created: number, rooms: string): Fields => {
+    const additionalInfo = {
+      customInput: { active: true, required: true, label: 'How many rooms?', value: rooms },
+    };
+    return {
+      ...booking(status, 'deep-cleaning', when, created),
+      item: { ...item('deep-cleaning'), additionalInfo },
+      user: {
+        id: 'meera',
+        name: nameOf('meera'),
+        address: { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) },
+      },
+      payment: { completed: false, mode: 'cash', status: 'pending', details: { amount: 1800 } },
+      additionalInfo,
+    };
+  };
+  const appointment = (status: string, customer: 'meera' | 'rahul', days: number): Fields => {
+    const { id, name, price } = item('dentist-check');
+    return {
+      item: { id, name, price },
+      schedule: schedule(days, '09:30', '10:00'),
+      vendor: { id: '' },
+      user: { id: customer, name: nameOf(customer) },
+      status,
+      createdAt: calendar.day(-2),
+    };
+  };
+  return {
+    'bookings/completed': {
+      ...cleaning('completed', schedule(-14, '14:00', '18:00'), 20, '4'),
+      payment: { completed: true, mode: 'cash', status: 'completed', details: { amount: 1800 } },
+    },
+    'bookings/claimed': booking('claimed', 'haircut', schedule(-1, '16:00', '17:00'), 6),
+    'bookings/rejected': booking('rejected', 'haircut', schedule(-5, '15:00', '16:00'), 9),
+    'bookings/accepted': cleaning('accepted', schedule(5, '09:00', '13:00'), 2, '3'),
+    'bookings/pending': booking('pending', 'haircut', schedule(3, '10:00', '11:00'), 1),
+    'appointments/meera': appointment('accepted', 'meera', 4),
+    'appointments/rahul': appointment('rejected', 'rahul', 1),
+  };
+}
+
+function subscriptions(calendar: Calendar): Records {
+  const all = products(calendar);
+  const subscription = (id: string, discount: number, deliveries: number, terms: Fields) => {
+    const totalMrp = (all[id]['discountedPrice'] as number) * deliveries;
+    const offerDiscount = (totalMrp * discount) / 100;
+    return {
+      qtyPerDay: 1,
+      product: { id, ...all[id] },
+      active: true,
+      deliverySlot: { start: '09:00 AM', end: '12:00 PM' },
+      deliveryDays: [],
+      deliveryDates: [],
+      totalDeliveries: deliveries,
+      totalWeeks: 0,
+      totalMonths: 0,
+      discount,
+      totalMrp,
+      offerDiscount,
+      amountPayable: totalMrp - offerDiscount,
+      address: { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) },
+      billingAddress: { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) },
+      createdAt: calendar.day(-1),
+      user: { id: 'meera', name: nameOf('meera') },
+      payment: { mode: 'cash' },
+      ...terms,
+    };
+  };
+  return {
+    'subscriptions/milk': subscription('milk', 5, 20, { type: 'daily' }),
+    'subscriptions/bread': subscription('white-bread', 8, 8, {
+      type: 'weekly',
+      deliveryDays: ['Monday', 'Thursday'],
+      totalWeeks: 4,
+      active: false,
+      createdAt: calendar.day(-2),
+    }),
+  };
+}
+
+function parcels(calendar: Calendar): Records {
+  const parcel = (status: string, days: number, cost: number, packageDetails: string): Fields => {
+    const date = calendar.day(days);
+    const [name, month, day, year] = dayText(date, calendar.zone).split(' ');
+    return {
+      delivery: { cost },
+      pickup: {
+        address: '8 Rose Street',
+        lat: 28.6289,
+        lng: 77.2195,
+        date: `${name}, ${month} ${day}, ${year}`,
+        time: '03:30 PM',
+      },
+      drop: { address: '31 Lake View', lat: 28.5245, lng: 77.2066 },
+      packageDetails,
+      status,
+      user: { id: 'meera', name: nameOf('meera') },
+      weight: 2,
+      payment: { completed: true, details: {}, mode: 'wallet' },
+      createdAt: date,
+    };
+  };
+  return {
+    'features/pickDrop/orders/parcel-cancelled': {
+      ...parcel('cancelled', -15, 610, 'A bicycle'),
+      cancelData: { reason: 'Wallet balance too low' },
+    },
+    'features/pickDrop/orders/parcel-delivered': {
+      ...parcel('delivered', -10, 126.34, 'Keys'),
+      delivery: { cost: 126.34, agentId: 'divya' },
+    },
+    'features/pickDrop/orders/parcel-picked': {
+      ...parcel('picked', -1, 158.66, 'A box of books'),
+      delivery: { cost: 158.66, agentId: 'dev' },
+    },
+  };
+}

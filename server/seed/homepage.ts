@@ -1,0 +1,229 @@
+// The storefront: sections of every kind, banners, best sellers, offers and the pop-up.
+import type { Fields } from '../db.ts';
+import { products } from './products.ts';
+import { type Calendar, Drawing, picture, type Records, widePicture } from './sample.ts';
+
+const VIDEO = 'aqz-KE-bpKQ';
+
+export function homepage(calendar: Calendar): Records {
+  return {
+    'pages/homepage': {
+      name: 'Corner Shop',
+      sections: SECTIONS.map(([type, widgetID, sectionName]) => ({
+        type,
+        widgetID,
+        sectionName,
+        location: 'all',
+      })),
+    },
+    'pages/gifts': {
+      name: 'Gifts',
+      sections: [
+        {
+          type: 'textBlock',
+          widgetID: 'gift-text',
+          sectionName: 'Something nice',
+          location: 'all',
+        },
+        { type: 'productList', widgetID: 'gift-ideas', sectionName: 'Ideas', location: 'all' },
+      ],
+    },
+    ...widgets(calendar),
+    ...promotions(calendar),
+  };
+}
+
+const SECTIONS = [
+  ['bannerSlider', 'home-slides', ''],
+  ['categories', 'home-categories', 'Categories'],
+  ['productCarousel', 'home-favourites', 'Favourites'],
+  ['imagesBanner', 'home-pictures', ''],
+  ['productList', 'home-breakfast', 'For breakfast'],
+  ['brands', 'home-brands', 'Brands'],
+  ['services', 'home-services', 'At your home'],
+  ['vendors', 'home-vendors', 'From our partners'],
+  ['imageBlock', 'home-kitchen', 'Our kitchen'],
+  ['video', 'home-video', 'How we work'],
+  ['textBlock', 'home-text', 'Good to know'],
+  ['document', 'home-document', 'Gift baskets'],
+  ['form', 'home-form', 'Wishes'],
+] as const;
+
+const link = (type: string, id = '', name = '', more: Fields = {}) => ({ type, id, name, ...more });
+
+const TO = {
+  vegetables: link('category', 'fruit-vegetables', 'Fruit and vegetables', {
+    isSubcategories: true,
+  }),
+  lamp: link('product', 'table-lamp', 'Table lamp'),
+  mangoes: link('product', 'mangoes', 'Mangoes'),
+  home: link('category', 'home', 'Home', { isSubcategories: false }),
+  friends: link('refer_and_earn'),
+};
+
+function widgets(calendar: Calendar): Records {
+  const all = products(calendar);
+  const chosen = (widget: string, ids: string[]): Records => ({
+    [`widgets/${widget}`]: {},
+    ...Object.fromEntries(
+      ids.map((id, position) => [
+        `widgets/${widget}/products/${id}`,
+        { data: all[id], sortedAt: calendar.day(-position) },
+      ]),
+    ),
+  });
+  const slides = (widget: string, entries: [art: string, target: Fields][]): Records => ({
+    [`widgets/${widget}`]: {},
+    ...Object.fromEntries(
+      entries.map(([art, target], position) => [
+        `widgets/${widget}/slides/${position + 1}`,
+        {
+          active: true,
+          createdAt: calendar.day(-position),
+          image: widePicture(`widgets/${widget}/slides/${position + 1}.png`, art),
+          link: target,
+        },
+      ]),
+    ),
+  });
+  return {
+    ...slides('home-slides', [
+      ['banner-fresh', TO.vegetables],
+      ['banner-household', TO.home],
+    ]),
+    ...slides('home-pictures', [
+      ['product-mangoes', TO.mangoes],
+      ['product-lamp-lit', TO.lamp],
+    ]),
+    ...chosen('home-favourites', ['mangoes', 'tomatoes', 'assam-tea', 'croissants', 'table-lamp']),
+    ...chosen('home-breakfast', ['milk', 'white-bread', 'strawberry-jam']),
+    ...chosen('gift-ideas', ['breakfast-box', 'table-lamp', 'cushion']),
+    'widgets/home-categories': {
+      categoryList: [
+        'fruit-vegetables',
+        'grocery',
+        'bakery',
+        'kitchen',
+        'home',
+        'clothing',
+        'services',
+      ],
+    },
+    'widgets/home-brands': { brandList: ['green-field', 'daily-oven', 'hearth', 'loom'] },
+    'widgets/home-services': { serviceList: ['knife-sharpening', 'garden-help'] },
+    'widgets/home-vendors': { vendorsList: ['vikram', 'hill-farm'] },
+    'widgets/home-kitchen': {
+      coverImage: widePicture('widgets/home-kitchen/cover.png', 'product-pizza'),
+      description: '<p>Pizza and rolls, hot at your door in 40 minutes.</p>',
+    },
+    'widgets/home-video': {
+      coverImage: widePicture('widgets/home-video/cover.png', 'banner-fresh'),
+      description: '<p>One morning at the market, in two minutes.</p>',
+      videoID: VIDEO,
+    },
+    'widgets/home-text': {
+      description:
+        '<p>We deliver every day from 9 to 20. Empty bottles and boxes? <b>Give them to the driver.</b></p>',
+    },
+    'widgets/gift-text': {
+      description: '<p>Wrapped by hand, with a card if you like. Tell us in the comment.</p>',
+    },
+    'widgets/home-document': {
+      coverImage: widePicture('widgets/home-document/cover.png', 'product-breakfast-box'),
+      description: '<p>All baskets and their prices.</p>',
+      btnTxt: 'Open the list',
+      pdfUrl: new Drawing('widgets/home-document/price-list.pdf', 'price-list.pdf'),
+    },
+    'widgets/home-form': {
+      formTitle: 'What should we have in the shop?',
+      banner: picture('widgets/home-form/banner.png', 'banner-household'),
+      fields: [
+        { name: 'Your wish', type: 'textarea', required: true, options: [] },
+        {
+          name: 'Department',
+          type: 'select',
+          required: true,
+          options: ['Food', 'Home', 'Clothing', 'Something else'],
+        },
+        { name: 'Needed by', type: 'date', required: false, options: [] },
+        { name: 'Picture', type: 'document', required: false, options: [] },
+      ],
+      allowMultiple: true,
+    },
+  };
+}
+
+function promotions(calendar: Calendar): Records {
+  const all = products(calendar);
+  const slide = (art: string, index: number, target: Fields): Records => ({
+    [`features/banners/images/image${index}`]: {
+      active: true,
+      org: picture(`banners/images/image${index}/image${index}.png`, art).url,
+      link: target,
+      uploadedAt: calendar.day(-7),
+    },
+  });
+  const offer = (
+    id: string,
+    position: number,
+    name: string,
+    description: string,
+    art: string,
+    target: Fields,
+  ): Records => ({
+    [`offers/${id}`]: {
+      name,
+      description,
+      images: [picture(`offers/${id}/images/${id}.png`, art)],
+      sortedAt: calendar.day(-position),
+      link: { link: target },
+    },
+  });
+  return {
+    'features/banners': { isActive: true },
+    ...slide('banner-household', 1, TO.lamp),
+    ...slide('banner-fresh', 2, TO.vegetables),
+    ...slide('product-flowers', 3, TO.friends),
+    'features/bestsellers': { isActive: true },
+    ...Object.fromEntries(
+      ['mangoes', 'bananas', 'basmati-rice', 'assam-tea', 'table-lamp'].map((id, position) => [
+        `features/bestsellers/products/${id}`,
+        { data: all[id], sortedAt: calendar.day(-position) },
+      ]),
+    ),
+    ...offer(
+      'tea-time',
+      0,
+      'Tea time',
+      '<p>10 % off Assam tea, for three days.</p>',
+      'product-tea',
+      link('product', 'assam-tea', 'Assam tea 250 g'),
+    ),
+    ...offer(
+      'clean-home',
+      1,
+      'Clean home',
+      '<p>Everything for the house, up to 20 % off.</p>',
+      'banner-household',
+      TO.home,
+    ),
+    ...offer(
+      'bring-a-friend',
+      2,
+      'Bring a friend',
+      '<p>50 for your friend, 30 for you.</p>',
+      'product-flowers',
+      TO.friends,
+    ),
+    'features/promoPopup': {
+      active: true,
+      banner: picture('promo/popup-1.png', 'product-mangoes'),
+      link: TO.mangoes,
+    },
+    'features/promoVideo': {
+      active: true,
+      thumbnail: picture('promo/video-1.png', 'banner-fresh'),
+      videoId: VIDEO,
+    },
+  };
+}

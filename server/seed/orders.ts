@@ -1,0 +1,392 @@
+// One order of Meera's or Rahul's for everything that can become of an order.
+import { checkoutPrices, goodsValue, rounded, taxInside } from '../../common/money.ts';
+import { paymentFee } from '../../common/payment.ts';
+import type { Fields } from '../db.ts';
+import { type Line, line } from './lines.ts';
+import { ADDRESSES, type Customer, nameOf } from './people.ts';
+import { type Calendar, picture, type Records } from './sample.ts';
+import { DELIVERY, FEES, PACKING, STORE_ADDRESS } from './settings.ts';
+
+interface Order {
+  customer: Customer;
+  status: string;
+  createdAt: Date;
+  address: (typeof ADDRESSES)[keyof typeof ADDRESSES];
+  lines: Line[];
+  paidBy?: 'cash' | 'razorpay';
+  pickup?: boolean;
+  /** What only this order has; a function gets the order's total. */
+  more?: Fields | ((total: number) => Fields);
+}
+
+/** How an order came to its status, with the hours from one step to the next. */
+const WAYS: Record<string, [status: string, hours: number][]> = {
+  Pending: [['Pending', 0]],
+  Rejected: [
+    ['Pending', 0],
+    ['Rejected', 2],
+  ],
+  Cancelled: [
+    ['Pending', 0],
+    ['Cancelled', 0.25],
+  ],
+  Confirmed: [
+    ['Pending', 0],
+    ['Confirmed', 0.5],
+  ],
+  Dispatched: [
+    ['Pending', 0],
+    ['Confirmed', 0.5],
+    ['Dispatched', 3],
+  ],
+  Delivered: [
+    ['Pending', 0],
+    ['Confirmed', 0.5],
+    ['Dispatched', 3],
+    ['Delivered', 4],
+  ],
+};
+
+/** The oldest comes first, so that it gets the first number. */
+function list(calendar: Calendar): Record<string, Order> {
+  const of = (id: string, quantity: number, label?: string) => line(calendar, id, quantity, label);
+  const { home, parents, stall } = ADDRESSES;
+  const minutesAgo = (minutes: number) => new Date(calendar.now.getTime() - minutes * 60_000);
+  return {
+    returned: {
+      customer: 'meera',
+      status: 'Delivered',
+      createdAt: calendar.day(-40),
+      address: home,
+      lines: [of('sunflower-oil', 1), of('ground-coffee', 1)],
+      paidBy: 'cash',
+    },
+    rated: {
+      customer: 'meera',
+      status: 'Delivered',
+      createdAt: calendar.day(-30),
+      address: home,
+      lines: [
+        { ...of('table-lamp', 1), rating: 5 },
+        { ...of('assam-tea', 1), rating: 5 },
+      ],
+      paidBy: 'razorpay',
+      more: {
+        rating: {
+          rating: 5,
+          review: 'Quick, and everything well wrapped.',
+          photos: [picture('orders/rated/rating/images/lamp.png', 'product-lamp-lit')],
+          createdAt: calendar.day(-29),
+        },
+      },
+    },
+    cancelled: {
+      customer: 'meera',
+      status: 'Cancelled',
+      createdAt: calendar.day(-20),
+      address: home,
+      lines: [of('croissants', 2)],
+      more: { cancelData: { reason: 'Ordered twice by mistake', by: 'Meera (User)' } },
+    },
+    rejected: {
+      customer: 'rahul',
+      status: 'Rejected',
+      createdAt: calendar.day(-15),
+      address: stall,
+      lines: [of('mangoes', 20)],
+    },
+    resold: {
+      customer: 'rahul',
+      status: 'Delivered',
+      createdAt: calendar.day(-12),
+      address: stall,
+      lines: [of('basmati-rice', 2, '5 kg')],
+      paidBy: 'cash',
+      more: { customerGstNo: '07BBBBB1111B1Z2', resale: resale(calendar) },
+    },
+    delivered: {
+      customer: 'meera',
+      status: 'Delivered',
+      createdAt: calendar.day(-8),
+      address: home,
+      lines: [of('basmati-rice', 1, '5 kg'), of('bananas', 1, '6')],
+      paidBy: 'cash',
+    },
+    quotation: {
+      customer: 'meera',
+      status: 'Pending',
+      createdAt: calendar.day(-3),
+      address: home,
+      lines: [of('wedding-flowers', 1)],
+      // Nothing has a price yet.
+      more: {
+        extraChargeOnOrder: { name: '', charge: 0 },
+        delivery: 0,
+        deliveryGstObj: { value: 0, total: 0 },
+        defaultGst: 0,
+        totalAmountToPaid: 0,
+        orderType: 'quotation',
+        metaData: {
+          source: 'manual',
+          orderBy: { role: 'admin', id: 'anita', name: 'Anita' },
+          device: 'android',
+        },
+      },
+    },
+    pickup: {
+      customer: 'meera',
+      status: 'Confirmed',
+      createdAt: calendar.day(-2, 10),
+      address: home,
+      lines: [of('breakfast-box', 1)],
+      paidBy: 'cash',
+      pickup: true,
+    },
+    vendor: {
+      customer: 'meera',
+      status: 'Confirmed',
+      createdAt: calendar.day(-2, 15),
+      address: parents,
+      lines: [of('strawberry-jam', 2), of('white-bread', 1)],
+      paidBy: 'cash',
+    },
+    dispatched: {
+      customer: 'meera',
+      status: 'Dispatched',
+      createdAt: calendar.day(-1, 9),
+      address: home,
+      lines: [of('milk', 2), of('white-bread', 1), of('tomatoes', 1, '1 kg')],
+      paidBy: 'cash',
+      more: {
+        deliveryAgentId: 'dev',
+        deliveryStatus: 'inProgress',
+        label: 'Morning route',
+        message: 'Dev is on his way.',
+      },
+    },
+    unavailable: {
+      customer: 'meera',
+      status: 'Confirmed',
+      createdAt: calendar.day(-1, 17),
+      address: home,
+      lines: [of('sunflower-oil', 1), of('croissants', 2)],
+      paidBy: 'cash',
+      // One of the two packs of croissants was sold out.
+      more: (total) => ({
+        deliveryAgentId: 'dev',
+        deliveryStatus: 'notStarted',
+        label: 'Evening route',
+        unavailable: { 1: 1 },
+        unavailablePrice: 99,
+        totalAmountToPaid: total - 99,
+        payment: { completed: false, mode: 'cash', details: { amount: total - 99 } },
+      }),
+    },
+    scheduled: {
+      customer: 'meera',
+      status: 'Confirmed',
+      createdAt: minutesAgo(200),
+      address: home,
+      lines: [of('assam-tea', 1), of('milk', 3)],
+      paidBy: 'cash',
+      more: {
+        scheduledDate: calendar.day(1),
+        scheduledTime: { start: '04:00 PM', end: '08:00 PM' },
+      },
+    },
+    failed: {
+      customer: 'meera',
+      status: 'Pending',
+      createdAt: minutesAgo(100),
+      address: home,
+      lines: [of('cotton-shirt', 1, 'M')],
+      more: {
+        autoConfirmOrder: true,
+        payment: { completed: false, mode: 'razorpay', details: null, status: 'failed' },
+        extraChargeOnPayment: { charge: 0 },
+      },
+    },
+    pending: {
+      customer: 'meera',
+      status: 'Pending',
+      createdAt: minutesAgo(40),
+      address: home,
+      lines: [of('bananas', 1, '12'), of('assam-tea', 2)],
+    },
+  };
+}
+
+export function orders(calendar: Calendar): Records {
+  const records: Records = {};
+  for (const [id, order] of Object.entries(list(calendar))) {
+    const prices = priced(order);
+    const total = prices.totalAmountToPaid;
+    const paid = order.status === 'Delivered';
+    records[`orders/${id}`] = {
+      orderId: null,
+      userId: order.customer,
+      userName: nameOf(order.customer),
+      msgId: `order-${id}`,
+      region: '',
+      vendorId: '',
+      createdAt: order.createdAt,
+      status: order.status,
+      autoConfirmOrder: false,
+      // These goods had left the shelves before the sample stock was counted.
+      metaData: { source: 'app', device: 'android', inventoryManaged: true },
+      discount: 0,
+      address: { ...order.address, createdAt: order.createdAt },
+      billingAddress: { ...order.address, createdAt: order.createdAt },
+      customerGstNo: '',
+      ...(order.address.lat !== null &&
+        !order.pickup && {
+          deliveryLatLng: { lat: order.address.lat, lng: order.address.lng },
+        }),
+      ...prices,
+      couponDiscount: 0,
+      couponId: '',
+      couponName: '',
+      membershipDiscount: 0,
+      walletAmount: 0,
+      cashbackAmount: 0,
+      unavailable: {},
+      unavailablePrice: 0,
+      storePickupObj: order.pickup ? { charges: 20, storeAddress: STORE_ADDRESS } : {},
+      scheduledDate: '',
+      scheduledTime: '',
+      estimatedDeliveryTime: '',
+      uploadedDoc: { name: '', uploads: [] },
+      timeline: timeline(order),
+      payment: order.paidBy
+        ? {
+            completed: paid,
+            mode: order.paidBy,
+            details:
+              order.paidBy === 'cash' ? { amount: total } : { paymentId: `pay_sandbox_${id}` },
+            ...(order.paidBy === 'razorpay' && { status: 'completed' }),
+          }
+        : { completed: false, mode: null, details: null },
+      ...(typeof order.more === 'function' ? order.more(total) : order.more),
+    };
+    records[`ledger/${id}`] = {
+      wallet: 0,
+      cashback: 0,
+      online: order.paidBy === 'razorpay' ? total : 0,
+      ...(order.paidBy === 'razorpay' && { mode: 'razorpay', ref: `pay_sandbox_${id}` }),
+      refunded: 0,
+      stock: [],
+    };
+  }
+  return { ...records, ...thread(calendar) };
+}
+
+/** An order can only be returned after it was delivered, with its invoice made. */
+export const giveBack = (calendar: Calendar) => ({
+  path: 'orders/returned',
+  changes: { status: 'Returned', 'timeline.Returned': { time: calendar.day(-36, 0) } },
+});
+
+/** The visible number that the order gets. */
+export const numberOf = (calendar: Calendar, id: string): number =>
+  1001 + Object.keys(list(calendar)).indexOf(id);
+
+function timeline(order: Order) {
+  let time = order.createdAt.getTime();
+  return Object.fromEntries(
+    WAYS[order.status].map(([status, hours]) => {
+      time += hours * 3_600_000;
+      return [status, { time: new Date(time) }];
+    }),
+  );
+}
+
+/** What the checkout and the payment screen have written about the money. */
+function priced({ lines, address, pickup, paidBy }: Order) {
+  const prices = checkoutPrices(lines, {
+    taxed: true,
+    extraCharge: PACKING,
+    delivery: DELIVERY,
+    destination: address,
+  });
+  const { value } = prices.deliveryGstObj;
+  const brought = prices.delivery.deliveryCost;
+  const carriage = pickup ? Number(DELIVERY.storePickupCharges) : brought;
+  const carriageTax = taxInside(carriage, value);
+  const toPay = prices.totalPayable - brought + carriage;
+  const fee = paymentFee(paidBy && FEES[paidBy], toPay, lines, true);
+  return {
+    products: prices.products.map((item) => ({
+      id: item.productId,
+      ...item,
+      couponDiscount: 0,
+      membershipDiscount: 0,
+    })),
+    totalMrp: prices.totalMrp,
+    discountOnMrp: prices.discountOnMrp,
+    productsPrice: goodsValue(lines, true),
+    totalAddonsPrice: 0,
+    extraChargeOnOrder: { name: prices.extraChargeName, charge: prices.extraCharge },
+    extraChargeOnPayment: { name: fee.name, charge: fee.charge },
+    delivery: pickup ? 0 : brought,
+    deliveryGstObj: {
+      value,
+      total: carriageTax,
+      extraChargeGst: prices.deliveryGstObj.extraChargeGst + fee.tax,
+    },
+    defaultGst: prices.totalGst - prices.deliveryGstObj.total + carriageTax + fee.tax,
+    totalAmountToPaid: rounded(toPay + fee.charge),
+  };
+}
+
+/** Rahul sells his rice on, each bag for 60 more than he paid. */
+function resale(calendar: Calendar) {
+  const [purchasedAt, resaleAt, quantity, gst] = [640, 700, 2, 5];
+  const tax = taxInside(resaleAt * quantity, gst);
+  return {
+    reseller: { name: 'Rahul', gstNo: '07BBBBB1111B1Z2' },
+    customer: {
+      name: 'Lotus Canteen',
+      gstNo: '',
+      address: {
+        complete: '2 Garden Road',
+        pincode: '110048',
+        city: 'New Delhi',
+        state: 'Delhi',
+        stateCode: '07',
+      },
+    },
+    order: {
+      createdAt: calendar.day(-11),
+      products: [
+        {
+          purchasedAt,
+          resaleAt,
+          gst,
+          gstObj: { value: gst, total: tax, cgst: gst / 2, sgst: gst / 2, igst: gst },
+          quantity,
+        },
+      ],
+      priceDetails: {
+        subtotal: resaleAt * quantity - tax,
+        gst: tax,
+        resaleAt: resaleAt * quantity,
+        purchasedAt: purchasedAt * quantity,
+        profit: (resaleAt - purchasedAt) * quantity,
+      },
+      invoice: { status: '', url: '' },
+    },
+  };
+}
+
+/** What Meera and the store wrote about the order that is on its way. */
+const thread = (calendar: Calendar): Records =>
+  Object.fromEntries(
+    [
+      ['user', 'Please ring twice, the bell is quiet.'],
+      ['admin', 'We will. Dev leaves the shop in ten minutes.'],
+      ['user', 'Thank you!'],
+    ].map(([author, msg], position) => [
+      `orders/dispatched/messages/${position + 1}`,
+      { createdAt: calendar.day(-1, 11 + position / 10), author, msg, userId: 'meera' },
+    ]),
+  );

@@ -1,0 +1,78 @@
+import { makeBookingInvoice } from '../bookings/invoice.ts';
+import { registerParcel } from '../bookings/parcels.ts';
+import { checkPayment, type Paid, settleNote } from '../bookings/payment.ts';
+import { deliveryDays, type Subscription } from '../bookings/subscriptions.ts';
+import type { Doc } from '../db.ts';
+import { nextNumber } from '../orders/register.ts';
+import type { Step } from './step.ts';
+
+/** Gives a new document its number, behind a letter, and the time at which it came. */
+const numbered = (on: string, field: string, letter: string): Step => ({
+  on,
+  async run(host, { after }) {
+    if (!after || after.data[field]) return;
+    await host.db.transaction(async (documents) => {
+      const now = await documents.get(after.path);
+      const next = await nextNumber(documents, on.split('/')[0]!);
+      if (!now || now.data[field]) return;
+      next.take();
+      const createdAt = now.data['createdAt'] ?? host.now();
+      documents.update(after.path, { [field]: `${letter}${next.number}`, createdAt });
+    });
+  },
+});
+
+const bookingPayment: Step = {
+  on: 'bookings/{id}',
+  async run(host, { before, after, by }) {
+    if (!after) return;
+    const { status, user, item, payment } = after.data as unknown as Paid;
+    const isUnpaid = item?.allowPayment === true && !payment?.mode;
+    if (before && by === user?.id && status === 'accepted' && isUnpaid) {
+      await host.db.update(after.path, { status: 'pending' });
+      return;
+    }
+    await checkPayment(host, after.path);
+    await makeBookingInvoice(host, after.id);
+  },
+};
+
+const paymentNote: Step = {
+  on: 'payment/history/payments/{id}',
+  async run(host, { before, after, by }) {
+    if (before || !after || by !== after.data['userId']) return;
+    await settleNote(host, after as unknown as Doc<Parameters<typeof settleNote>[1]['data']>);
+  },
+};
+
+const newSubscription: Step = {
+  on: 'subscriptions/{id}',
+  async run(host, { after }) {
+    if (!after || after.data['ordersAt']) return;
+    const subscription = after.data as unknown as Subscription;
+    const { user } = subscription;
+    if (!user) return;
+    await host.db.update(after.path, {
+      userId: user.id,
+      userName: user.name ?? '',
+      orderCreated: 0,
+      ordersAt: deliveryDays(subscription, host.now(), host.zone),
+    });
+  },
+};
+
+const newParcel: Step = {
+  on: 'features/pickDrop/orders/{id}',
+  async run(host, { after }) {
+    if (after && !after.data['orderId']) await registerParcel(host, after.id);
+  },
+};
+
+export const bookingSteps: Step[] = [
+  numbered('bookings/{id}', 'bookingId', 'B'),
+  numbered('appointments/{id}', 'appointmentId', 'A'),
+  bookingPayment,
+  paymentNote,
+  newSubscription,
+  newParcel,
+];

@@ -1,0 +1,269 @@
+import { sayTo } from '../chat.ts';
+import type { Doc } from '../db.ts';
+import type { Host } from '../host.ts';
+import { type Order, type Picture, type Product, read, type User } from '../records.ts';
+import { readPlaceRegions, searchRecord } from '../search-record.ts';
+import type { Change, Step } from './step.ts';
+
+interface CatalogueProduct extends Product {
+  dynamicLink?: string;
+  vendorName?: string;
+  options?: Option[];
+}
+
+interface Option {
+  optionId: string;
+  color: unknown;
+  coverPic: string;
+}
+
+interface Vendor {
+  name?: string;
+  displayName?: string;
+  phone?: string;
+}
+
+const nameOf = ({ name, displayName }: Vendor) => displayName || name || '';
+
+const PRODUCT = 'products/{id}';
+const OPTION = 'products/{id}/options/{option}';
+
+/** The link and the vendor's name stand on the product, where cards read them. */
+const completeProduct: Step = {
+  on: PRODUCT,
+  async run(host, { after }) {
+    if (!after) return;
+    const product = after.data as unknown as CatalogueProduct;
+    const { vendorId } = product;
+    const vendor = vendorId
+      ? await read<Vendor>(host.db, `features/multiVendor/vendors/${vendorId}`)
+      : {};
+    const wanted = {
+      dynamicLink: `${host.publicAddress}/product-details/${after.id}/`,
+      vendorName: nameOf(vendor),
+    };
+    const isComplete =
+      product.dynamicLink === wanted.dynamicLink &&
+      (product.vendorName ?? '') === wanted.vendorName;
+    if (!isComplete && (await host.db.get(after.path))) await host.db.update(after.path, wanted);
+  },
+};
+
+const countProducts: Step = {
+  on: PRODUCT,
+  async run(host, { before, after }) {
+    if (before && after) return;
+    const count = await host.db.count('products');
+    await host.db.set('analytics/products', { count }, { merge: true });
+  },
+};
+
+async function index(host: Host, products: Doc[]): Promise<void> {
+  if (products.length === 0) return;
+  const regions = await readPlaceRegions(host.db);
+  for (const product of products) await host.search.save(searchRecord(product, regions));
+}
+
+const indexed = (on: string): Step => ({
+  on,
+  async run(host, { before, after }) {
+    if (!after) {
+      if (before) await host.search.remove(before.id);
+      return;
+    }
+    // A later write may have changed or deleted it already.
+    const now = await host.db.get(after.path);
+    if (now) await index(host, [now]);
+  },
+});
+
+/** Where a category or brand is sold decides who finds its products. */
+const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({
+  on,
+  async run(host, { before, after }) {
+    const regions = (document?: Doc) => JSON.stringify(document?.data['regionId'] ?? []);
+    if (!before || !after || regions(before) === regions(after)) return;
+    const below = field === 'categories' ? await host.db.query(`${after.path}/subcategories`) : [];
+    const found = new Map<string, Doc>();
+    for (const place of [after, ...below]) {
+      const products = await host.db.query('products', {
+        where: [[field, 'array-contains', place.id]],
+      });
+      for (const product of products) found.set(product.path, product);
+    }
+    const options = await Promise.all(
+      [...found.values()]
+        .filter(({ data }) => (data['options'] as Option[] | undefined)?.length)
+        .map(({ path }) => host.db.query(`${path}/options`)),
+    );
+    await index(host, [...found.values(), ...options.flat()]);
+  },
+});
+
+/** The product's list of its colours. */
+const listOptions: Step = {
+  on: OPTION,
+  async run(host, { params: { id = '', option = '' } }) {
+    await host.db.transaction(async (documents) => {
+      const [product, now] = await Promise.all([
+        documents.get<CatalogueProduct>(`products/${id}`),
+        documents.get<{ color?: unknown; coverPic?: Picture }>(`products/${id}/options/${option}`),
+      ]);
+      if (!product) return;
+      const { options = [] } = product.data;
+      const entry = now && {
+        optionId: option,
+        color: now.data.color ?? '',
+        coverPic: now.data.coverPic?.mob ?? now.data.coverPic?.url ?? '',
+      };
+      const known = options.find(({ optionId }) => optionId === option);
+      if (JSON.stringify(known) === JSON.stringify(entry)) return;
+      const others = options.filter((other) => other !== known);
+      const changed = !entry
+        ? others
+        : known
+          ? options.map((other) => (other === known ? entry : other))
+          : [...options, entry];
+      documents.update(product.path, { options: changed });
+    });
+  },
+};
+
+const isSoldOut = (stock: string | undefined) => stock === '0';
+
+/** Whether something of the product can be had again. */
+function isBack({ before, after }: Change): boolean {
+  if (!before || !after) return false;
+  const [old, now] = [before.data, after.data] as unknown as [Product, Product];
+  const single = isSoldOut(old.productQty) && !isSoldOut(now.productQty);
+  const row = (now.priceList ?? []).some(
+    ({ weight, totalQuantity }) =>
+      !isSoldOut(totalQuantity) &&
+      isSoldOut(old.priceList?.find((other) => other.weight === weight)?.totalQuantity),
+  );
+  return single || row;
+}
+
+/** Tells those who have asked for it, once. */
+const backInStock = (on: string): Step => ({
+  on,
+  async run(host, change) {
+    const { after } = change;
+    if (!after || !isBack(change)) return;
+    const { prodName } = after.data as unknown as Product;
+    for (const request of await host.db.query<{ createdAt?: Date }>(
+      `${after.path}/notifications`,
+    )) {
+      const asked = request.data.createdAt?.getTime() ?? 0;
+      await sayTo(host, request.id, `stock-${after.id}-${asked}`, {
+        message: `${prodName} is back in stock.`,
+        btns: [{ txt: 'View product', task: 'productView' }],
+        productId: change.params['id'],
+      });
+      await host.db.delete(request.path);
+    }
+  },
+});
+
+interface Rating {
+  status?: string;
+  rating: number;
+}
+
+/** Ratings of people who have bought the product are shown. */
+const rated: Step = {
+  on: 'products/{id}/ratings/{uid}',
+  async run(host, { after, params: { id = '', uid = '' } }) {
+    const rating = after && (await host.db.get<Rating>(after.path));
+    if (rating && !rating.data.status && (await hasBought(host, uid, id))) {
+      await host.db.update(rating.path, { status: 'approved' });
+    }
+    await summarise(host, id);
+  },
+};
+
+async function hasBought(host: Host, uid: string, product: string): Promise<boolean> {
+  const orders = await host.db.query<Order>('orders', {
+    where: [
+      ['userId', '==', uid],
+      ['status', '==', 'Delivered'],
+    ],
+  });
+  return orders.some(({ data }) =>
+    data.products.some(
+      ({ productId, parentProductId }) => productId === product || parentProductId === product,
+    ),
+  );
+}
+
+/** Counts, so that a product with thousands of ratings costs as much as one with ten. */
+async function summarise(host: Host, id: string): Promise<void> {
+  const steps = [1, 2, 3, 4, 5];
+  const counts = await Promise.all(
+    steps.map((rating) =>
+      host.db.count(`products/${id}/ratings`, {
+        where: [
+          ['status', '==', 'approved'],
+          ['rating', '==', rating],
+        ],
+      }),
+    ),
+  );
+  const totalRatings = counts.reduce((sum, count) => sum + count, 0);
+  const points = counts.reduce((sum, count, position) => sum + count * steps[position]!, 0);
+  const average = totalRatings > 0 ? Math.round((points / totalRatings) * 10) / 10 : 0;
+  const stars = Object.fromEntries(steps.map((rating, position) => [rating, counts[position]]));
+  const rating = { totalRatings, average, stars };
+  const product = await host.db.get(`products/${id}`);
+  if (!product || JSON.stringify(product.data['rating']) === JSON.stringify(rating)) return;
+  await host.db.update(product.path, { rating });
+}
+
+/** A vendor works under the own uid, which the staff doesn't know when it writes the record. */
+const vendorAccount: Step = {
+  on: 'features/multiVendor/vendors/{id}',
+  async run(host, { before, after }) {
+    if (!after) return;
+    const vendor = after.data as Vendor;
+    const [user] = vendor.phone
+      ? await host.db.query<User>('users', { where: [['phoneNo', '==', vendor.phone]], limit: 1 })
+      : [];
+    if (user && user.id !== after.id && (user.data.role ?? 'user') === 'user') {
+      await host.db.transaction(async (documents) => {
+        const record = await documents.get(after.path);
+        if (!record) return;
+        documents.set(`features/multiVendor/vendors/${user.id}`, record.data);
+        documents.delete(after.path);
+        documents.update(user.path, { role: 'vendor' });
+      });
+      await renameVendor(host, after.id, { vendorId: user.id, vendorName: nameOf(vendor) });
+      return;
+    }
+    if (before && nameOf(before.data as Vendor) !== nameOf(vendor)) {
+      await renameVendor(host, after.id, { vendorName: nameOf(vendor) });
+    }
+  },
+};
+
+async function renameVendor(
+  host: Host,
+  id: string,
+  changes: Record<string, string>,
+): Promise<void> {
+  const products = await host.db.query('products', { where: [['vendorId', '==', id]] });
+  for (const { path } of products) await host.db.update(path, changes);
+}
+
+export const catalogueSteps: Step[] = [
+  completeProduct,
+  countProducts,
+  indexed(PRODUCT),
+  indexed(OPTION),
+  listOptions,
+  backInStock(PRODUCT),
+  backInStock(OPTION),
+  reindexed('categories/{id}', 'categories'),
+  reindexed('brands/{id}', 'brands'),
+  rated,
+  vendorAccount,
+];

@@ -1,0 +1,130 @@
+import { sayTo } from '../chat.ts';
+import type { Host } from '../host.ts';
+import { customers, notify, notifyStaff, type Notice } from '../people.ts';
+import { type Order, read, type StoreSettings, type User } from '../records.ts';
+import type { Step } from './step.ts';
+
+interface Message {
+  type?: string;
+  author?: string;
+  message?: string | null;
+  title?: string;
+  status?: string;
+  orderId?: number;
+  productId?: string;
+  published?: boolean | null;
+}
+
+/** Texts are published at once; pictures when the last of them has arrived. */
+const publish: Step = {
+  on: 'chats/{uid}/messages/{id}',
+  async run(host, { before, after }) {
+    const message = after?.data as Message | undefined;
+    if (before || message?.published !== false || message.type === 'image') return;
+    await host.db.update(after!.path, { published: true });
+  },
+};
+
+const NEWS: Record<string, string> = {
+  PaymentMsg: 'paid',
+  PaymentRequest: 'please pay',
+  deliveryStarted: 'on its way',
+};
+
+function textOf({ type, message, status = '', orderId }: Message): string {
+  if (type === 'order') return `Order ${orderId}: ${NEWS[status] ?? status}`;
+  return message || 'Pictures';
+}
+
+/** Tells the other side, unless it is reading just now. */
+const announce: Step = {
+  on: 'chats/{uid}/messages/{id}',
+  async run(host, { before, after, params: { uid = '' } }) {
+    if (before || !after) return;
+    const message = after.data as Message;
+    const thread = await read<{ name: string; userActive: boolean; adminActive: boolean }>(
+      host.db,
+      `chats/${uid}`,
+    );
+    if (message.author === 'user') {
+      const notice = { title: thread.name ?? '', body: textOf(message) };
+      if (thread.adminActive !== true) await notifyStaff(host, 'admin-home', notice);
+      return;
+    }
+    if (thread.userActive === true && message.type !== 'broadcast') return;
+    await notify(host, uid, await noticeFrom(host, message));
+  },
+};
+
+async function noticeFrom(host: Host, message: Message): Promise<Notice> {
+  const { storeName = '' } = await read<StoreSettings>(host.db, 'settings/store');
+  const { productId, title } = message;
+  const body = textOf(message);
+  if (!productId) return { title: title || storeName, body };
+  const product = await read<{ prodName: string }>(host.db, `products/${productId}`);
+  return {
+    title: storeName,
+    body,
+    link: { type: 'product', id: productId, name: product.prodName ?? '' },
+  };
+}
+
+const orderThread: Step = {
+  on: 'orders/{order}/messages/{id}',
+  async run(host, { before, after, params: { order: orderDocId = '' } }) {
+    if (before || !after) return;
+    const { author, msg } = after.data as { author: string; msg: string };
+    const { orderId: id, userId } = await read<Order>(host.db, `orders/${orderDocId}`);
+    if (!userId) return;
+    const notice = {
+      title: `Order ${id}`,
+      body: msg,
+      link: { type: 'order_chat', id, orderDocId, userId, author },
+    };
+    if (author === 'user') await notifyStaff(host, 'admin-home', notice);
+    else await notify(host, userId, notice);
+  },
+};
+
+/** An agent hears of every order that is theirs or could be. */
+const agentOrders: Step = {
+  on: 'orders/{id}',
+  async run(host, { before, after }) {
+    const order = after?.data as Order | undefined;
+    const agent = order?.deliveryAgentId;
+    if (!agent || agent === (before?.data as Order | undefined)?.deliveryAgentId) return;
+    const { orderId, address } = await read<Order>(host.db, after!.path);
+    await notify(host, agent, { title: `Order ${orderId}`, body: address?.address ?? '' });
+  },
+};
+
+const agentOffers: Step = {
+  on: 'users/{uid}/nearbyOrders/{id}',
+  async run(host, { before, after, params: { uid = '', id = '' } }) {
+    if (before || !after) return;
+    const { orderId, address } = await read<Order>(host.db, `orders/${id}`);
+    await notify(host, uid, { title: `Order ${orderId}`, body: address?.address ?? '' });
+  },
+};
+
+const broadcast: Step = {
+  on: 'broadcast/{id}',
+  async run(host, { before, after }) {
+    if (before || !after) return;
+    const { title, message, images, createdAt } = after.data;
+    for (const uid of await customers(host)) {
+      const user = await read<User>(host.db, `users/${uid}`);
+      if (user.active === false) continue;
+      await sayTo(host, uid, after.id, { type: 'broadcast', title, message, images, createdAt });
+    }
+  },
+};
+
+export const chatSteps: Step[] = [
+  publish,
+  announce,
+  orderThread,
+  agentOrders,
+  agentOffers,
+  broadcast,
+];

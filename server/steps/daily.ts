@@ -1,0 +1,33 @@
+// The store's work that no write sets off.
+import { deliverSubscriptions, postponePaused } from '../bookings/subscriptions.ts';
+import type { Host } from '../host.ts';
+
+const DAY = 24 * 60 * 60;
+/** A quarter past midnight, in seconds. */
+const START = 15 * 60;
+
+export async function runDaily(host: Host): Promise<void> {
+  await postponePaused(host);
+  await deliverSubscriptions(host);
+}
+
+/** Runs the daily work now, and in every night of the store's own zone; answers how to stop that. */
+export function keepDays(host: Host): () => void {
+  let timer: NodeJS.Timeout;
+  const run = () => {
+    runDaily(host).catch((error: unknown) => host.log(error, 'daily work'));
+    timer = setTimeout(run, secondsToStart(host.now(), host.zone) * 1000);
+    timer.unref();
+  };
+  run();
+  return () => clearTimeout(timer);
+}
+
+export function secondsToStart(now: Date, zone: string): number {
+  const [hours = 0, minutes = 0, seconds = 0] = now
+    .toLocaleTimeString('sv-SE', { timeZone: zone })
+    .split(':')
+    .map(Number);
+  const since = hours * 3600 + minutes * 60 + seconds;
+  return since < START ? START - since : DAY - since + START;
+}

@@ -1,0 +1,129 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Order } from '../records.ts';
+import { openShop, type Shop, TEA } from '../test-shop.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+});
+
+const cash = { completed: false, mode: 'cash', details: null };
+const wallet = async () => (await shop.read<{ wallet: object }>('users/meera'))!.wallet;
+const set = async (changes: object) => {
+  await shop.db.update('orders/o1', { ...changes });
+  await shop.settled();
+};
+
+it('a new order gets its number, code, vendors, time and notice', async () => {
+  await shop.db.set('features/multiVendor/vendors/vikram', { name: 'Pantry', phone: '+91 1' });
+  await shop.db.update('users/meera', { defaultDeliveryAgentId: 'dev' });
+  const products = [TEA, { ...TEA, vendorId: 'vikram' }];
+  await Promise.all([
+    shop.order('o1', { products, status: 'Pending' }),
+    shop.order('o2', { userId: 'rahul' }),
+  ]);
+  const [first, second] = await Promise.all(
+    ['o1', 'o2'].map(async (id) => (await shop.read<Order>(`orders/${id}`))!),
+  );
+  expect(new Set([first!.orderId, second!.orderId])).toEqual(new Set([1001, 1002]));
+  expect(first).toMatchObject({
+    vendorIds: ['vikram'],
+    vendors: [{ id: 'vikram', status: 'notSet', vendor: { name: 'Pantry' } }],
+    deliveryAgentId: 'dev',
+    deliveryStatus: 'notStarted',
+    timeline: { Pending: { time: first!.createdAt } },
+  });
+  expect(first!.products[1]!.vendorStatus).toMatchObject({ id: 'vikram', status: 'notSet' });
+  expect(String(first!.deliveryVerification!.otp)).toMatch(/^\d{4}$/);
+  expect(await shop.read('chats/meera/messages/o1')).toMatchObject({
+    type: 'order',
+    author: 'user',
+    status: 'Pending',
+    orderId: first!.orderId,
+  });
+});
+
+it('the delivery window counts the order, also when it is chosen later', async () => {
+  const slots = [
+    { start: '09:00 AM', end: '12:00 PM', orderCreated: 0 },
+    { start: '12:00 PM', end: '04:00 PM', orderCreated: 3 },
+  ];
+  const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
+  await shop.db.set(day, { slots });
+  const counts = async () =>
+    (await shop.read<{ slots: typeof slots }>(day))!.slots.map((slot) => slot.orderCreated);
+  await shop.order('o1', { scheduledDate: '', scheduledTime: '' });
+  expect(await counts()).toEqual([0, 3]);
+  // It is past midnight in the store then.
+  const scheduledDate = new Date('2026-03-05T20:00:00Z');
+  await set({ scheduledDate, scheduledTime: { start: '12:00 PM', end: '04:00 PM' } });
+  expect(await counts()).toEqual([0, 4]);
+  await set({ scheduledTime: { start: '09:00 AM', end: '12:00 PM' } });
+  expect(await counts()).toEqual([1, 3]);
+  await set({ status: 'Cancelled' });
+  expect(await counts()).toEqual([0, 3]);
+});
+
+it('delivered orders bring the best cashback, so many times', async () => {
+  const rule = { cashback: 20, perUser: 2 };
+  await shop.db.set('settings/wallet/cashbacks/a', { ...rule, orderAmount: 100 });
+  await shop.db.set('settings/wallet/cashbacks/b', { ...rule, orderAmount: 500, cashback: 90 });
+  for (const id of ['o1', 'o2', 'o3']) {
+    await shop.order(id, { payment: cash });
+    for (const status of ['Delivered', 'Dispatched', 'Delivered']) {
+      await shop.db.update(`orders/${id}`, { status });
+      await shop.settled();
+    }
+  }
+  expect(await wallet()).toMatchObject({ balance: 100, cashback: 60 });
+});
+
+it('a membership begins with the order that paid for it, and a second one lengthens it', async () => {
+  const plans = [{ months: 3, price: 299, discountedPrice: 249 }];
+  await shop.db.set('features/membership', { discount: 10, maxDiscount: 50, plans });
+  const plan = { ...TEA, orderType: 'membership', membershipSettings: { plan: plans[0] } };
+  const end = async () =>
+    (await shop.read<{ membership?: { endsAt: Date } }>('users/meera'))!.membership?.endsAt;
+  await shop.order('o1', { products: [plan] });
+  expect(await end()).toBeUndefined();
+  const payment = { completed: true, mode: 'razorpay', details: null };
+  await set({ payment });
+  await set({ status: 'Delivered' });
+  expect(await end()).toEqual(new Date('2026-06-05T06:30:00Z'));
+  await shop.order('o2', { products: [plan], payment });
+  expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
+});
+
+it("after a failed payment the wallet's part stays, and the fee leaves the total", async () => {
+  const waiting = { autoConfirmOrder: true, status: 'Pending' };
+  await shop.order('o1', {
+    ...waiting,
+    totalAmountToPaid: 150,
+    extraChargeOnPayment: { charge: 10, name: 'Fee' },
+  });
+  const argument = { userId: 'meera', orderId: 'o1', walletAmount: 30, cashbackAmount: 0 };
+  await shop.call('payments-updateUserWalletAmount', argument, 'meera');
+  await set({
+    'payment.status': 'failed',
+    walletAmount: 0,
+    cashbackAmount: 0,
+    extraChargeOnPayment: { charge: 0 },
+  });
+  expect(await shop.read('orders/o1')).toMatchObject({ walletAmount: 30, totalAmountToPaid: 140 });
+  expect(await wallet()).toMatchObject({ balance: 70 });
+});
+
+it('items that a paid order lacks are refunded, and not once more when it is cancelled', async () => {
+  await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
+  const txnRes = await shop.paid(140);
+  const order = { orderDocId: 'o1' };
+  await shop.call(
+    'payments-ac_saveOrderPaymentDetails',
+    { order, mode: 'razorpay', txnRes },
+    'meera',
+  );
+  await set({ unavailable: { 0: 1 }, unavailablePrice: 50, totalAmountToPaid: 90 });
+  expect(await wallet()).toMatchObject({ balance: 150 });
+  await set({ status: 'Cancelled' });
+  expect(await wallet()).toMatchObject({ balance: 240 });
+});

@@ -1,0 +1,100 @@
+import type { Host } from '../host.ts';
+import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
+import { bind, isBinding } from '../orders/binding.ts';
+import { countSlot, keepWalletPart, refundUnavailable, takeOffFee } from '../orders/corrections.ts';
+import { giveBack } from '../orders/give-back.ts';
+import { makeInvoice } from '../orders/invoice.ts';
+import { offerOrder, withdrawOffers } from '../orders/offers.ts';
+import { registerOrder } from '../orders/register.ts';
+import { rewardDelivery } from '../orders/rewards.ts';
+import type { Order } from '../records.ts';
+import type { Change, Step } from './step.ts';
+
+/** A step on a written order; deleted ones ask for nothing. */
+const onOrder = (
+  run: (
+    host: Host,
+    id: string,
+    order: Order,
+    before: Order | undefined,
+    change: Change,
+  ) => Promise<void>,
+): Step => ({
+  on: 'orders/{id}',
+  async run(host, change) {
+    const { after, before } = change;
+    if (!after) return;
+    await run(
+      host,
+      after.id,
+      after.data as unknown as Order,
+      before?.data as unknown as Order | undefined,
+      change,
+    );
+  },
+});
+
+const register = onOrder(async (host, id, order, before, { by }) => {
+  // Without a number it is new, or the store was stopped before it could give it one.
+  if (!order.orderId) await registerOrder(host, id, before ? order.userId : by);
+});
+
+const amounts = onOrder(async (host, id, order, before) => {
+  if (!before) return;
+  await takeOffFee(host, id, before, order);
+  const { walletAmount, cashbackAmount } = before;
+  if (order.walletAmount !== walletAmount || order.cashbackAmount !== cashbackAmount) {
+    await keepWalletPart(host, id);
+  }
+  const window = ({ scheduledDate, scheduledTime }: Order) =>
+    JSON.stringify([scheduledDate, scheduledTime]);
+  if (window(order) !== window(before)) await countSlot(host, id);
+});
+
+const STATUSES = [
+  'Pending',
+  'Rejected',
+  'Confirmed',
+  'Cancelled',
+  'Dispatched',
+  'Delivered',
+  'Returned',
+];
+
+const status = onOrder(async (host, id, order, before) => {
+  const isNew = order.status !== before?.status;
+  const isAssigned =
+    Boolean(order.deliveryAgentId) && order.deliveryAgentId !== before?.deliveryAgentId;
+  if (isNew && STATUSES.includes(order.status)) await noteTime(host, id, order.status);
+  const isOver = ['Dispatched', 'Delivered', 'Rejected', 'Cancelled'].includes(order.status);
+  if (before && (isAssigned || (isNew && isOver))) await withdrawOffers(host, id);
+  if (!isNew) return;
+  if (order.status === 'Confirmed') {
+    const numbered = await host.db.get<Order>(`orders/${id}`);
+    if (numbered && !numbered.data.deliveryAgentId) await offerOrder(host, id, numbered.data);
+  }
+  if (order.status === 'Delivered') await rewardDelivery(host, id);
+  if (order.status === 'Rejected' || order.status === 'Cancelled') await giveBack(host, id);
+});
+
+const noteTime = (host: Host, id: string, reached: string) =>
+  host.db.transaction(async (documents) => {
+    const order = await documents.get<Order>(`orders/${id}`);
+    if (!order || order.data.timeline?.[reached]) return;
+    documents.update(order.path, { [`timeline.${reached}`]: { time: host.now() } });
+  });
+
+const papers = onOrder(async (host, id, order, before) => {
+  if (isBinding(order) && !(before && isBinding(before))) await bind(host, id);
+  if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
+  if (order.resale && !before?.resale) await makeResaleBill(host, id);
+});
+
+const unavailable = onOrder(async (host, id, { unavailablePrice: sum = 0, invoice }, before) => {
+  const rise = sum - (before?.unavailablePrice ?? 0);
+  if (!before || rise <= 0) return;
+  await refundUnavailable(host, id, rise, sum);
+  if (invoice) await makeInvoice(host, id);
+});
+
+export const orderSteps: Step[] = [register, amounts, status, papers, unavailable];

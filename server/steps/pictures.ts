@@ -1,0 +1,193 @@
+import type { Doc, Fields } from '../db.ts';
+import type { Host } from '../host.ts';
+import { isCopy, makeCopies, withCopies } from '../pictures.ts';
+import type { Line, Picture } from '../records.ts';
+import type { FileStep, Step } from './step.ts';
+
+type Stored = Required<Picture>;
+type Params = Record<string, string>;
+
+/** Changes a document that may be gone by now. */
+async function change(host: Host, path: string, changes: (document: Doc) => Fields | undefined) {
+  await host.db.transaction(async (documents) => {
+    const document = await documents.get(path);
+    const wanted = document && changes(document);
+    if (wanted) documents.update(path, wanted);
+  });
+}
+
+const onPicture = (
+  onFile: string,
+  complete: (host: Host, params: Params, picture: Stored) => Promise<void>,
+): FileStep => ({
+  onFile,
+  async run(host, { path, params }) {
+    if (isCopy(path)) return;
+    const picture = await makeCopies(host, path);
+    if (picture) await complete(host, params, picture);
+  },
+});
+
+const idOf = ({ file = '' }: Params) => file.replace(/\.[^.]*$/, '');
+
+/** The list with the picture, which stands there once however often its file comes. */
+function added(list: unknown, picture: Fields & Partial<Picture>, key: 'url' | 'imageId' = 'url') {
+  const entries = (list as Fields[] | null | undefined) ?? [];
+  return [...entries.filter((entry) => entry[key] !== picture[key]), picture];
+}
+
+const productPicture = (pathOf: (params: Params) => string) =>
+  async function complete(host: Host, params: Params, picture: Stored): Promise<void> {
+    const imageId = idOf(params);
+    const { mob, thumb } = picture;
+    await change(host, pathOf(params), ({ data }) => {
+      const cover = data['coverPic'] as Fields | undefined;
+      return {
+        images: added(data['images'], { imageId, ...picture }, 'imageId'),
+        ...(cover?.['imageId'] === imageId && { coverPic: { ...cover, mob, thumb } }),
+      };
+    });
+  };
+
+/** One picture in a field of its own. */
+const single = (onFile: string, pathOf: (params: Params) => string, field: string): FileStep =>
+  onPicture(onFile, (host, params, picture) =>
+    change(host, pathOf(params), ({ data }) => ({
+      [field]: { ...(data[field] as Fields | undefined), ...picture },
+    })),
+  );
+
+/** One picture more in a list. */
+const oneMore = (
+  onFile: string,
+  pathOf: (params: Params) => string,
+  field: string,
+  names: (keyof Stored)[],
+): FileStep =>
+  onPicture(onFile, (host, params, picture) =>
+    change(host, pathOf(params), ({ data }) => {
+      const list = field
+        .split('.')
+        .reduce<unknown>((value, name) => (value as Fields)?.[name], data);
+      const entry = Object.fromEntries(names.map((name) => [name, picture[name]]));
+      return { [field]: added(list, entry) };
+    }),
+  );
+
+const subcategory = ({ category, id }: Params) => `categories/${category}/subcategories/${id}`;
+
+const chatPicture = onPicture(
+  'chats/{uid}/messages/{id}/images/{file}',
+  (host, { uid, id }, picture) =>
+    change(host, `chats/${uid}/messages/${id}`, ({ data }) => {
+      const images = added(data['images'], picture);
+      const isLast = images.length >= Number(data['imageCount'] ?? 1);
+      return { images, ...(isLast && { published: true }) };
+    }),
+);
+
+const commentPicture = onPicture(
+  'ordersCommentImgs/{id}/images/{product}/{file}',
+  (host, { id, product }, picture) =>
+    change(host, `orders/${id}`, ({ data }) => ({
+      products: (data['products'] as Line[]).map((line) =>
+        line.productId === product
+          ? { ...line, commentImgs: added(line.commentImgs, { ...picture }) }
+          : line,
+      ),
+    })),
+);
+
+const slide = onPicture('banners/images/{slide}/{file}', (host, { slide: name }, { url }) =>
+  change(host, `features/banners/images/${name}`, () => ({ org: url })),
+);
+
+/** Where the app writes a picture's address itself, the copies are added beside it. */
+const FIELDS = ['coverPic', 'image', 'banner', 'thumbnail', 'images'];
+
+async function addCopies(host: Host, path: string): Promise<void> {
+  const record = await host.db.get(path);
+  if (!record) return;
+  const missing = FIELDS.flatMap(
+    (field) => (record.data[field] as Picture | Picture[] | null) ?? [],
+  ).filter((picture) => picture?.url && !picture.mob);
+  const found = new Map<string, Picture>();
+  for (const picture of missing) {
+    const whole = await withCopies(host, picture);
+    if (whole) found.set(picture.url, whole);
+  }
+  if (found.size === 0) return;
+  const completed = <T>(picture: T): T => {
+    const copies = found.get((picture as Picture | null)?.url ?? '');
+    return copies ? { ...picture, mob: copies.mob, thumb: copies.thumb } : picture;
+  };
+  await change(host, path, ({ data }) =>
+    Object.fromEntries(
+      FIELDS.filter((field) => data[field]).map((field) => {
+        const value = data[field];
+        return [field, Array.isArray(value) ? value.map(completed) : completed(value)];
+      }),
+    ),
+  );
+}
+
+const beside = (onFile: string, pathOf: (params: Params) => string): FileStep =>
+  onPicture(onFile, (host, params) => addCopies(host, pathOf(params)));
+
+const withPictures = (on: string): Step => ({
+  on,
+  async run(host, { after }) {
+    if (after) await addCopies(host, after.path);
+  },
+});
+
+export const pictureSteps: (Step | FileStep)[] = [
+  onPicture(
+    'products/{id}/images/{file}',
+    productPicture(({ id }) => `products/${id}`),
+  ),
+  onPicture(
+    'productOptions/{id}/options/{option}/images/{file}',
+    productPicture(({ id, option }) => `products/${id}/options/${option}`),
+  ),
+  single('categories/{id}/image/{file}', ({ id }) => `categories/${id}`, 'image'),
+  single('categoriesBanner/{id}/image/{file}', ({ id }) => `categories/${id}`, 'banner'),
+  single('subcategories/{category}/image/{id}/{file}', subcategory, 'image'),
+  single('subCategoriesBanner/{category}/banner/{id}/{file}', subcategory, 'banner'),
+  single('brands/{id}/image/{file}', ({ id }) => `brands/${id}`, 'image'),
+  single('brandsBanner/{id}/image/{file}', ({ id }) => `brands/${id}`, 'banner'),
+  slide,
+  beside('offers/{id}/images/{file}', ({ id }) => `offers/${id}`),
+  beside('feedbacks/{id}/images/{file}', ({ id }) => `feedbacks/${id}`),
+  beside('services/{id}/banner/{file}', ({ id }) => `services/${id}`),
+  beside('promo/{file}', ({ file = '' }) =>
+    file.startsWith('popup') ? 'features/promoPopup' : 'features/promoVideo',
+  ),
+  oneMore(
+    'serviceRequests/{id}/images/{file}',
+    ({ id }) => `serviceRequests/${id}`,
+    'attachments',
+    ['url', 'mob'],
+  ),
+  chatPicture,
+  commentPicture,
+  oneMore('orders/{id}/rating/images/{file}', ({ id }) => `orders/${id}`, 'rating.photos', [
+    'url',
+    'thumb',
+  ]),
+  oneMore(
+    'productRatings/{id}/{uid}/images/{file}',
+    ({ id, uid }) => `products/${id}/ratings/${uid}`,
+    'photos',
+    ['url', 'thumb'],
+  ),
+  ...[
+    'products/{id}',
+    'products/{id}/options/{option}',
+    'categories/{id}',
+    'services/{id}',
+    'offers/{id}',
+    'feedbacks/{id}',
+    'features/{name}',
+  ].map(withPictures),
+];

@@ -1,0 +1,28 @@
+import type { Doc, Fields } from '../db.ts';
+import type { Host } from '../host.ts';
+
+export interface Change {
+  /** The names in the step's path, such as `uid` of `users/{uid}`. */
+  params: Record<string, string>;
+  path: string;
+  before?: Doc<Fields>;
+  after?: Doc<Fields>;
+  /** Who wrote: a person's uid, or undefined for the store itself. */
+  by?: string;
+}
+
+/** What the store does by itself after a document was written; it must change nothing when there is nothing to do. */
+export interface Step {
+  /** For instance `orders/{id}`. */
+  on: string;
+  run(host: Host, change: Change): Promise<void>;
+}
+
+export interface FileStep {
+  /** For instance `products/{id}/images/{file}`. */
+  onFile: string;
+  run(
+    host: Host,
+    file: { path: string; params: Record<string, string>; contentType: string },
+  ): Promise<void>;
+}

@@ -1,0 +1,200 @@
+import sharp from 'sharp';
+import { beforeEach, expect, it } from 'vitest';
+import { openShop, type Shop, TEA } from '../test-shop.ts';
+import { runDaily, secondsToStart } from './daily.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+});
+
+const wallet = async (uid: string) => (await shop.read<{ wallet: object }>(`users/${uid}`))!.wallet;
+
+it('a new customer is welcomed, and the one who invited them is thanked', async () => {
+  await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });
+  const terms = { active: true, friendCashback: 50, referrerCashback: 30, cashbackCount: 1 };
+  await shop.db.set('settings/referral', terms);
+  for (const uid of ['friend', 'other']) {
+    shop.writeAs(uid, `users/${uid}`, { name: uid, role: 'user', referrer: { userId: 'rahul' } });
+  }
+  await shop.settled();
+  expect(await wallet('friend')).toEqual({ balance: 25, cashback: 50 });
+  expect(await wallet('rahul')).toEqual({ balance: 0, cashback: 30 });
+  expect(await shop.read('chats/friend')).toMatchObject({ name: 'friend', unreadMsgs: 0 });
+  expect(await shop.read('analytics/users')).toEqual({ count: 8 });
+});
+
+it.each([
+  ['a farewell', 'meera', true, undefined, ''],
+  ['a ban', 'anita', false, { disabled: true }, 'Meera'],
+  ['a ban that takes the data', 'anita', true, { disabled: true }, ''],
+  ["a stranger's mark", 'rahul', true, { disabled: false }, 'Meera'],
+])('%s', async (_, by, deleteData, account, name) => {
+  await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
+  await shop.db.set('users/meera/addresses/home', { city: 'New Delhi' });
+  shop.writeAs(by, 'block/meera', { deleteData });
+  await shop.settled();
+  const found = await shop.accounts.find('meera');
+  expect(found && { disabled: found.disabled }).toEqual(account);
+  expect(await shop.read('users/meera')).toMatchObject({ name });
+  expect(await shop.db.query('users/meera/addresses')).toHaveLength(name ? 1 : 0);
+});
+
+it('who asked for a sold-out product is told once when it is back', async () => {
+  await shop.db.update('products/tea', { productQty: '0' });
+  await shop.db.set('products/tea/notifications/meera', { createdAt: shop.now() });
+  await shop.settled();
+  for (const productQty of ['4', '0', '2']) await shop.db.update('products/tea', { productQty });
+  await shop.settled();
+  const messages = await shop.db.query('chats/meera/messages');
+  expect(messages.map(({ data }) => data['message'])).toEqual(['Tea is back in stock.']);
+});
+
+it('a rating counts when its writer has bought the product', async () => {
+  await shop.order('o1', { status: 'Delivered' });
+  shop.writeAs('meera', 'products/tea/ratings/meera', { rating: 4 });
+  shop.writeAs('rahul', 'products/tea/ratings/rahul', { rating: 1 });
+  await shop.settled();
+  expect(await shop.read('products/tea')).toMatchObject({
+    rating: { totalRatings: 1, average: 4, stars: { 1: 0, 4: 1 } },
+  });
+});
+
+it("a vendor's record moves to the person who has its number", async () => {
+  await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 Rahul' });
+  await shop.db.set('features/multiVendor/vendors/x', { name: 'Not staff', phone: '+91 Anita' });
+  await shop.settled();
+  const vendors = await shop.db.query('features/multiVendor/vendors');
+  expect(vendors.map(({ id }) => id)).toEqual(['rahul', 'x']);
+  expect(await shop.read('users/rahul')).toMatchObject({ role: 'vendor' });
+  expect(await shop.read('users/anita')).toMatchObject({ role: 'admin' });
+});
+
+async function upload(path: string, bytes?: Buffer): Promise<void> {
+  const create = { width: 1600, height: 800, channels: 4, background: '#2e7d32' } as const;
+  await shop.files.write(path, bytes ?? (await sharp({ create }).png().toBuffer()), 'image/png');
+  shop.background.uploaded({ path, contentType: 'image/png' });
+  await shop.settled();
+}
+
+it('an uploaded picture gets its copies and its place', async () => {
+  await shop.db.update('products/tea', { coverPic: { imageId: 'm1', url: 'later' } });
+  await upload('products/tea/images/m1.png');
+  await upload('products/tea/images/m1.png');
+  const { images, coverPic } = (await shop.read<{ images: object[]; coverPic: object }>(
+    'products/tea',
+  ))!;
+  expect(images).toHaveLength(1);
+  const url = expect.stringContaining('m1.png') as string;
+  const mob = expect.stringContaining('m1_mob.jpg') as string;
+  expect(images[0]).toMatchObject({ imageId: 'm1', url, mob });
+  expect(coverPic).toMatchObject({ url: 'later', mob });
+  const thumb = await shop.files.read('products/tea/images/m1_thumb.jpg');
+  expect(await sharp(thumb!.bytes).metadata()).toMatchObject({ width: 400, height: 200 });
+});
+
+it('a message with pictures is published with the last of them', async () => {
+  const message = { type: 'image', author: 'user', published: false, images: null, imageCount: 2 };
+  shop.writeAs('meera', 'chats/meera/messages/p', message);
+  await upload('chats/meera/messages/p/images/1.png');
+  expect(await shop.read('chats/meera/messages/p')).toMatchObject({ published: false });
+  await upload('chats/meera/messages/p/images/2.png');
+  const published = await shop.read<{ images: object[] }>('chats/meera/messages/p');
+  expect(published).toMatchObject({ published: true });
+  expect(published!.images).toHaveLength(2);
+});
+
+const booking = {
+  item: { id: 'tea', price: 50, allowPayment: true },
+  user: { id: 'meera', name: 'Meera' },
+  status: 'pending',
+  payment: { required: true },
+};
+
+it.each([
+  ['from the wallet', { walletAmount: 50 }, 'accepted', 50],
+  ['with less than it costs', { walletAmount: 20 }, 'pending', 100],
+  ['with more than there is', { walletAmount: 101 }, 'pending', 100],
+  ['with words alone', undefined, 'pending', 100],
+])('a booking is paid %s', async (_, note, status, balance) => {
+  shop.writeAs('meera', 'bookings/b1', booking);
+  const entry = { userId: 'meera', mode: 'wallet', orderId: 'b1', type: 'bookings', ...note };
+  if (note) shop.writeAs('meera', 'payment/history/payments/n1', entry);
+  await shop.settled();
+  const payment = { completed: true, mode: 'wallet', status: 'completed' };
+  shop.writeAs('meera', 'bookings/b1', { ...booking, status: 'accepted', payment });
+  await shop.settled();
+  // A price that rises later takes nothing back.
+  await shop.db.update('products/tea', { prodPrice: 80 });
+  await shop.db.update('bookings/b1', { note: 'By the window' });
+  await shop.settled();
+  const paid = status === 'accepted';
+  expect(await shop.read('bookings/b1')).toMatchObject({ status, payment: { completed: paid } });
+  expect(await wallet('meera')).toMatchObject({ balance });
+});
+
+it('a parcel is paid from the wallet and goes to the nearest agent, or is cancelled', async () => {
+  const deliveryByWeight = { baseCost: 50, baseWeight: 5, cost: 10 };
+  await shop.db.set('features/pickDrop', { deliveryByWeight, gst: 18 });
+  const parcel = {
+    user: { id: 'meera' },
+    status: 'pending',
+    weight: 2,
+    pickup: { lat: 28.63, lng: 77.21 },
+    drop: {},
+    delivery: { cost: 1 },
+  };
+  for (const id of ['p1', 'p2']) shop.writeAs('meera', `features/pickDrop/orders/${id}`, parcel);
+  await shop.settled();
+  expect(await shop.read('features/pickDrop/orders/p1')).toMatchObject({
+    orderId: 'P1',
+    status: 'pending',
+    delivery: { cost: 59, agentId: 'dev' },
+  });
+  expect(await shop.read('features/pickDrop/orders/p2')).toMatchObject({
+    status: 'cancelled',
+    cancelData: { reason: 'Wallet balance too low' },
+  });
+  expect(await wallet('meera')).toMatchObject({ balance: 41 });
+});
+
+it('a subscription delivers on its days, once a day, and makes up for a pause', async () => {
+  const subscription = {
+    type: 'weekly',
+    deliveryDays: ['Friday', 'Monday'],
+    totalDeliveries: 3,
+    qtyPerDay: 2,
+    amountPayable: 300,
+    active: true,
+    product: { id: 'tea', prodName: 'Tea' },
+    user: { id: 'meera', name: 'Meera' },
+    payment: { mode: 'cash' },
+  };
+  shop.writeAs('meera', 'subscriptions/s1', subscription);
+  await shop.settled();
+  const days = async () =>
+    (await shop.read<{ ordersAt: Date[] }>('subscriptions/s1'))!.ordersAt.map((date) =>
+      date.toISOString().slice(8, 10),
+    );
+  expect(await days()).toEqual(['06', '09', '13']);
+  shop.time = new Date('2026-03-06T00:00:00Z');
+  await Promise.all([runDaily(shop), runDaily(shop)]);
+  await shop.settled();
+  expect(await shop.read('orders/s1-1')).toMatchObject({
+    orderId: 1001,
+    orderType: 'subscription',
+    totalAmountToPaid: 100,
+    products: [{ ...TEA, gst: 0, orderType: 'subscription' }],
+    payment: { completed: false, mode: 'cash', details: { amount: 100 } },
+  });
+  await shop.db.update('subscriptions/s1', { active: false });
+  shop.time = new Date('2026-03-09T00:00:00Z');
+  await runDaily(shop);
+  expect(await days()).toEqual(['06', '13', '16']);
+  expect(await shop.db.query('orders')).toHaveLength(1);
+});
+
+it("the daily work waits for the store's own night", () => {
+  const wait = (time: string) => secondsToStart(new Date(time), 'Asia/Kolkata') / 60;
+  expect([wait('2026-03-05T18:40:00Z'), wait('2026-03-05T18:45:00Z')]).toEqual([5, 24 * 60]);
+});

@@ -1,0 +1,99 @@
+import { forget } from '../farewell.ts';
+import { isStaff } from '../functions/callers.ts';
+import { customers } from '../people.ts';
+import { read, type User } from '../records.ts';
+import { welcomeFriend } from '../referral.ts';
+import { move } from '../wallet.ts';
+import type { Step } from './step.ts';
+
+const newUser: Step = {
+  on: 'users/{uid}',
+  async run(host, { before, after }) {
+    if (before || !after) return;
+    const user = after.data as User;
+    await host.db.transaction(async (documents) => {
+      const thread = `chats/${after.id}`;
+      if (await documents.get(thread)) return;
+      documents.set(thread, {
+        name: user.name ?? '',
+        userPhoneNo: user.phoneNo ?? '',
+        unreadMsgs: 0,
+        unreadAdminMsgs: 0,
+        totalMsgs: 0,
+        adminActive: false,
+        userActive: false,
+        lastMessage: '',
+      });
+    });
+    const { newUserWalletAmnt = 0 } = await read<{ newUserWalletAmnt: number }>(
+      host.db,
+      'settings/wallet',
+    );
+    const welcome = { purse: 'balance', amount: newUserWalletAmnt, message: 'Welcome' } as const;
+    await move(host, after.id, { ...welcome, key: 'welcome' });
+    await welcomeFriend(host, after.id, user);
+  },
+};
+
+const countUsers: Step = {
+  on: 'users/{uid}',
+  async run(host, { before, after }) {
+    if (before && after) return;
+    await host.db.set('analytics/users', { count: await host.db.count('users') }, { merge: true });
+  },
+};
+
+/** Each start of the app writes the user, so a membership ends in time for whoever would use it. */
+const membershipEnd: Step = {
+  on: 'users/{uid}',
+  async run(host, { after }) {
+    const membership = (after?.data as User | undefined)?.membership;
+    if (!membership?.isMember || !membership.endsAt || membership.endsAt > host.now()) return;
+    await host.db.update(after!.path, { 'membership.isMember': false });
+  },
+};
+
+/** The same mark is a customer's farewell or a ban by the staff; who wrote it decides. */
+const block: Step = {
+  on: 'block/{uid}',
+  async run(host, { after, by, params: { uid = '' } }) {
+    if (!after || !by) return;
+    const deletes = after.data['deleteData'] === true;
+    if (by === uid && deletes) {
+      await forget(host, uid);
+      await host.accounts.delete(uid);
+      return;
+    }
+    const writer = { role: 'user', ...(await read<User>(host.db, `users/${by}`)), uid: by };
+    if (!(await isStaff(host, writer, 'admin-allusers'))) return;
+    await host.accounts.disable(uid);
+    if (deletes) await forget(host, uid);
+  },
+};
+
+const unblock: Step = {
+  on: 'block/{uid}',
+  async run(host, { after, params: { uid = '' } }) {
+    if (!after) await host.accounts.enable(uid);
+  },
+};
+
+const creditEverybody: Step = {
+  on: 'settings/wallet/transactions/{id}',
+  async run(host, { before, after }) {
+    if (before || !after) return;
+    const { amount, storeName } = after.data as { amount: number; storeName: string };
+    if (!(amount > 0)) return;
+    const credit = { purse: 'balance', amount, message: `Added by ${storeName}` } as const;
+    for (const uid of await customers(host)) await move(host, uid, { ...credit, key: after.id });
+  },
+};
+
+export const userSteps: Step[] = [
+  newUser,
+  countUsers,
+  membershipEnd,
+  block,
+  unblock,
+  creditEverybody,
+];

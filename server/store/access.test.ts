@@ -1,0 +1,252 @@
+import { readFileSync } from 'node:fs';
+import { expect, it } from 'vitest';
+import type { Fields } from '../db.ts';
+import { AccessRules, FileRules, type ListQuery } from './access.ts';
+
+const person = (role: string, more: Fields = {}) => ({
+  role,
+  active: true,
+  setFromUI: true,
+  ...more,
+});
+
+const stored: Record<string, Fields> = {
+  'users/anita': person('admin'),
+  'users/manoj': person('manager'),
+  'users/idle': person('manager'),
+  'users/mira': person('manager', { active: false }),
+  'users/dev': person('deliveryAgent'),
+  'users/vikram': person('vendor'),
+  'users/meera': person('user'),
+  'users/rahul': person('user'),
+  'features/managers/managersList/manoj': { active: true, permissions: ['admin-orders'] },
+  'features/managers/managersList/mira': { active: true, permissions: ['admin-orders'] },
+  'features/managers/managersList/idle': { active: false, permissions: ['admin-orders'] },
+  'orders/o1': {
+    userId: 'meera',
+    status: 'Pending',
+    payment: { completed: false },
+    products: [],
+    vendorIds: [],
+  },
+  'orders/o2': {
+    userId: 'meera',
+    status: 'Delivered',
+    payment: { completed: true },
+    vendorIds: ['vikram'],
+    products: [
+      { id: 'tea', price: 4 },
+      { id: 'jam', price: 5 },
+    ],
+  },
+  'products/tea': { vendorId: 'vikram', approved: true, status: true },
+  'products/jam': { vendorId: 'other', approved: true, status: true },
+  'products/tea/ratings/rahul': { status: 'pending', rating: 4 },
+  'payment/info': { cash: true },
+  'payment/razorpay': { id: 'sandbox', keySecret: 'x' },
+  'chats/meera/messages/notice': { type: 'order', author: 'admin', status: 'Pending' },
+  'bookings/b1': { user: { id: 'meera' }, vendor: { id: 'vikram' }, status: 'pending' },
+  'features/pickDrop/orders/p1': {
+    user: { id: 'meera' },
+    delivery: { agentId: 'dev' },
+    status: 'accepted',
+  },
+};
+
+const source = (file: string) => readFileSync(new URL(`../../${file}`, import.meta.url), 'utf8');
+
+const rules = new AccessRules(source('firestore.rules'), (path) => stored[path]);
+const as = (uid: string) => (uid ? { uid, token: {} } : null);
+
+it.each<[uid: string, path: string, allowed: boolean]>([
+  ['', 'settings/store', true],
+  ['', 'settings/invoice', false],
+  ['anita', 'settings/invoice', true],
+  ['', 'payment/info', true],
+  ['meera', 'payment/razorpay', false],
+  ['meera', 'payment/unknown', true],
+  ['', 'widgets/a/b/c/d', true],
+  ['meera', 'orders/o1', true],
+  ['rahul', 'orders/o1', false],
+  ['', 'orders/o1', false],
+  ['meera', 'orders/missing', false],
+  ['manoj', 'orders/o1', true],
+  ['mira', 'orders/o1', false],
+  ['idle', 'orders/o1', false],
+  ['meera', 'users/dev', true],
+  ['meera', 'users/rahul', false],
+  ['meera', 'users/rahul/cart/x', false],
+  ['rahul', 'products/tea/ratings/rahul', true],
+  ['meera', 'products/tea/ratings/rahul', false],
+  ['dev', 'features/pickDrop/orders/p1', true],
+  ['anita', 'ledger/o1', false],
+  ['anita', 'orders/o1/unknown/x', false],
+])('%s gets %s: %s', (uid, path, allowed) => {
+  expect(rules.get(as(uid), path, stored[path])).toMatchObject({ allowed });
+});
+
+const where = (
+  ...conditions: [field: string, op: '==' | '<' | 'in' | 'array-contains', value: unknown][]
+) => conditions.map(([field, op, value]) => ({ field, op, value }));
+
+it.each<[uid: string, collection: string, either: ListQuery['either'], allowed: boolean]>([
+  ['', 'products', [[]], true],
+  ['', 'widgets/home/list', [[]], true],
+  ['', 'features/coupons/codes', [[]], false],
+  ['meera', 'features/coupons/codes', [[]], true],
+  ['meera', 'orders', [where(['userId', '==', 'meera'], ['status', '==', 'Delivered'])], true],
+  ['meera', 'orders', [where(['orderId', '==', 1001])], false],
+  ['meera', 'orders', [where(['userId', '==', 'rahul'])], false],
+  ['meera', 'orders', [where(['userId', '==', 'meera']), where(['orderId', '==', 7])], false],
+  ['meera', 'orders', [where(['userId', 'in', ['meera', 'rahul']])], false],
+  ['meera', 'orders', [where(['userId', 'in', ['meera']])], true],
+  ['meera', 'orders', [where(['userId', '<', 'n'])], false],
+  ['dev', 'orders', [[]], true],
+  ['manoj', 'orders', [[]], true],
+  ['idle', 'orders', [[]], false],
+  ['rahul', 'products/tea/ratings', [where(['status', '==', 'approved'])], true],
+  ['rahul', 'products/tea/ratings', [[]], false],
+  ['meera', 'bookings', [where(['user.id', '==', 'meera'])], true],
+  ['meera', 'bookings', [where(['user', '==', { id: 'meera' }])], true],
+  ['meera', 'bookings', [where(['schedule.day', '==', 3], ['status', '==', 'accepted'])], true],
+  ['', 'bookings', [where(['status', '==', 'accepted'])], false],
+  ['dev', 'features/pickDrop/orders', [where(['delivery.agentId', '==', 'dev'])], true],
+  ['meera', 'users', [where(['role', '==', 'deliveryAgent'])], false],
+  ['dev', 'users', [where(['role', '==', 'deliveryAgent'])], true],
+  [
+    'meera',
+    'chats/meera/messages',
+    [where(['orderId', '==', 'o1'], ['status', 'in', ['a', 'b']])],
+    true,
+  ],
+  ['meera', 'chats/rahul/messages', [[]], false],
+])('%s lists %s %j: %s', (uid, collection, either, allowed) => {
+  expect(rules.list(as(uid), collection, { either })).toMatchObject({ allowed });
+});
+
+const newOrder = {
+  userId: 'meera',
+  orderId: null,
+  status: 'Pending',
+  payment: { completed: false },
+};
+const newUser = { name: 'New', role: 'user', active: true, wallet: { balance: 0, cashback: 0 } };
+const message = { author: 'user', message: 'Hello' };
+const rated = [
+  { id: 'tea', price: 4, rating: 5 },
+  { id: 'jam', price: 5 },
+];
+
+it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
+  ['new', 'users/new', newUser, true],
+  ['new', 'users/new', { ...newUser, role: 'admin' }, false],
+  ['new', 'users/new', { ...newUser, wallet: { balance: 50, cashback: 0 } }, false],
+  ['new', 'users/new', { ...newUser, accessByAdmin: true }, false],
+  ['meera', 'users/meera', { name: 'M', lastAccessAt: new Date(0) }, true],
+  ['meera', 'users/meera', { role: 'admin' }, false],
+  ['meera', 'users/meera', { active: true, wallet: { balance: 9 } }, false],
+  ['anita', 'users/meera', { role: 'manager' }, true],
+  ['manoj', 'users/meera', { role: 'manager' }, false],
+  ['meera', 'block/meera', { deleteData: true }, true],
+  ['meera', 'block/meera', { deleteData: true, more: 1 }, false],
+  ['meera', 'block/rahul', { deleteData: true }, false],
+  ['meera', 'users/meera/cart/x', { quantity: 1 }, true],
+  ['', 'users/meera/cart/x', { quantity: 1 }, false],
+  ['meera', 'users/meera/walletTransactions/x', { amount: 1 }, false],
+  ['meera', 'orders/new', newOrder, true],
+  ['meera', 'orders/new', { ...newOrder, userId: 'rahul' }, false],
+  ['meera', 'orders/new', { ...newOrder, status: 'Confirmed' }, false],
+  ['manoj', 'orders/new', { ...newOrder, status: 'Confirmed' }, true],
+  ['meera', 'orders/new', { ...newOrder, payment: { completed: true } }, false],
+  ['meera', 'orders/new', { ...newOrder, timeline: {} }, false],
+  ['meera', 'orders/o1', { status: 'Cancelled', cancelData: {} }, true],
+  ['rahul', 'orders/o1', { status: 'Cancelled', cancelData: {} }, false],
+  ['meera', 'orders/o2', { status: 'Cancelled' }, false],
+  ['meera', 'orders/o1', { payment: { mode: 'cash' } }, true],
+  ['meera', 'orders/o1', { payment: { mode: 'cash', completed: true } }, false],
+  ['meera', 'orders/o2', { payment: { mode: 'cash' } }, false],
+  ['meera', 'orders/o2', { products: rated }, true],
+  ['meera', 'orders/o2', { products: rated.map((line) => ({ ...line, price: 1 })) }, false],
+  ['dev', 'orders/o1', { status: 'Delivered', deliveryStatus: 'done' }, true],
+  ['dev', 'orders/o1', { status: 'Returned' }, false],
+  ['vikram', 'orders/o2', { products: rated, vendors: {} }, true],
+  ['vikram', 'orders/o1', { vendors: {} }, false],
+  ['idle', 'orders/o1', { status: 'Confirmed' }, false],
+  ['meera', 'chats/meera/messages/new', message, true],
+  ['meera', 'chats/meera/messages/new', { ...message, author: 'admin' }, false],
+  ['meera', 'chats/rahul/messages/new', message, false],
+  ['meera', 'chats/meera/messages/notice', null, true],
+  ['vikram', 'products/tea', { price: 5 }, true],
+  ['vikram', 'products/tea', { approved: false }, false],
+  ['vikram', 'products/jam', { price: 5 }, false],
+  ['vikram', 'products/jam', null, false],
+  ['meera', 'products/tea', { price: 0 }, false],
+  ['rahul', 'products/tea/ratings/rahul', { rating: 5 }, true],
+  ['rahul', 'products/tea/ratings/rahul', { rating: 6 }, false],
+  ['rahul', 'products/tea/ratings/rahul', { status: 'approved' }, false],
+  ['', 'contactMessages/x', { name: 'A', reason: 'Hi' }, true],
+  ['', 'contactMessages/x', { name: 'A', reason: 'x'.repeat(5001) }, false],
+  ['meera', 'bookings/b1', { status: 'accepted' }, true],
+  ['dev', 'features/pickDrop/orders/p1', { status: 'picked' }, true],
+  ['dev', 'features/pickDrop/orders/p1', { status: 'cancelled' }, false],
+  ['anita', 'settings/app', { title: 'Shop' }, true],
+  ['manoj', 'settings/app', { title: 'Shop' }, false],
+  ['anita', 'ledger/o1', { wallet: 1 }, false],
+])('%s writes %s %j: %s', (uid, path, change, allowed) => {
+  const before = stored[path];
+  const kind = !change ? 'delete' : before ? 'update' : 'create';
+  const after = change ? { ...before, ...change } : undefined;
+  expect(rules.write(as(uid), kind, path, before, after)).toMatchObject({ allowed });
+});
+
+it('lets the owner do everything, and names the lines that refused somebody', () => {
+  expect(rules.get({ uid: '', token: {}, owner: true }, 'ledger/x').allowed).toBe(true);
+  const { place } = rules.get(null, 'info/x');
+  const line = Number(/^line (\d+)$/.exec(place)?.[1]);
+  const lines = source('firestore.rules').split('\n');
+  expect(lines[line - 1]).toContain('match /info/{name}');
+});
+
+it.each([
+  ['an unknown function', 'allow get: if who();', 'line 2: there is no function who'],
+  ['a missing sign', 'allow get: if true', 'line 2: ";" is missing'],
+])('a rules file with %s says where', (_, line, message) => {
+  const text = `service cloud.firestore {\nmatch /a { ${line} }\n}`;
+  expect(() => new AccessRules(text, () => undefined)).toThrow(message);
+});
+
+const files = new FileRules(source('storage.rules'), (path) => stored[path]);
+const picture = { size: 1000, contentType: 'image/png' };
+
+it.each<
+  [
+    uid: string,
+    kind: 'get' | 'list' | 'create' | 'update' | 'delete',
+    path: string,
+    allowed: boolean,
+    file?: typeof picture,
+  ]
+>([
+  ['', 'get', 'products/tea/images/1.png', true],
+  ['', 'get', 'chats/meera/messages/m1/images/1.png', false],
+  ['meera', 'get', 'chats/meera/messages/m1/images/1.png', true],
+  ['vikram', 'create', 'products/tea/images/1.png', true],
+  ['meera', 'create', 'products/tea/images/1.png', false],
+  ['vikram', 'create', 'products/tea/images/1.html', false, { size: 9, contentType: 'text/html' }],
+  ['vikram', 'create', 'products/tea/images/1.png', false, { ...picture, size: 10 * 1024 * 1024 }],
+  ['meera', 'create', 'profile/meera/images/1.png', true],
+  ['meera', 'update', 'profile/meera/images/1.png', false],
+  ['meera', 'create', 'profile/rahul/images/1.png', false],
+  ['meera', 'update', 'forms/meera/field', true, { size: 9, contentType: 'text/plain' }],
+  ['meera', 'update', 'forms/meera/deep/field', true, { size: 9, contentType: 'text/plain' }],
+  ['dev', 'update', 'orders/o1/deliveryVerification/productsPic/image.png', true],
+  ['meera', 'create', 'orders/o1/deliveryVerification/productsPic/image.png', false],
+  ['anita', 'delete', 'products/tea/images/1.png', false],
+  ['anita', 'list', 'products/tea/images', false],
+])('%s, file: %s %s: %s', (uid, kind, path, allowed, after = picture) => {
+  const verdict =
+    kind === 'get' || kind === 'list'
+      ? files[kind](as(uid), path)
+      : files.write(as(uid), kind, path, kind === 'create' ? undefined : picture, after);
+  expect(verdict).toMatchObject({ allowed });
+});

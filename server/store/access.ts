@@ -1,0 +1,197 @@
+// Decides by `firestore.rules` and `storage.rules`, as the hosted services do, who may read and write what.
+import type { Fields, Operator } from '../db.ts';
+import { type Block, type Scope, type Step, parseRules } from './rules-parser.ts';
+import { RuleError, Unread } from './rules-values.ts';
+
+/** Who asks; null for a guest. The owner of the machine (`owner`) may do everything. */
+export type Requester = { uid: string; token: Record<string, unknown>; owner?: boolean } | null;
+
+export interface Verdict {
+  allowed: boolean;
+  /** The lines of the rules that decided, for the log. */
+  place: string;
+}
+
+export interface ListQuery {
+  /** The filter as alternatives, each of them a list of conditions that all hold. No filter: `[[]]`. */
+  either: { field: string; op: Operator; value: unknown }[][];
+  limit?: number;
+}
+
+type Kind = 'get' | 'list' | 'create' | 'update' | 'delete';
+type Read = (path: string) => Fields | undefined;
+
+/** The step of a path that a query leaves open. */
+const ANY = Symbol('any document');
+type Path = (string | typeof ANY)[];
+
+/** All ways in which the steps fit the beginning of the path: what is left, and the names found. */
+function fits(steps: Step[], path: Path): { left: Path; names: Fields }[] {
+  const [step, ...others] = steps;
+  if (!step) return [{ left: path, names: {} }];
+  if ('literal' in step) return path[0] === step.literal ? fits(others, path.slice(1)) : [];
+  const named = (length: number) => {
+    const taken = path.slice(0, length);
+    const value = taken.includes(ANY) ? new Unread([]) : taken.join('/');
+    return fits(others, path.slice(length)).map(({ left, names }) => ({
+      left,
+      names: { [step.name]: value, ...names },
+    }));
+  };
+  if (!step.rest) return path.length ? named(1) : [];
+  return Array.from({ length: path.length + 1 }, (_, length) => length).flatMap(named);
+}
+
+class Rules {
+  private readonly root: Block;
+  private readonly read: Read;
+  constructor(source: string, read: Read) {
+    this.root = parseRules(source);
+    this.read = read;
+  }
+
+  decide(who: Requester, kind: Kind, path: Path, request: Fields, resource: unknown): Verdict {
+    if (who?.owner) return { allowed: true, place: 'owner' };
+    const auth = who && { uid: who.uid, token: who.token };
+    const known = new Map<string, Fields | undefined>();
+    const read = (document: string) => {
+      if (!known.has(document)) known.set(document, this.read(document));
+      const data = known.get(document);
+      if (!data) throw new RuleError(`no document ${document}`);
+      return { data };
+    };
+    const names = { request: { ...request, auth }, resource };
+    const refused: number[] = [];
+    const line = this.allowing(this.root, kind, path, { names, own: {}, read }, refused);
+    if (line) return { allowed: true, place: `line ${line}` };
+    return {
+      allowed: false,
+      place: refused.length ? `line ${refused.join(', ')}` : 'no line allows this',
+    };
+  }
+
+  /** The first line that allows it. */
+  private allowing(
+    block: Block,
+    kind: Kind,
+    path: Path,
+    scope: Scope,
+    refused: number[],
+  ): number | undefined {
+    for (const { left, names } of fits(block.path, path)) {
+      const inside = { ...scope, names: { ...scope.names, ...names } };
+      if (!left.length) {
+        for (const { kinds, condition, line } of block.allows) {
+          if (!kinds.includes(kind)) continue;
+          if (holds(condition, inside)) return line;
+          refused.push(line);
+        }
+      }
+      for (const inner of block.blocks) {
+        const line = this.allowing(inner, kind, left, inside, refused);
+        if (line) return line;
+      }
+    }
+    return undefined;
+  }
+}
+
+/** A rule that fails, for instance at a missing field, allows nothing. */
+function holds(condition: (scope: Scope) => unknown, scope: Scope): boolean {
+  try {
+    return condition(scope) === true;
+  } catch {
+    return false;
+  }
+}
+
+/** The rules of documents. `read` gives the document as it was before the write that is judged. */
+export class AccessRules {
+  private readonly rules: Rules;
+  constructor(source: string, read: Read) {
+    this.rules = new Rules(source, read);
+  }
+
+  get(who: Requester, path: string, stored?: Fields): Verdict {
+    return this.rules.decide(who, 'get', inDatabase(path), {}, record(stored));
+  }
+
+  /** Judged by the query alone: it passes only if every document that it could ever find may be read. */
+  list(who: Requester, collectionPath: string, { either, limit }: ListQuery): Verdict {
+    const path: Path = [...inDatabase(collectionPath), ANY];
+    let verdict: Verdict = { allowed: true, place: 'finds nothing' };
+    for (const conditions of either.flatMap(singled)) {
+      const resource = { data: new Unread(conditions) };
+      verdict = this.rules.decide(who, 'list', path, { query: { limit } }, resource);
+      if (!verdict.allowed) break;
+    }
+    return verdict;
+  }
+
+  write(
+    who: Requester,
+    kind: 'create' | 'update' | 'delete',
+    path: string,
+    before?: Fields,
+    after?: Fields,
+  ): Verdict {
+    const request = { resource: record(after) };
+    return this.rules.decide(who, kind, inDatabase(path), request, record(before));
+  }
+}
+
+const inDatabase = (path: string): Path => [
+  'databases',
+  '(default)',
+  'documents',
+  ...path.split('/'),
+];
+const record = (data?: Fields) => (data ? { data } : null);
+
+type Conditions = ListQuery['either'][number];
+
+/** One list of conditions for each value of an `in` or `array-contains-any`. */
+function singled(conditions: Conditions): Conditions[] {
+  const at = conditions.findIndex(({ op }) => op === 'in' || op === 'array-contains-any');
+  if (at < 0) return [conditions];
+  const { field, op, value } = conditions[at]!;
+  return (value as unknown[]).flatMap((one) =>
+    singled(conditions.with(at, { field, op: op === 'in' ? '==' : 'array-contains', value: one })),
+  );
+}
+
+export interface FileFacts {
+  size: number;
+  contentType: string;
+}
+
+/** The rules of files. */
+export class FileRules {
+  private readonly rules: Rules;
+  constructor(source: string, read: Read) {
+    this.rules = new Rules(source, read);
+  }
+
+  get(who: Requester, path: string, stored?: FileFacts): Verdict {
+    return this.rules.decide(who, 'get', inBucket(path), {}, stored ?? null);
+  }
+
+  /** The folder without a slash at its end. */
+  list(who: Requester, folder: string): Verdict {
+    const path: Path = [...inBucket(folder).filter((name) => name), ANY];
+    return this.rules.decide(who, 'list', path, {}, new Unread([]));
+  }
+
+  write(
+    who: Requester,
+    kind: 'create' | 'update' | 'delete',
+    path: string,
+    before?: FileFacts,
+    after?: FileFacts,
+  ): Verdict {
+    const resource = after ?? null;
+    return this.rules.decide(who, kind, inBucket(path), { resource }, before ?? null);
+  }
+}
+
+const inBucket = (path: string): Path => ['b', 'corner-shop.local', 'o', ...path.split('/')];

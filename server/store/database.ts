@@ -1,0 +1,73 @@
+// The file in which the store keeps its documents, accounts and lists of files. One server at a time uses it.
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+/** Rises when an older server could no longer read the data. */
+const FORMAT = 1;
+
+/** Why the store cannot start; the message says what to do. */
+export class StartError extends Error {}
+
+/** Another server has the data open. */
+export class InUseError extends StartError {}
+
+// What SQLite calls its failures.
+const BUSY = 5;
+const DAMAGED = [11, 26];
+
+export function openDatabase(folder: string): DatabaseSync {
+  try {
+    mkdirSync(folder, { recursive: true });
+    const sqlite = new DatabaseSync(join(folder, 'store.sqlite'), { timeout: 0 });
+    // The lock goes with the process, however it ends.
+    sqlite.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
+    sqlite.exec('PRAGMA synchronous = FULL; BEGIN EXCLUSIVE; COMMIT');
+    const format = sqlite.prepare('PRAGMA user_version').get()!['user_version'] as number;
+    if (format > FORMAT) {
+      throw new StartError(
+        `The data in "${folder}" was written by a newer version of the store: update this one, or set DATA to another folder.`,
+      );
+    }
+    if (sqlite.prepare('PRAGMA quick_check(1)').get()!['quick_check'] !== 'ok')
+      throw damaged(folder);
+    sqlite.exec(`PRAGMA user_version = ${FORMAT}`);
+    return sqlite;
+  } catch (error) {
+    if (error instanceof StartError) throw error;
+    const { errcode = 0, message } = error as Error & { errcode?: number };
+    if (errcode % 256 === BUSY) {
+      throw new InUseError(
+        `The data in "${folder}" is in use by another server: stop that one first, or set DATA to another folder.`,
+      );
+    }
+    if (DAMAGED.includes(errcode % 256)) throw damaged(folder);
+    throw new StartError(
+      `The data folder "${folder}" cannot be used (${message}): set DATA to another one.`,
+    );
+  }
+}
+
+const damaged = (folder: string) =>
+  new StartError(
+    `The data in "${folder}" is damaged: put a copy of the folder back, or move it away to start with the sample store.`,
+  );
+
+/** Single texts that the server remembers for itself. */
+export class Notes {
+  private readonly sqlite: DatabaseSync;
+  constructor(sqlite: DatabaseSync) {
+    this.sqlite = sqlite;
+    sqlite.exec('CREATE TABLE IF NOT EXISTS notes (name TEXT PRIMARY KEY, text TEXT NOT NULL)');
+  }
+
+  get(name: string): string | undefined {
+    return this.sqlite.prepare('SELECT text FROM notes WHERE name = ?').get(name)?.['text'] as
+      | string
+      | undefined;
+  }
+
+  set(name: string, text: string): void {
+    this.sqlite.prepare('INSERT OR REPLACE INTO notes VALUES (?, ?)').run(name, text);
+  }
+}

@@ -1,0 +1,171 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { expect, it } from 'vitest';
+import { Documents } from './documents.ts';
+import { decode, encode } from './values.ts';
+import type { Transform, Write } from './writes.ts';
+
+const store = () => new Documents(new DatabaseSync(':memory:'));
+const set = (path: string, data: Record<string, unknown>): Write => ({
+  kind: 'set',
+  path,
+  fields: encode(data),
+});
+const data = (documents: Documents, path: string) => {
+  const found = documents.read(path);
+  return found && decode(found.fields);
+};
+
+it('stores all writes of a commit or none', () => {
+  const documents = store();
+  documents.commit([set('c/a', { n: 1 })], null);
+  const failing: Write = { ...set('c/missing', {}), expect: { exists: true } };
+  expect(() => documents.commit([set('c/a', { n: 2 }), failing], null)).toThrow('No document');
+  expect(data(documents, 'c/a')).toEqual({ n: 1 });
+});
+
+it('the check may refuse, and sees the documents as before', () => {
+  const documents = store();
+  documents.commit([set('c/a', { n: 1 })], null);
+  const commit = () =>
+    documents.commit([set('c/a', { n: 2 }), set('c/b', {})], null, (changes) => {
+      expect(changes.map(({ before, after }) => [before?.path, after?.path])).toEqual([
+        ['c/a', 'c/a'],
+        [undefined, 'c/b'],
+      ]);
+      expect(data(documents, 'c/a')).toEqual({ n: 1 });
+      throw new Error('refused');
+    });
+  const { time } = documents;
+  expect(commit).toThrow('refused');
+  // Phones must not hear of a time that a restart forgets.
+  expect(documents.time).toBe(time);
+  expect(data(documents, 'c/a')).toEqual({ n: 1 });
+});
+
+it.each([
+  ['exists:true', { exists: true }, 'c/none'],
+  ['exists:false', { exists: false }, 'c/a'],
+  ['another time', { updated: 5 }, 'c/a'],
+])('a write that expects %s fails', (_, expected, path) => {
+  const documents = store();
+  documents.commit([set('c/a', {})], null);
+  expect(() => documents.commit([{ kind: 'verify', path, expect: expected }], null)).toThrow(path);
+});
+
+const int = (value: number | string) => ({ integerValue: String(value) });
+it.each([
+  ['increment', { n: 2 }, { to: 'increment', by: int(3) }, int(5)],
+  [
+    'increment to a double',
+    { n: 2 },
+    { to: 'increment', by: { doubleValue: 0.5 } },
+    { doubleValue: 2.5 },
+  ],
+  ['increment of a text', { n: 'a' }, { to: 'increment', by: int(3) }, int(3)],
+  [
+    'increment at the end',
+    { n: 2 },
+    { to: 'increment', by: int('9223372036854775807') },
+    int('9223372036854775807'),
+  ],
+  ['maximum', { n: 2 }, { to: 'maximum', by: int(1) }, int(2)],
+  ['minimum', {}, { to: 'minimum', by: int(1) }, int(1)],
+  [
+    'union',
+    { n: [1] },
+    { to: 'union', by: [{ doubleValue: 1 }, int(2), int(2)] },
+    encode({ n: [1, 2] })['n'],
+  ],
+  ['difference', { n: [1, 2, 1] }, { to: 'difference', by: [int(1)] }, encode({ n: [2] })['n']],
+])('%s', (_, stored, how, result) => {
+  const documents = store();
+  documents.commit([set('c/a', stored)], null);
+  const transforms = [{ field: ['n'], ...how } as Transform];
+  documents.commit([{ kind: 'set', path: 'c/a', fields: {}, mask: [], transforms }], null);
+  expect(documents.read('c/a')!.fields['n']).toEqual(result);
+});
+
+it('a write that changes nothing is no change', () => {
+  const documents = store();
+  let changes = 0;
+  documents.onCommit(() => changes++);
+  for (let i = 0; i < 3; i++) documents.commit([set('c/a', { n: 1 })], null);
+  expect(changes).toBe(1);
+});
+
+it('everybody hears of commits in their order, also of those that a listener makes', () => {
+  const documents = store();
+  const heard: unknown[] = [];
+  documents.onCommit(([change]) => {
+    if (change!.path === 'c/a') documents.commit([set('c/b', {})], null);
+  });
+  documents.onCommit(([change], by) => heard.push([change!.path, by]));
+  documents.commit([set('c/a', {})], { uid: 'ann', token: {} });
+  expect(heard).toEqual([
+    ['c/a', 'ann'],
+    ['c/b', undefined],
+  ]);
+});
+
+it('a document may have 1 MiB, whatever its form takes on disk', () => {
+  const documents = store();
+  const commit = (size: number) => () =>
+    documents.commit([set('c/a', { text: 'ä'.repeat(size / 2) })], null);
+  expect(commit(1024 * 1024)).toThrow('larger than 1 MiB');
+  expect(commit(1024 * 1024 - 100)).not.toThrow();
+  const numbers = Array.from({ length: 100_000 }, (_, i) => i);
+  expect(() => documents.commit([set('c/b', { numbers })], null)).not.toThrow();
+});
+
+it.each(['c', 'c//a', 'c/a/', 'c/..', 'c/__id__', 'c/a\u0001', 'c/a/d'])(
+  'refuses the path %j',
+  (path) => {
+    expect(() => store().commit([set(path, {})], null)).toThrow('is not the path of a document');
+  },
+);
+
+it('a loaded copy counts as newer than everything that phones remember', () => {
+  const documents = store();
+  documents.commit([set('c/a', { n: 1 })], null);
+  const { id, time } = documents;
+  documents.restamp();
+  expect(documents.read('c/a')!.updated).toBeGreaterThan(time);
+  expect(documents.id).not.toBe(id);
+  documents.clear();
+  expect(documents.read('c/a')).toBeUndefined();
+});
+
+it('what was acknowledged survives the killing of the process', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'store-'));
+  const file = join(folder, 'store.db');
+  // Says each number only after the store has taken it.
+  const program = `
+    import { DatabaseSync } from 'node:sqlite';
+    import { Documents } from ${JSON.stringify(new URL('documents.ts', import.meta.url).href)};
+    const documents = new Documents(new DatabaseSync(${JSON.stringify(file)}));
+    for (let n = 1; ; n++) {
+      documents.commit([{ kind: 'set', path: 'c/' + n, fields: {} }], null);
+      process.stdout.write(n + '\\n');
+    }`;
+  const writer = spawn(process.execPath, ['--input-type=module', '-e', program], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  let said = '';
+  writer.stdout.on('data', (text) => {
+    said += text;
+    if (said.length > 2000) writer.kill('SIGKILL');
+  });
+  await new Promise((resolve) => writer.on('close', resolve));
+  const acknowledged = said.split('\n').length - 1;
+  const sqlite = new DatabaseSync(file);
+  const { stored } = sqlite.prepare('SELECT count(*) AS stored FROM documents').get()!;
+  expect(acknowledged).toBeGreaterThan(100);
+  expect(stored).toBeGreaterThanOrEqual(acknowledged);
+  expect(sqlite.prepare('PRAGMA integrity_check').get()).toEqual({ integrity_check: 'ok' });
+  sqlite.close();
+  rmSync(folder, { recursive: true });
+});

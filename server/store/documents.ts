@@ -1,0 +1,294 @@
+// The store's documents, in one SQLite database.
+import { randomUUID } from 'node:crypto';
+import type { DatabaseSync } from 'node:sqlite';
+import indexFile from '../../firestore.indexes.json' with { type: 'json' };
+import type { Requester } from './access.ts';
+import { timeAfter, timeText } from './clock.ts';
+import { invalid } from './errors.ts';
+import { type IndexFile, Indexes } from './indexes.ts';
+import { keysOf } from './keys.ts';
+import { Lookup, type Row } from './lookup.ts';
+import { type Query, collectionOf, comparePlaces, lastName, orderKeys } from './query.ts';
+import type { Value, Values } from './values.ts';
+import { type Write, demand, written } from './writes.ts';
+
+export interface StoredDocument {
+  path: string;
+  /** `decode` of values.ts makes plain values of them. */
+  fields: Values;
+  /** In microseconds. */
+  created: number;
+  updated: number;
+}
+
+export interface DocumentChange {
+  path: string;
+  before?: StoredDocument;
+  after?: StoredDocument;
+}
+
+export interface CommitResult {
+  time: number;
+  /** For each write; a deleted document has no time. */
+  writes: { updated?: number; transforms: Value[] }[];
+}
+
+type CommitListener = (changes: DocumentChange[], by?: string) => void;
+
+const LARGEST_DOCUMENT = 1024 * 1024;
+
+export class Documents {
+  private readonly sqlite: DatabaseSync;
+  private readonly lookup: Lookup;
+  private readonly indexes: Pick<Indexes, 'demand'>;
+  private readonly commitListeners: CommitListener[] = [];
+  private readonly news: Parameters<CommitListener>[] = [];
+  private readonly replacedListeners: (() => void)[] = [];
+  /** Changes when the documents are replaced as a whole: what phones remember then counts no more. */
+  id: string;
+  /**
+   * Of the last commit: everything read now is as of then. It is on disk, since what phones are told
+   * must not be earlier after a restart.
+   */
+  time: number;
+
+  constructor(
+    sqlite: DatabaseSync,
+    indexes: Pick<Indexes, 'demand'> = new Indexes(indexFile as IndexFile),
+  ) {
+    this.sqlite = sqlite;
+    this.indexes = indexes;
+    // What was acknowledged survives a killed process and a power cut.
+    sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+    sqlite.exec(`
+      CREATE TABLE IF NOT EXISTS documents (
+        path TEXT PRIMARY KEY,
+        parent TEXT NOT NULL,
+        collection TEXT NOT NULL,
+        data TEXT NOT NULL,
+        keys TEXT NOT NULL,
+        created INTEGER NOT NULL,
+        updated INTEGER NOT NULL
+      );
+      CREATE TABLE IF NOT EXISTS store (id TEXT NOT NULL, time INTEGER NOT NULL);
+    `);
+    this.lookup = new Lookup(sqlite);
+    const row = sqlite.prepare('SELECT id, time FROM store').get();
+    this.id = (row?.['id'] as string) ?? randomUUID();
+    this.time = (row?.['time'] as number) ?? timeAfter(0);
+    if (!row) sqlite.prepare('INSERT INTO store VALUES (?, ?)').run(this.id, this.time);
+  }
+
+  read(path: string): StoredDocument | undefined {
+    const row = this.lookup
+      .prepared('SELECT path, data, created, updated FROM documents WHERE path = ?')
+      .get(path);
+    return row && documentFrom(row as unknown as Row);
+  }
+
+  /** Only those changed since a time, when one is given. */
+  query(query: Query, changedSince?: number): StoredDocument[] {
+    this.indexes.demand(query);
+    const { limit, offset = 0, either } = query;
+    const most = limit === undefined ? undefined : limit + offset;
+    const pages = either.map((conditions) =>
+      this.lookup.find(query, conditions, most, changedSince),
+    );
+    const documents =
+      pages.length === 1 ? pages[0]!.map(documentFrom) : merged(query, pages.flat());
+    return documents.slice(offset, most);
+  }
+
+  count(query: Query): number {
+    this.indexes.demand(query);
+    const { limit, offset = 0, either } = query;
+    const most = limit === undefined ? undefined : limit + offset;
+    const found =
+      either.length === 1
+        ? this.lookup.count(query, either[0]!, most)
+        : new Set(
+            either.flatMap((list) => this.lookup.find(query, list, most)).map((row) => row.path),
+          ).size;
+    return Math.max(0, Math.min(found, most ?? Infinity) - offset);
+  }
+
+  /**
+   * Stores all writes or none. `check` may still refuse by throwing: it gets each written document, while
+   * `read` and `query` answer as before the writes.
+   */
+  commit(
+    writes: Write[],
+    by: Requester,
+    check?: (changes: DocumentChange[]) => void,
+  ): CommitResult {
+    const time = timeAfter(this.time);
+    const touched = new Map<string, DocumentChange>();
+    const results = writes.map((write) => {
+      checkPath(write.path);
+      let change = touched.get(write.path);
+      if (!change) {
+        const before = this.read(write.path);
+        change = { path: write.path, before, after: before };
+      }
+      demand(write, change.after);
+      if (write.kind === 'verify') return { transforms: [] };
+      touched.set(write.path, change);
+      if (write.kind === 'delete') {
+        change.after = undefined;
+        return { transforms: [] };
+      }
+      const { fields, results: transforms } = written(write, change.after?.fields, timeText(time));
+      // A write that changes nothing leaves the time of the last change.
+      if (!change.after || JSON.stringify(fields) !== JSON.stringify(change.after.fields)) {
+        const created = change.after?.created ?? time;
+        change.after = { path: write.path, fields, created, updated: time };
+      }
+      return { updated: change.after.updated, transforms };
+    });
+    check?.([...touched.values()]);
+    const changes = [...touched.values()].filter(({ before, after }) => before !== after);
+    if (changes.length) {
+      this.store(changes, time);
+      this.tell(changes, by?.uid);
+    }
+    return { time: this.time, writes: results };
+  }
+
+  /** Hears of every commit, after it is on disk. */
+  onCommit(listener: CommitListener): void {
+    this.commitListeners.push(listener);
+  }
+
+  /** Hears when the documents have been replaced as a whole. */
+  onReplaced(listener: () => void): void {
+    this.replacedListeners.push(listener);
+  }
+
+  /** For a loaded copy of the database: makes phones forget what they know of a later state. */
+  restamp(): void {
+    this.replace('UPDATE documents SET updated = ?');
+  }
+
+  /** Deletes all documents. No background step hears of it. */
+  clear(): void {
+    this.replace('DELETE FROM documents WHERE updated < ?', 'DELETE FROM elements');
+  }
+
+  private store(changes: DocumentChange[], time: number): void {
+    const put = this.lookup.prepared(`
+      INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?, ?)
+      ON CONFLICT DO UPDATE SET data = excluded.data, keys = excluded.keys,
+        created = excluded.created, updated = excluded.updated
+    `);
+    // Outside of the transaction, since what is wrong with a document shows here.
+    const rows = changes.map(({ path, after }) => {
+      const data = after && JSON.stringify(after.fields);
+      if (data && Buffer.byteLength(data) > LARGEST_DOCUMENT && sizeOf(after) > LARGEST_DOCUMENT) {
+        throw invalid(`The document ${path} is larger than 1 MiB.`);
+      }
+      return { path, after, data, keys: after && JSON.stringify(keysOf(after.fields)) };
+    });
+    this.transaction(() => {
+      for (const { path, after, data, keys } of rows) {
+        const parent = collectionOf(path);
+        if (after) {
+          put.run(path, parent, lastName(parent), data!, keys!, after.created, after.updated);
+        } else {
+          this.lookup.prepared('DELETE FROM documents WHERE path = ?').run(path);
+        }
+        this.lookup.keepElements(path, parent, after?.fields);
+      }
+      this.lookup.prepared('UPDATE store SET time = ?').run(time);
+    });
+    this.time = time;
+  }
+
+  private tell(changes: DocumentChange[], by?: string): void {
+    this.news.push([changes, by]);
+    // A listener may commit in its turn: everybody still hears of the commits one after the other.
+    if (this.news.length > 1) return;
+    for (const news of this.news) {
+      for (const listener of this.commitListeners) {
+        try {
+          listener(...news);
+        } catch (error) {
+          // The commit stands, whatever becomes of those who hear of it.
+          console.error(error);
+        }
+      }
+    }
+    this.news.length = 0;
+  }
+
+  private replace(change: string, ...more: string[]): void {
+    const time = timeAfter(this.time);
+    const id = randomUUID();
+    this.transaction(() => {
+      this.sqlite.prepare(change).run(time);
+      for (const sql of more) this.sqlite.exec(sql);
+      this.sqlite.prepare('UPDATE store SET id = ?, time = ?').run(id, time);
+    });
+    this.id = id;
+    this.time = time;
+    for (const listener of this.replacedListeners) listener();
+  }
+
+  private transaction(work: () => void): void {
+    this.sqlite.exec('BEGIN IMMEDIATE');
+    try {
+      work();
+      this.sqlite.exec('COMMIT');
+    } catch (error) {
+      if (this.sqlite.isTransaction) this.sqlite.exec('ROLLBACK');
+      throw error;
+    }
+  }
+}
+
+const documentFrom = ({ path, data, created, updated }: Row): StoredDocument => ({
+  path,
+  fields: JSON.parse(data) as Values,
+  created,
+  updated,
+});
+
+/** Alternatives may find the same document, and each is in order only by itself. */
+function merged(query: Query, rows: Row[]): StoredDocument[] {
+  const byPath = new Map(rows.map((row) => [row.path, row]));
+  return [...byPath.values()]
+    .map(documentFrom)
+    .map((document) => ({ document, keys: orderKeys(query, document)! }))
+    .sort((a, b) => comparePlaces(query, a.keys, b.keys))
+    .map(({ document }) => document);
+}
+
+// oxlint-disable-next-line no-control-regex
+const NAMES = /^[^/\u0000-\u001f]+(\/[^/\u0000-\u001f]+)*$/;
+
+export function checkPath(path: string, kind: 'document' | 'collection' = 'document'): void {
+  const names = path.split('/');
+  const isOdd = names.length % 2 === 1;
+  const isReserved = names.some((name) => name === '.' || name === '..' || /^__.*__$/.test(name));
+  if (!NAMES.test(path) || isReserved || isOdd !== (kind === 'collection') || path.length > 1500) {
+    throw invalid(`"${path.slice(0, 200)}" is not the path of a ${kind}.`);
+  }
+}
+
+/** As the hosted store counts: names and texts with one byte more, numbers and times with eight. */
+function sizeOf({ path, fields }: StoredDocument): number {
+  const text = (value: string) => Buffer.byteLength(value) + 1;
+  const map = (values: Values): number =>
+    Object.entries(values).reduce((size, [name, value]) => size + text(name) + one(value), 0);
+  const one = (value: Value): number => {
+    if (value.stringValue !== undefined) return text(value.stringValue);
+    if (value.mapValue) return map(value.mapValue.fields ?? {});
+    if (value.arrayValue) {
+      return (value.arrayValue.values ?? []).reduce((size, element) => size + one(element), 0);
+    }
+    if (value.bytesValue !== undefined) return Buffer.byteLength(value.bytesValue, 'base64');
+    if (value.referenceValue !== undefined) return text(value.referenceValue);
+    if (value.geoPointValue) return 16;
+    return value.booleanValue !== undefined || value.nullValue !== undefined ? 1 : 8;
+  };
+  return path.split('/').reduce((size, name) => size + text(name), 16) + map(fields) + 32;
+}

@@ -1,0 +1,21 @@
+/** Why the store refuses, in the words that phones understand. */
+export type Reason =
+  | 'INVALID_ARGUMENT'
+  | 'NOT_FOUND'
+  | 'ALREADY_EXISTS'
+  | 'PERMISSION_DENIED'
+  | 'FAILED_PRECONDITION'
+  | 'ABORTED'
+  | 'UNIMPLEMENTED'
+  | 'UNAVAILABLE'
+  | 'UNAUTHENTICATED';
+
+export class StoreError extends Error {
+  readonly reason: Reason;
+  constructor(reason: Reason, message: string) {
+    super(message);
+    this.reason = reason;
+  }
+}
+
+export const invalid = (message: string) => new StoreError('INVALID_ARGUMENT', message);

@@ -1,0 +1,50 @@
+/** The way to a field inside a document: one name for each level. */
+import { invalid } from './errors.ts';
+import type { Value, Values } from './values.ts';
+
+export type FieldPath = string[];
+
+const SIMPLE = /^[A-Za-z_][A-Za-z_0-9]*$/;
+
+/** Reads ``a.`odd-name`.b``. */
+export function fieldPath(text: string): FieldPath {
+  if (SIMPLE.test(text)) return [text];
+  const path: string[] = [];
+  const segment = /(?:`((?:[^`\\]|\\.)+)`|([^`.]+))(\.|$)/y;
+  while (segment.lastIndex < text.length) {
+    const found = segment.exec(text);
+    if (!found) throw invalid(`"${text}" is no field path.`);
+    path.push(found[1]?.replace(/\\(.)/g, '$1') ?? found[2]!);
+    if (found[3] === '.' && segment.lastIndex === text.length) break;
+    if (found[3] === '') return path;
+  }
+  throw invalid(`"${text}" is no field path.`);
+}
+
+/** The one way in which a path is written, to compare it by. */
+export const fieldText = (path: FieldPath) =>
+  path
+    .map((name) => (SIMPLE.test(name) ? name : `\`${name.replace(/[`\\]/g, '\\$&')}\``))
+    .join('.');
+
+export function valueAt(fields: Values, [name, ...rest]: FieldPath): Value | undefined {
+  const value = name !== undefined && Object.hasOwn(fields, name) ? fields[name] : undefined;
+  return rest.length ? valueAt(value?.mapValue?.fields ?? {}, rest) : value;
+}
+
+/** The same fields with one changed, or taken out; the given ones stay as they are. */
+export function withValue(fields: Values, [name, ...rest]: FieldPath, value?: Value): Values {
+  if (name === undefined) return fields;
+  let changed = value;
+  if (rest.length) {
+    const inner = valueAt(fields, [name])?.mapValue;
+    // Taking a field out of what isn't there makes no empty map.
+    if (!inner && !value) return fields;
+    changed = { mapValue: { fields: withValue(inner?.fields ?? {}, rest, value) } };
+  }
+  const { [name]: _, ...others } = fields;
+  if (!changed) return others;
+  return Object.hasOwn(fields, name)
+    ? { ...fields, [name]: changed }
+    : { ...others, [name]: changed };
+}

@@ -1,0 +1,103 @@
+// The hosted store answers a composite query only with an index that `firestore.indexes.json` names.
+// Here such a query would work without, so it is refused: else it would fail on the first day in production.
+import { StoreError } from './errors.ts';
+import { type Condition, NAME, type Query, lastName } from './query.ts';
+
+interface IndexField {
+  fieldPath: string;
+  order?: 'ASCENDING' | 'DESCENDING';
+  arrayConfig?: 'CONTAINS';
+}
+
+interface Index {
+  collectionGroup: string;
+  queryScope: 'COLLECTION' | 'COLLECTION_GROUP';
+  fields: IndexField[];
+}
+
+export interface IndexFile {
+  indexes: Index[];
+}
+
+export class Indexes {
+  private readonly file: IndexFile;
+  /** Queries that were found to have their index. */
+  private readonly served = new Set<string>();
+
+  constructor(file: IndexFile) {
+    this.file = file;
+  }
+
+  demand(query: Query): void {
+    for (const conditions of query.either) {
+      const filters = filtersOf(conditions);
+      const order = orderOf(query, filters);
+      const index: Index = {
+        collectionGroup: lastName(query.collection),
+        queryScope: 'COLLECTION',
+        fields: [...filters, ...order],
+      };
+      const text = JSON.stringify(index);
+      if (this.served.has(text)) continue;
+      if (!this.serves(index, filters, order)) {
+        throw new StoreError(
+          'FAILED_PRECONDITION',
+          `The query requires an index. Add it to firestore.indexes.json: ${text}`,
+        );
+      }
+      this.served.add(text);
+    }
+  }
+
+  private serves(wanted: Index, filters: IndexField[], order: IndexField[]): boolean {
+    const isEqualitiesAlone = !order.length && filters.every((filter) => filter.order);
+    // The hosted store indexes each field by itself.
+    if (isEqualitiesAlone || wanted.fields.length === 1) return true;
+    // Indexes that end with the same order serve a query together.
+    const covered = this.file.indexes
+      .filter(
+        ({ collectionGroup, queryScope }) =>
+          collectionGroup === wanted.collectionGroup && queryScope === wanted.queryScope,
+      )
+      .map(({ fields }) => fields.filter(({ fieldPath }) => fieldPath !== NAME))
+      .filter((fields) => {
+        const start = fields.length - order.length;
+        return (
+          start >= 0 &&
+          order.every((field, i) => isSame(field, fields[start + i]!)) &&
+          fields.slice(0, start).every((field) => filters.some((filter) => isFilter(field, filter)))
+        );
+      });
+    return (
+      covered.length > 0 &&
+      filters.every((filter) => covered.flat().some((field) => isFilter(field, filter)))
+    );
+  }
+}
+
+const isSame = (a: IndexField, b: IndexField) =>
+  a.fieldPath === b.fieldPath && a.order === b.order && a.arrayConfig === b.arrayConfig;
+
+/** For an equality the direction in the index is no matter. */
+const isFilter = (field: IndexField, filter: IndexField) =>
+  field.fieldPath === filter.fieldPath && field.arrayConfig === filter.arrayConfig;
+
+function filtersOf(conditions: Condition[]): IndexField[] {
+  const filters = new Map<string, IndexField>();
+  for (const { field, op } of conditions) {
+    if (field === NAME) continue;
+    if (op === '==') filters.set(field, { fieldPath: field, order: 'ASCENDING' });
+    if (op === 'array-contains')
+      filters.set(`${field}[]`, { fieldPath: field, arrayConfig: 'CONTAINS' });
+  }
+  return [...filters.values()];
+}
+
+const orderOf = (query: Query, filters: IndexField[]): IndexField[] =>
+  query.order
+    .filter(({ field }) => field !== NAME)
+    .filter(({ field }) => !filters.some((filter) => filter.order && filter.fieldPath === field))
+    .map(({ field, descending }) => ({
+      fieldPath: field,
+      order: descending ? 'DESCENDING' : 'ASCENDING',
+    }));

@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest';
+import { compareKeys, keyOf } from './keys.ts';
+import type { Value } from './values.ts';
+
+const text = (stringValue: string): Value => ({ stringValue });
+const list = (...values: Value[]): Value => ({ arrayValue: { values } });
+const map = (fields: Record<string, Value>): Value => ({ mapValue: { fields } });
+const integer = (value: bigint): Value => ({ integerValue: String(value) });
+
+const SORTED: Value[] = [
+  { nullValue: 'NULL_VALUE' },
+  { booleanValue: false },
+  { booleanValue: true },
+  { doubleValue: 'NaN' },
+  { doubleValue: '-Infinity' },
+  integer(-(2n ** 53n) - 1n),
+  integer(-(2n ** 53n)),
+  { doubleValue: -1.5 },
+  { integerValue: '-1' },
+  { integerValue: '0' },
+  { doubleValue: 5e-324 },
+  { integerValue: '2' },
+  { doubleValue: 10.5 },
+  integer(2n ** 53n),
+  integer(2n ** 53n + 1n),
+  integer(2n ** 63n - 1n),
+  { doubleValue: 'Infinity' },
+  { timestampValue: '2026-01-01T00:00:00Z' },
+  { timestampValue: '2026-01-01T00:00:00.000001Z' },
+  { timestampValue: '2026-01-01T00:00:00.1Z' },
+  text(''),
+  text('\u0000'),
+  text('\u0001'),
+  text('a'),
+  text('a\u0000'),
+  text('a b'),
+  text('ab'),
+  text('ä'),
+  text('\uffee'),
+  text('😀'),
+  { bytesValue: 'AQ==' },
+  { bytesValue: 'AQI=' },
+  { referenceValue: 'projects/p/databases/(default)/documents/c/a' },
+  { referenceValue: 'projects/p/databases/(default)/documents/c/a/d/a' },
+  { referenceValue: 'projects/p/databases/(default)/documents/c/a-b' },
+  { geoPointValue: { latitude: -10 } },
+  { geoPointValue: { latitude: 0, longitude: 1 } },
+  list(),
+  list(text('a')),
+  list(text('a'), text('b')),
+  list(text('a'), list(text('z'))),
+  list(text('ab')),
+  map({}),
+  map({ a: text('a') }),
+  map({ a: text('a'), b: text('a') }),
+  map({ a: text('b') }),
+  map({ ab: text('a') }),
+];
+
+it('keys sort as the values do', () => {
+  const keys = SORTED.map(keyOf);
+  const wrong = keys.findIndex((key, i) => i > 0 && compareKeys(keys[i - 1]!, key) >= 0);
+  expect(SORTED[wrong]).toBeUndefined();
+});
+
+it.each([
+  [{ integerValue: '1' }, { doubleValue: 1 }],
+  [{ doubleValue: '-0' }, { integerValue: 0 }],
+  [
+    { timestampValue: '2026-01-01T00:00:00.5Z' },
+    { timestampValue: '2026-01-01T00:00:00.500000000Z' },
+  ],
+  [map({ a: text('1'), b: text('2') }), map({ b: text('2'), a: text('1') })],
+] as [Value, Value][])('%j equals %j', (a, b) => expect(keyOf(a)).toBe(keyOf(b)));
+
+it('long texts that differ at the end only are told apart', () => {
+  const [a, b] = ['a', 'b'].map((end) => keyOf(text('😀'.repeat(3000) + end)));
+  expect(a).not.toBe(b);
+  expect(a!.length).toBeLessThan(500);
+});
+
+it.each([
+  {},
+  { integerValue: '1.5' },
+  { doubleValue: 'x' },
+  { timestampValue: 'now' },
+  { other: 1 },
+])('refuses %j', (value) => expect(() => keyOf(value)).toThrow(/no |knows/));

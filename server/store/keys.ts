@@ -1,0 +1,138 @@
+// Each value has a text key that sorts as the values themselves do, so that SQLite can index it.
+import { createHash } from 'node:crypto';
+import { invalid } from './errors.ts';
+import { fieldText } from './field-path.ts';
+import { pathIn, type Value, type Values } from './values.ts';
+
+/** Keys begin with a letter for the kind of value, in the order in which the kinds sort. */
+const KIND = {
+  null: 'a',
+  boolean: 'b',
+  number: 'c',
+  timestamp: 'd',
+  string: 'e',
+  bytes: 'f',
+  reference: 'g',
+  geoPoint: 'h',
+  array: 'i',
+  map: 'j',
+} as const;
+
+export const NULL_KEY = KIND.null;
+
+/** The first key after all values of the same kind. */
+export const endOfKind = (key: string) => String.fromCharCode(key.charCodeAt(0) + 1);
+
+/** Longer keys are cut, and told apart by a hash of the whole. */
+const LONGEST = 400;
+const DEEPEST = 20;
+
+// Character 1 ends a text and a list, since it sorts before everything that could follow;
+// 0 (which SQLite takes for an end) and 1 inside a text are written with two characters.
+const END = '\u0001';
+const END_OF_TEXT = '\u0001\u0001';
+const ENTRY = '\u0002';
+
+export function keyOf(value: Value): string {
+  const key = wholeKey(value, 0).toWellFormed();
+  if (key.length <= LONGEST) return key;
+  const hash = createHash('sha256').update(key).digest('base64url');
+  return key.slice(0, LONGEST).toWellFormed() + hash;
+}
+
+/** A field's name among the keys: free of everything that means something in SQL or in a JSON path. */
+export const keyName = (field: string) =>
+  /^[\w.]+$/.test(field) ? field : encodeURIComponent(field.toWellFormed()).replaceAll("'", '%27');
+
+/** The keys of all fields, those inside of maps too. */
+export function keysOf(fields: Values, above: string[] = []): Record<string, string> {
+  const keys: Record<string, string> = {};
+  for (const [name, value] of Object.entries(fields)) {
+    const path = [...above, name];
+    keys[keyName(fieldText(path))] = keyOf(value);
+    if (value.mapValue?.fields) Object.assign(keys, keysOf(value.mapValue.fields, path));
+  }
+  return keys;
+}
+
+function wholeKey(value: Value, depth: number): string {
+  if (depth > DEEPEST) throw invalid(`Values may lie ${DEEPEST} levels deep at most.`);
+  if (typeof value.stringValue === 'string') return KIND.string + textKey(value.stringValue);
+  if (value.integerValue !== undefined) return KIND.number + integerKey(String(value.integerValue));
+  if (value.doubleValue !== undefined) return KIND.number + doubleKey(value.doubleValue);
+  if (typeof value.booleanValue === 'boolean') return KIND.boolean + (value.booleanValue ? 1 : 0);
+  if (value.nullValue !== undefined) return KIND.null;
+  if (value.timestampValue !== undefined)
+    return KIND.timestamp + timestampKey(value.timestampValue);
+  if (value.mapValue) {
+    const entries = Object.entries(value.mapValue.fields ?? {})
+      .map(([name, inner]) => ENTRY + textKey(name) + wholeKey(inner, depth + 1))
+      .sort(compareKeys);
+    return KIND.map + entries.join('') + END;
+  }
+  if (value.arrayValue) {
+    const elements = (value.arrayValue.values ?? []).map((inner) => wholeKey(inner, depth + 1));
+    return KIND.array + elements.join('') + END;
+  }
+  if (typeof value.referenceValue === 'string') {
+    // By the names on the way: a slash comes before all other characters.
+    return KIND.reference + pathIn(value.referenceValue).replaceAll('/', END) + END_OF_TEXT;
+  }
+  if (value.geoPointValue) {
+    const { latitude = 0, longitude = 0 } = value.geoPointValue;
+    return KIND.geoPoint + doubleKey(latitude) + doubleKey(longitude);
+  }
+  if (typeof value.bytesValue === 'string') {
+    return KIND.bytes + Buffer.from(value.bytesValue, 'base64').toString('hex') + END;
+  }
+  throw invalid(`The store knows no value like ${JSON.stringify(value)?.slice(0, 100)}.`);
+}
+
+const textKey = (text: string) =>
+  // oxlint-disable-next-line no-control-regex
+  text.replace(/[\u0000\u0001]/g, (found) => END + (found === END ? '\u0003' : '\u0002')) +
+  END_OF_TEXT;
+
+function timestampKey(text: string): string {
+  const parts = /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?Z$/.exec(text);
+  if (!parts) throw invalid(`"${text}" is no time.`);
+  return parts[1] + (parts[2] ?? '').padEnd(9, '0');
+}
+
+const bits = new DataView(new ArrayBuffer(8));
+
+/** The bits of a double sort like the number once the sign is turned round. */
+function doubleKey(value: number | string): string {
+  const number = Number(value);
+  if (Number.isNaN(number)) {
+    if (value !== 'NaN') throw invalid(`"${value}" is no number.`);
+    return '0'.repeat(16);
+  }
+  bits.setFloat64(0, number === 0 ? 0 : number);
+  const sorted = bits.getBigUint64(0) ^ (number < 0 ? 0xffffffffffffffffn : 0x8000000000000000n);
+  return sorted.toString(16).padStart(16, '0') + (isExact(number) ? '' : '800');
+}
+
+/** Doubles cannot tell large integers apart: these carry the difference, from -512 to 512, behind. */
+function integerKey(text: string): string {
+  if (!/^-?\d{1,19}$/.test(text)) throw invalid(`"${text}" is no integer.`);
+  const number = Number(text);
+  const key = doubleKey(number);
+  if (isExact(number)) return key;
+  return key.slice(0, 16) + (0x800n + BigInt(text) - BigInt(number)).toString(16);
+}
+
+const isExact = (number: number) => Math.abs(number) < 2 ** 53 || !Number.isFinite(number);
+
+/** Compares as SQLite does, by the bytes of UTF-8; JavaScript's own order differs for emoji. */
+export function compareKeys(a: string, b: string): number {
+  const shorter = Math.min(a.length, b.length);
+  for (let i = 0; i < shorter; i++) {
+    const difference = rank(a.charCodeAt(i)) - rank(b.charCodeAt(i));
+    if (difference) return difference;
+  }
+  return a.length - b.length;
+}
+
+/** Pairs of these units stand for the characters beyond all others. */
+const rank = (unit: number) => (unit >= 0xd800 && unit <= 0xdfff ? unit + 0x10000 : unit);

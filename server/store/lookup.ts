@@ -1,0 +1,266 @@
+// Answers queries from SQLite. Each form of a query gets an index of its own when it is first asked,
+// so that a page costs the same however large its collection is.
+import { createHash } from 'node:crypto';
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import { fieldPath, valueAt } from './field-path.ts';
+import { NULL_KEY, compareKeys, keyName, keyOf } from './keys.ts';
+import {
+  type Bound,
+  type Condition,
+  NAME,
+  type Order,
+  type Query,
+  cursorKeys,
+  keyFor,
+  lastName,
+  rangeOf,
+} from './query.ts';
+import type { Values } from './values.ts';
+
+export interface Row {
+  path: string;
+  data: string;
+  created: number;
+  updated: number;
+}
+
+/** SQLite's own index of the primary key. */
+const BY_PATH = 'sqlite_autoindex_documents_1';
+
+/** With more matches than this in a list field, walking the order is faster than sorting them. */
+const FEW = 500;
+
+export class Lookup {
+  private readonly sqlite: DatabaseSync;
+  private readonly statements = new Map<string, StatementSync>();
+  private readonly indexes = new Set<string>();
+  /** The list fields that have been asked for, by the last name of their collection. */
+  private readonly listFields = new Map<string, Set<string>>();
+
+  constructor(sqlite: DatabaseSync) {
+    this.sqlite = sqlite;
+    // Elements of list fields, one row each, for the fields that somebody has asked for.
+    sqlite.exec(`
+      CREATE TABLE IF NOT EXISTS elements (
+        inside TEXT, field TEXT, value TEXT, document TEXT,
+        PRIMARY KEY (inside, field, value, document)
+      ) WITHOUT ROWID;
+      CREATE INDEX IF NOT EXISTS elements_document ON elements (document);
+      CREATE TABLE IF NOT EXISTS element_fields (
+        collection TEXT, field TEXT, PRIMARY KEY (collection, field)
+      ) WITHOUT ROWID;
+    `);
+    for (const row of sqlite.prepare('SELECT collection, field FROM element_fields').all()) {
+      this.listFieldsOf(row['collection'] as string).add(row['field'] as string);
+    }
+  }
+
+  /** The rows of one alternative of the query, in its order. */
+  find(query: Query, conditions: Condition[], limit?: number, changedSince?: number): Row[] {
+    const { from, where, order, values } = this.plan(query, conditions, limit !== undefined);
+    if (changedSince !== undefined) {
+      where.push('updated > ?');
+      values.push(changedSince);
+    }
+    const sql = `SELECT path, data, created, updated FROM ${from}
+      WHERE ${where.join(' AND ')} ORDER BY ${order.join(', ')} LIMIT ?`;
+    return this.prepared(sql).all(...values, limit ?? -1) as unknown as Row[];
+  }
+
+  count(query: Query, conditions: Condition[], limit?: number): number {
+    const { from, where, values } = this.plan(query, conditions, true);
+    const sql = `SELECT count(*) AS count FROM
+      (SELECT 1 FROM ${from} WHERE ${where.join(' AND ')} LIMIT ?)`;
+    return this.prepared(sql).get(...values, limit ?? -1)!['count'] as number;
+  }
+
+  /** Keeps the elements of a written document's lists. */
+  keepElements(path: string, parent: string, fields?: Values): void {
+    const listFields = this.listFields.get(lastName(parent));
+    if (!listFields?.size) return;
+    this.prepared('DELETE FROM elements WHERE document = ?').run(path);
+    if (fields) for (const field of listFields) this.addElements(path, parent, field, fields);
+  }
+
+  prepared(sql: string): StatementSync {
+    let statement = this.statements.get(sql);
+    if (!statement) this.statements.set(sql, (statement = this.sqlite.prepare(sql)));
+    return statement;
+  }
+
+  private addElements(path: string, parent: string, field: string, fields: Values): void {
+    const insert = this.prepared('INSERT OR IGNORE INTO elements VALUES (?, ?, ?, ?)');
+    for (const element of valueAt(fields, fieldPath(field))?.arrayValue?.values ?? []) {
+      insert.run(parent, field, keyOf(element), path);
+    }
+  }
+
+  private listFieldsOf(collection: string): Set<string> {
+    let fields = this.listFields.get(collection);
+    if (!fields) this.listFields.set(collection, (fields = new Set()));
+    return fields;
+  }
+
+  private knowElements(collection: string, field: string): void {
+    const fields = this.listFieldsOf(collection);
+    if (fields.has(field)) return;
+    this.sqlite.exec('BEGIN IMMEDIATE');
+    try {
+      const rows = this.prepared('SELECT path, parent, data FROM documents WHERE collection = ?');
+      for (const { path, parent, data } of rows.iterate(collection) as Iterable<
+        Record<string, string>
+      >) {
+        this.addElements(path!, parent!, field, JSON.parse(data!) as Values);
+      }
+      this.prepared('INSERT INTO element_fields VALUES (?, ?)').run(collection, field);
+      this.sqlite.exec('COMMIT');
+      fields.add(field);
+    } catch (error) {
+      this.sqlite.exec('ROLLBACK');
+      throw error;
+    }
+  }
+
+  private plan(query: Query, conditions: Condition[], isPage: boolean): Plan {
+    const collection = lastName(query.collection);
+    const where = [`collection = ${quoted(collection)}`, 'parent = ?'];
+    const values: (string | number)[] = [query.collection];
+    const demand = (sql: string, ...keys: (string | number)[]) => {
+      where.push(sql);
+      values.push(...keys);
+    };
+
+    const fixed = new Set<string>();
+    for (const { field, op, value } of conditions) {
+      if (op === '==') {
+        demand(`${column(field)} = ?`, keyFor(field, value));
+        fixed.add(field);
+      } else if (op === '!=') {
+        demand(`${column(field)} NOT IN (?, ?)`, NULL_KEY, keyFor(field, value));
+      }
+    }
+    for (const { field } of query.order) {
+      const { low, high } = stretch(query, conditions, field);
+      if (low) demand(`${column(field)} ${low.isOpen ? '>' : '>='} ?`, low.key);
+      if (high) demand(`${column(field)} ${high.isOpen ? '<' : '<='} ?`, high.key);
+    }
+    if (query.start) demand(...beyond(query, query.start, 'after'));
+    if (query.end) demand(...beyond(query, query.end, 'before'));
+
+    let from: string | undefined;
+    for (const { field, op, value } of conditions) {
+      if (op !== 'array-contains') continue;
+      this.knowElements(collection, field);
+      const element = [query.collection, field, keyOf(value)];
+      if (!from && !(isPage && this.areMany(element))) {
+        from = `elements CROSS JOIN documents INDEXED BY ${BY_PATH} ON path = document`;
+        demand(IS_ELEMENT, ...element);
+      } else {
+        const found = `SELECT 1 FROM elements WHERE ${IS_ELEMENT} AND document = path`;
+        demand(`EXISTS (${found})`, ...element);
+      }
+    }
+
+    const order = query.order.filter(({ field }) => !fixed.has(field));
+    from ??= `documents INDEXED BY ${this.index(collection, fixed, order)}`;
+    const sorting = order.map(
+      ({ field, descending }) => column(field) + (descending ? ' DESC' : ''),
+    );
+    return { from, where, values, order: sorting.length ? sorting : ['path'] };
+  }
+
+  private areMany(element: string[]): boolean {
+    const found = `SELECT 1 FROM elements WHERE ${IS_ELEMENT} LIMIT ${FEW + 1}`;
+    const row = this.prepared(`SELECT count(*) AS count FROM (${found})`).get(...element);
+    return (row!['count'] as number) > FEW;
+  }
+
+  /** An index serves a query when it holds the fixed fields first, then those of the order. */
+  private index(collection: string, fixed: Set<string>, order: Order[]): string {
+    // It can be read backwards: one with all directions turned round is the same.
+    const turned = order[0]?.descending ?? false;
+    const columns = [
+      'parent',
+      ...[...fixed].sort().map(column),
+      ...order.map(
+        ({ field, descending }) => column(field) + (descending === turned ? '' : ' DESC'),
+      ),
+    ];
+    const form = `documents (${columns.join(', ')}) WHERE collection = ${quoted(collection)}`;
+    const name = `query_${createHash('sha256').update(form).digest('hex').slice(0, 20)}`;
+    if (!this.indexes.has(name)) this.sqlite.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${form}`);
+    this.indexes.add(name);
+    return name;
+  }
+}
+
+interface Plan {
+  from: string;
+  where: string[];
+  values: (string | number)[];
+  order: string[];
+}
+
+const IS_ELEMENT = 'inside = ? AND field = ? AND value = ?';
+
+const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`;
+
+const column = (field: string) => (field === NAME ? 'path' : `(keys ->> '$."${keyName(field)}"')`);
+
+/**
+ * The one stretch of keys in which a field of the order must lie. SQLite starts at a single bound:
+ * given two, it may take the wrong one and read all that lies between.
+ */
+function stretch(query: Query, conditions: Condition[], field: string) {
+  const ranges = conditions
+    .filter((condition) => condition.field === field && /^[<>]/.test(condition.op))
+    .map(rangeOf);
+  // Fields that are missing have no key, and must not be walked through.
+  if (field !== NAME) ranges.push({ low: { key: '' } });
+  const [first] = query.order;
+  for (const [cursor, isStart] of [
+    [query.start, true],
+    [query.end, false],
+  ] as const) {
+    const key = cursor && cursorKeys(query, cursor)[0];
+    if (key === undefined || field !== first!.field) continue;
+    ranges.push(isStart === first!.descending ? { high: { key } } : { low: { key } });
+  }
+  return {
+    low: tightest(
+      ranges.map(({ low }) => low),
+      1,
+    ),
+    high: tightest(
+      ranges.map(({ high }) => high),
+      -1,
+    ),
+  };
+}
+
+function tightest(bounds: (Bound | undefined)[], side: 1 | -1): Bound | undefined {
+  return bounds.reduce((tight, bound) => {
+    if (!tight || !bound) return tight ?? bound;
+    const distance = side * compareKeys(bound.key, tight.key);
+    return distance > 0 || (distance === 0 && bound.isOpen) ? bound : tight;
+  }, undefined);
+}
+
+/** The condition that a place lies behind (or before) a cursor, field by field. */
+function beyond(
+  query: Query,
+  cursor: NonNullable<Query['start']>,
+  side: 'after' | 'before',
+): [sql: string, ...keys: string[]] {
+  const keys = cursorKeys(query, cursor);
+  const isIncluded = cursor.before === (side === 'after');
+  const values: string[] = [];
+  const from = (i: number): string => {
+    if (i === keys.length) return isIncluded ? 'TRUE' : 'FALSE';
+    const { field, descending } = query.order[i]!;
+    const sign = descending === (side === 'after') ? '<' : '>';
+    values.push(keys[i]!, keys[i]!);
+    return `(${column(field)} ${sign} ? OR ${column(field)} = ? AND ${from(i + 1)})`;
+  };
+  return [from(0), ...values];
+}

@@ -1,0 +1,156 @@
+// SQLite must find what the conditions say, in the order that they say, whatever index it takes.
+import { DatabaseSync } from 'node:sqlite';
+import { expect, it } from 'vitest';
+import type { Fields } from '../db.ts';
+import { Documents, type StoredDocument } from './documents.ts';
+import { Live } from './live.ts';
+import {
+  type Condition,
+  type Cursor,
+  type Filter,
+  type Order,
+  type Query,
+  alternatives,
+  comparePlaces,
+  completeOrder,
+  matches,
+  orderKeys,
+} from './query.ts';
+import { encode, encodeValue } from './values.ts';
+import type { Write } from './writes.ts';
+
+/** The same numbers in each run. */
+function dice(seed: number) {
+  return (sides: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % sides;
+  };
+}
+
+const roll = dice(7);
+const pick = <T>(from: readonly T[]) => from[roll(from.length)]!;
+
+const VALUES = [
+  null,
+  false,
+  1,
+  1.5,
+  2,
+  3,
+  NaN,
+  'a',
+  'ä',
+  'b',
+  '😀',
+  '',
+  ['x'],
+  { z: 1 },
+  new Date(5),
+];
+const TAGS = ['x', 'y', 'z', 1];
+
+function anyFields(): Fields {
+  return {
+    ...(roll(5) && { a: pick(VALUES) }),
+    ...(roll(5) && { b: roll(3) }),
+    ...(roll(5) && { 'odd "name\'': { c: roll(4) } }),
+    ...(roll(4) && { tags: TAGS.filter(() => roll(2)) }),
+  };
+}
+
+const FIELDS = ['a', 'b', '`odd "name\'`.c'];
+const condition = (field: string, op: Condition['op'] | 'in' | 'not-in', value: unknown) =>
+  ({ field, op, value: encodeValue(value) }) as Filter;
+
+function anyFilter(): Filter {
+  const kind = roll(8);
+  if (kind === 0) return { or: [anyFilter(), anyFilter()] };
+  if (kind === 1) return { field: 'tags', op: 'array-contains', value: encodeValue(pick(TAGS)) };
+  if (kind === 2) return condition(pick(FIELDS), 'in', [pick(VALUES), pick(VALUES), roll(3)]);
+  if (kind === 3) return condition(pick(FIELDS), 'not-in', [pick(VALUES), roll(3)]);
+  const op = pick(['==', '==', '!=', '<', '<=', '>', '>='] as const);
+  return condition(pick(FIELDS), op, roll(2) ? pick(VALUES) : roll(3));
+}
+
+function anyQuery(some: StoredDocument[]): Query {
+  const either = alternatives({ and: Array.from({ length: roll(3) }, anyFilter) });
+  const given: Order[] = roll(2) ? [{ field: pick(FIELDS), descending: !roll(2) }] : [];
+  if (roll(3) === 0) given.push({ field: '__name__', descending: !roll(2) });
+  const query: Query = { collection: 'c', either, order: completeOrder(given, either) };
+  const cursor = (): Cursor | undefined => {
+    const document = pick(some);
+    if (roll(4) || !orderKeys(query, document)) return undefined;
+    const values = query.order.map(({ field }) =>
+      field === '__name__'
+        ? { referenceValue: document.path }
+        : field
+            .split('.')
+            .reduce((value, name) => value.mapValue!.fields![name.replaceAll('`', '')]!, {
+              mapValue: { fields: document.fields },
+            } as ReturnType<typeof encodeValue>),
+    );
+    return { values: values.slice(0, 1 + roll(values.length)), before: !roll(2) };
+  };
+  return { ...query, start: cursor(), end: cursor(), limit: roll(2) ? 1 + roll(5) : undefined };
+}
+
+/** Any query may be asked here. */
+const open = { demand: () => {} };
+function filled() {
+  const documents = new Documents(new DatabaseSync(':memory:'), open);
+  const set = (path: string): Write => ({ kind: 'set', path, fields: encode(anyFields()) });
+  documents.commit([set('d/1'), set('c/1/c/1')], null);
+  for (let i = 0; i < 120; i++) documents.commit([set(`c/${i}`)], null);
+  return { documents, set };
+}
+
+function expected(query: Query, all: StoredDocument[]): string[] {
+  return all
+    .filter((document) => matches(query, document))
+    .sort((a, b) => comparePlaces(query, orderKeys(query, a)!, orderKeys(query, b)!))
+    .slice(0, query.limit)
+    .map(({ path }) => path);
+}
+
+const whole: Query = { collection: 'c', either: [[]], order: completeOrder([], [[]]) };
+
+it('finds exactly the matching documents, in order', () => {
+  const { documents } = filled();
+  const all = documents.query(whole);
+  expect(all).toHaveLength(120);
+  let found = 0;
+  for (let i = 0; i < 600; i++) {
+    const query = anyQuery(all);
+    const paths = documents.query(query).map(({ path }) => path);
+    expect(paths, JSON.stringify(query)).toEqual(expected(query, all));
+    expect(documents.count(query)).toBe(paths.length);
+    found += paths.length;
+  }
+  expect(found).toBeGreaterThan(2000);
+});
+
+it('live queries always show what a new query would find', () => {
+  const { documents, set } = filled();
+  const live = new Live(documents);
+  const queries = Array.from({ length: 60 }, () => anyQuery(documents.query(whole)));
+  const shown = queries.map((query) => {
+    const versions = new Map(documents.query(query).map(({ path, updated }) => [path, updated]));
+    live.watchQuery(query, (difference) => {
+      const gone = [...difference.left.map(({ path }) => path), ...difference.deleted];
+      for (const path of [...gone, ...difference.pushedOut]) versions.delete(path);
+      for (const { path, updated } of difference.shown) versions.set(path, updated);
+    });
+    return versions;
+  });
+  for (let i = 0; i < 80; i++) {
+    const writes = Array.from({ length: 1 + roll(3) }, (): Write => {
+      const path = `c/${roll(140)}`;
+      return roll(4) ? set(path) : { kind: 'delete', path };
+    });
+    documents.commit(writes, null);
+    for (const [n, query] of queries.entries()) {
+      const now = documents.query(query).map(({ path, updated }) => [path, updated] as const);
+      expect(shown[n], JSON.stringify(query)).toEqual(new Map(now));
+    }
+  }
+});

@@ -1,0 +1,203 @@
+// A question for documents, and how one document answers it.
+import { invalid } from './errors.ts';
+import { fieldPath, valueAt } from './field-path.ts';
+import { NULL_KEY, compareKeys, endOfKind, keyOf } from './keys.ts';
+import { type Value, type Values, pathIn } from './values.ts';
+
+/** The document's own name, where a field is expected. */
+export const NAME = '__name__';
+
+export interface Condition {
+  field: string;
+  op: '==' | '!=' | '<' | '<=' | '>' | '>=' | 'array-contains';
+  value: Value;
+}
+
+export interface Order {
+  field: string;
+  descending: boolean;
+}
+
+/** A place in the order: a value for the first fields of the order, or for all. */
+export interface Cursor {
+  values: Value[];
+  before: boolean;
+}
+
+export interface Query {
+  /** The path of a collection. */
+  collection: string;
+  /** At least one of these lists must hold as a whole. */
+  either: Condition[][];
+  /** Complete: the name comes last. */
+  order: Order[];
+  start?: Cursor;
+  end?: Cursor;
+  limit?: number;
+  offset?: number;
+}
+
+export type Filter =
+  | { and: Filter[] }
+  | { or: Filter[] }
+  | { field: string; op: Condition['op']; value: Value }
+  | { field: string; op: 'in' | 'not-in' | 'array-contains-any'; value: Value };
+
+const MOST_BRANCHES = 30;
+
+/** Takes a filter apart into alternatives, each a list of plain conditions. */
+export function alternatives(filter: Filter): Condition[][] {
+  const found = branches(filter);
+  if (found.length > MOST_BRANCHES) {
+    throw invalid(
+      `A query may have ${MOST_BRANCHES} alternatives at most; this has ${found.length}.`,
+    );
+  }
+  return found;
+}
+
+function branches(filter: Filter): Condition[][] {
+  if ('or' in filter) return filter.or.flatMap(branches);
+  if ('and' in filter) {
+    return filter.and.reduce<Condition[][]>(
+      (lists, part) => {
+        const more = branches(part);
+        if (lists.length * more.length > 1000) throw invalid('The filter is too large.');
+        return lists.flatMap((list) => more.map((conditions) => [...list, ...conditions]));
+      },
+      [[]],
+    );
+  }
+  const { field, op, value } = filter;
+  if (op === 'in') return listed(value).map((one) => [{ field, op: '==', value: one }]);
+  if (op === 'array-contains-any') {
+    return listed(value).map((one) => [{ field, op: 'array-contains', value: one }]);
+  }
+  if (op === 'not-in') {
+    const values = listed(value);
+    // Nothing can be said to differ from null.
+    if (values.some((one) => one.nullValue !== undefined)) return [];
+    return [values.map((one) => ({ field, op: '!=', value: one }))];
+  }
+  return [[{ field, op, value }]];
+}
+
+function listed(value: Value): Value[] {
+  if (!value.arrayValue?.values?.length) throw invalid('This filter needs a list of values.');
+  return value.arrayValue.values;
+}
+
+const isEquality = ({ op }: Condition) => op === '==' || op === 'array-contains';
+
+/** Fields with a range or a "not" are ordered by too, and the name always decides last. */
+export function completeOrder(given: Order[], either: Condition[][]): Order[] {
+  const order = [...given];
+  const descending = () => order.at(-1)?.descending ?? false;
+  const ranges = either.flat().filter((condition) => !isEquality(condition));
+  for (const field of [...new Set(ranges.map(({ field }) => field)), NAME]) {
+    if (!order.some((part) => part.field === field))
+      order.push({ field, descending: descending() });
+  }
+  return order;
+}
+
+export const collectionOf = (path: string) => path.slice(0, path.lastIndexOf('/'));
+export const lastName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+
+interface Document {
+  path: string;
+  fields: Values;
+}
+
+export function fieldKey({ path, fields }: Document, field: string): string | undefined {
+  if (field === NAME) return path;
+  const value = valueAt(fields, fieldPath(field));
+  return value && keyOf(value);
+}
+
+/** The key of a value that a field is compared with. */
+export function keyFor(field: string, value: Value): string {
+  if (field !== NAME) return keyOf(value);
+  if (typeof value.referenceValue !== 'string')
+    throw invalid('A name is compared with a document.');
+  return pathIn(value.referenceValue);
+}
+
+export interface Bound {
+  key: string;
+  /** Without the key itself. */
+  isOpen?: boolean;
+}
+
+/** Ranges hold only for values of the same kind, which is one stretch of keys. */
+export function rangeOf({ field, op, value }: Condition): { low?: Bound; high?: Bound } {
+  const key = keyFor(field, value);
+  const isOpen = op === '<' || op === '>';
+  if (op === '<' || op === '<=') {
+    return { low: field === NAME ? undefined : { key: key[0]! }, high: { key, isOpen } };
+  }
+  if (op === '>' || op === '>=') {
+    const end = field === NAME ? undefined : { key: endOfKind(key), isOpen: true };
+    return { low: { key, isOpen }, high: end };
+  }
+  return { low: { key }, high: { key } };
+}
+
+function holds(document: Document, condition: Condition): boolean {
+  const { field, op, value } = condition;
+  if (op === 'array-contains') {
+    const wanted = keyOf(value);
+    const elements = valueAt(document.fields, fieldPath(field))?.arrayValue?.values ?? [];
+    return elements.some((element) => keyOf(element) === wanted);
+  }
+  const key = fieldKey(document, field);
+  if (key === undefined) return false;
+  if (op === '!=') return key !== NULL_KEY && key !== keyFor(field, value);
+  const { low, high } = rangeOf(condition);
+  const isBeyond = (bound: Bound | undefined, side: 1 | -1) => {
+    const distance = bound ? side * compareKeys(key, bound.key) : -1;
+    return distance > 0 || (distance === 0 && bound?.isOpen === true);
+  };
+  return !isBeyond(low, -1) && !isBeyond(high, 1);
+}
+
+/** Without regard to the limit. */
+export function matches(query: Query, document: Document): boolean {
+  if (collectionOf(document.path) !== query.collection) return false;
+  if (!query.either.some((list) => list.every((condition) => holds(document, condition))))
+    return false;
+  const keys = orderKeys(query, document);
+  if (!keys) return false;
+  const { start, end } = query;
+  if (start) {
+    const place = comparePlaces(query, keys, cursorKeys(query, start));
+    if (start.before ? place < 0 : place <= 0) return false;
+  }
+  if (end) {
+    const place = comparePlaces(query, keys, cursorKeys(query, end));
+    if (end.before ? place >= 0 : place > 0) return false;
+  }
+  return true;
+}
+
+export const cursorKeys = (query: Query, { values }: Cursor) =>
+  values.map((value, i) => {
+    const part = query.order[i];
+    if (!part) throw invalid('The cursor has more values than the order has fields.');
+    return keyFor(part.field, value);
+  });
+
+/** Documents without one of the fields are not in the order at all. */
+export function orderKeys({ order }: Query, document: Document): string[] | undefined {
+  const keys = order.map(({ field }) => fieldKey(document, field));
+  return keys.every((key) => key !== undefined) ? keys : undefined;
+}
+
+/** As far as the shorter of the two goes. */
+export function comparePlaces({ order }: Query, a: string[], b: string[]): number {
+  for (let i = 0; i < Math.min(a.length, b.length); i++) {
+    const difference = compareKeys(a[i]!, b[i]!);
+    if (difference) return order[i]!.descending ? -difference : difference;
+  }
+  return 0;
+}

@@ -1,0 +1,166 @@
+// What the access rules can do with values. Whatever makes no sense is thrown, which counts as "not allowed".
+import { fieldPath, fieldText } from './field-path.ts';
+import { keyOf } from './keys.ts';
+import { encodeValue } from './values.ts';
+
+export class RuleError extends Error {}
+
+/** What a query fixes about each document that it could find. */
+export interface Fixed {
+  field: string;
+  op: string;
+  value: unknown;
+}
+
+/**
+ * A part of documents that nobody has read yet: only what the query fixes is known, and using
+ * anything else throws. So a rule holds for a query only when it would hold for every document found.
+ */
+export class Unread {
+  private readonly fixed: Fixed[];
+  private readonly path: string[];
+  constructor(fixed: Fixed[], path: string[] = []) {
+    this.fixed = fixed;
+    this.path = path;
+  }
+
+  member(name: string): unknown {
+    const path = [...this.path, name];
+    const known = this.find(path, '==');
+    return known.length ? known[0]!.value : new Unread(this.fixed, path);
+  }
+
+  /** True or an error: that a list lacks something is never known. */
+  has(value: unknown): true {
+    if (this.find(this.path, 'array-contains').some((known) => isSame(known.value, value))) {
+      return true;
+    }
+    throw new RuleError('unknown');
+  }
+
+  private find(path: string[], op: string): Fixed[] {
+    const field = fieldText(path);
+    return this.fixed.filter(
+      (known) => known.op === op && fieldText(fieldPath(known.field)) === field,
+    );
+  }
+}
+
+class Difference {
+  readonly keys: string[];
+  constructor(keys: string[]) {
+    this.keys = keys;
+  }
+}
+
+type Plain = Record<string, unknown>;
+
+const isMap = (value: unknown): value is Plain =>
+  typeof value === 'object' &&
+  value !== null &&
+  [Object.prototype, null].includes(Object.getPrototypeOf(value));
+
+const fail = (message: string): never => {
+  throw new RuleError(message);
+};
+
+/** One text for all equal values; it throws for what isn't known. */
+const keyFor = (value: unknown) => keyOf(encodeValue(value));
+
+export function isSame(a: unknown, b: unknown): boolean {
+  if (a instanceof Unread || b instanceof Unread) return fail('unknown');
+  if (a === b) return true;
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((item, i) => isSame(item, b[i]));
+  }
+  if (isMap(a) && isMap(b)) {
+    const names = Object.keys(a);
+    return (
+      names.length === Object.keys(b).length &&
+      names.every((name) => Object.hasOwn(b, name) && isSame(a[name], b[name]))
+    );
+  }
+  // Dates, positions and the like.
+  return typeof a === 'object' && typeof b === 'object' && keyFor(a) === keyFor(b);
+}
+
+export const truth = (value: unknown): boolean =>
+  typeof value === 'boolean' ? value : fail('not a truth value');
+
+export const product = (a: unknown, b: unknown): number =>
+  typeof a === 'number' && typeof b === 'number' ? a * b : fail('not a number');
+
+/** Negative when `a` comes first. */
+export function compare(a: unknown, b: unknown): number {
+  const areComparable =
+    (typeof a === 'number' && typeof b === 'number') ||
+    (typeof a === 'string' && typeof b === 'string');
+  if (!areComparable) return fail('not comparable');
+  return a < b ? -1 : a > b ? 1 : a === b ? 0 : NaN;
+}
+
+export function isIn(value: unknown, where: unknown): boolean {
+  if (where instanceof Unread) return where.has(value);
+  if (Array.isArray(where)) return where.some((item) => isSame(item, value));
+  if (isMap(where) && typeof value === 'string') return Object.hasOwn(where, value);
+  return fail('nothing to look in');
+}
+
+export function member(value: unknown, name: unknown): unknown {
+  if (value instanceof Unread && typeof name === 'string') return value.member(name);
+  if (Array.isArray(value) && typeof name === 'number' && name in value) return value[name];
+  if (isMap(value) && typeof name === 'string' && Object.hasOwn(value, name)) return value[name];
+  return fail(`no ${String(name)}`);
+}
+
+const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : fail('not a list'));
+const keys = (values: unknown) => new Set(list(values).map(keyFor));
+
+const ofMaps: Record<string, (map: Plain, ...given: unknown[]) => unknown> = {
+  get: (map, name, otherwise) => (Object.hasOwn(map, String(name)) ? map[String(name)] : otherwise),
+  keys: (map) => Object.keys(map),
+  diff: (map, other) => {
+    if (!isMap(other)) return fail('not a map');
+    const names = [...new Set([...Object.keys(map), ...Object.keys(other)])];
+    const isKept = (name: string) =>
+      Object.hasOwn(map, name) && Object.hasOwn(other, name) && isSame(map[name], other[name]);
+    return new Difference(names.filter((name) => !isKept(name)));
+  },
+};
+
+const ofLists: Record<string, (items: unknown[], ...given: unknown[]) => unknown> = {
+  size: (items) => items.length,
+  hasOnly: (items, allowed) => {
+    const known = keys(allowed);
+    return items.every((item) => known.has(keyFor(item)));
+  },
+  hasAny: (items, wanted) => {
+    const known = keys(wanted);
+    return items.some((item) => known.has(keyFor(item)));
+  },
+  removeAll: (items, others) => {
+    const gone = keys(others);
+    return items.filter((item) => !gone.has(keyFor(item)));
+  },
+};
+
+const ofTexts: Record<string, (text: string, ...given: unknown[]) => unknown> = {
+  size: (text) => text.length,
+  matches: (text, pattern) => new RegExp(`^(?:${String(pattern)})$`).test(text),
+};
+
+export function callMethod(value: unknown, name: string, given: unknown[]): unknown {
+  if (value instanceof Difference && name === 'affectedKeys') return value.keys;
+  if (value instanceof Unread && name === 'get') {
+    const known = value.member(String(given[0]));
+    return known instanceof Unread ? fail('unknown') : known;
+  }
+  const method = methodsOf(value)[name] ?? fail(`no ${name}`);
+  return method(value as never, ...given);
+}
+
+function methodsOf(value: unknown): Record<string, (value: never, ...given: unknown[]) => unknown> {
+  if (Array.isArray(value)) return ofLists;
+  if (isMap(value)) return ofMaps;
+  return typeof value === 'string' ? ofTexts : {};
+}

@@ -1,0 +1,104 @@
+// A document's fields are stored in the form in which phones send them, so that nothing is lost on the way.
+// Here they become plain values and back.
+import { type Fields, GeoPoint } from '../db.ts';
+import { invalid } from './errors.ts';
+
+/** One value as it is sent and stored: exactly one of these is there. */
+export interface Value {
+  nullValue?: null | 'NULL_VALUE';
+  booleanValue?: boolean;
+  integerValue?: string | number;
+  doubleValue?: number | string;
+  timestampValue?: string;
+  stringValue?: string;
+  bytesValue?: string;
+  referenceValue?: string;
+  geoPointValue?: { latitude?: number; longitude?: number };
+  arrayValue?: { values?: Value[] };
+  mapValue?: { fields?: Values };
+}
+export type Values = Record<string, Value>;
+
+/** Names another document. */
+export class Reference {
+  readonly path: string;
+  constructor(path: string) {
+    this.path = path;
+  }
+}
+
+export const NULL: Value = { nullValue: 'NULL_VALUE' };
+
+/** What a phone puts before a document's path. The project's name counts in the hosted store only. */
+const DATABASE = 'projects/corner-shop/databases/(default)/documents/';
+export const pathIn = (name: string) =>
+  name.replace(/^projects\/[^/]+\/databases\/[^/]+\/documents\/?/, '');
+
+export function decode(fields: Values): Fields {
+  return Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, plain(value)]));
+}
+
+export function plain(value: Value): unknown {
+  if (value.stringValue !== undefined) return value.stringValue;
+  if (value.integerValue !== undefined) return Number(value.integerValue);
+  if (value.doubleValue !== undefined) return Number(value.doubleValue);
+  if (value.booleanValue !== undefined) return value.booleanValue;
+  if (value.mapValue) return decode(value.mapValue.fields ?? {});
+  if (value.arrayValue) return (value.arrayValue.values ?? []).map(plain);
+  if (value.timestampValue !== undefined) return new Date(value.timestampValue);
+  if (value.geoPointValue) {
+    return new GeoPoint(value.geoPointValue.latitude ?? 0, value.geoPointValue.longitude ?? 0);
+  }
+  if (value.referenceValue !== undefined) return new Reference(pathIn(value.referenceValue));
+  if (value.bytesValue !== undefined)
+    return new Uint8Array(Buffer.from(value.bytesValue, 'base64'));
+  return null;
+}
+
+/** Fields that are undefined are left out. */
+export function encode(data: Fields): Values {
+  return Object.fromEntries(
+    Object.entries(data)
+      .filter(([, value]) => value !== undefined)
+      .map(([name, value]) => [name, encodeValue(value)]),
+  );
+}
+
+export function encodeValue(value: unknown): Value {
+  switch (typeof value) {
+    case 'string':
+      return { stringValue: value };
+    case 'boolean':
+      return { booleanValue: value };
+    case 'number':
+      return Number.isSafeInteger(value) && !Object.is(value, -0)
+        ? { integerValue: String(value) }
+        : { doubleValue: Number.isFinite(value) && value !== 0 ? value : doubleText(value) };
+    case 'object':
+      return encodeObject(value);
+    default:
+      throw invalid(`A ${typeof value} cannot be stored.`);
+  }
+}
+
+/** JSON has no numbers for these. */
+const doubleText = (value: number) => (Object.is(value, -0) ? '-0' : String(value));
+
+function encodeObject(value: object | null): Value {
+  if (value === null) return NULL;
+  if (Array.isArray(value)) return { arrayValue: { values: value.map(encodeValue) } };
+  if (value instanceof Date) {
+    if (Number.isNaN(value.getTime())) throw invalid('An invalid date cannot be stored.');
+    return { timestampValue: value.toISOString() };
+  }
+  if (value instanceof GeoPoint) {
+    return { geoPointValue: { latitude: value.latitude, longitude: value.longitude } };
+  }
+  if (value instanceof Reference) return { referenceValue: DATABASE + value.path };
+  if (value instanceof Uint8Array) return { bytesValue: Buffer.from(value).toString('base64') };
+  const prototype: unknown = Object.getPrototypeOf(value);
+  if (prototype !== Object.prototype && prototype !== null) {
+    throw invalid(`A ${value.constructor.name} cannot be stored.`);
+  }
+  return { mapValue: { fields: encode(value as Fields) } };
+}

@@ -1,0 +1,109 @@
+// What one write makes of a document's fields.
+import { StoreError, invalid } from './errors.ts';
+import { type FieldPath, fieldText, valueAt, withValue } from './field-path.ts';
+import { compareKeys, keyOf } from './keys.ts';
+import { NULL, type Value, type Values } from './values.ts';
+
+/** A value that depends on what is stored. */
+export type Transform = { field: FieldPath } & (
+  | { to: 'serverTime' }
+  | { to: 'increment' | 'minimum' | 'maximum'; by: Value }
+  | { to: 'union' | 'difference'; by: Value[] }
+);
+
+export type Write = {
+  path: string;
+  /** The write fails when the stored document is another one. */
+  expect?: { exists?: boolean; updated?: number };
+} & (
+  | {
+      kind: 'set';
+      fields: Values;
+      /** Only these fields change, and go when `fields` lacks them. Without it the document is replaced. */
+      mask?: FieldPath[];
+      transforms?: Transform[];
+    }
+  | { kind: 'delete' }
+  /** Changes nothing, but the document must be as expected. */
+  | { kind: 'verify' }
+);
+
+export function demand({ path, expect = {} }: Write, stored?: { updated: number }): void {
+  if (expect.exists === true && !stored) {
+    throw new StoreError('NOT_FOUND', `No document to update: ${path}`);
+  }
+  if (expect.exists === false && stored) {
+    throw new StoreError('ALREADY_EXISTS', `Document already exists: ${path}`);
+  }
+  if (expect.updated !== undefined && expect.updated !== stored?.updated) {
+    throw new StoreError('FAILED_PRECONDITION', `The document has changed: ${path}`);
+  }
+}
+
+/** The fields after the write, and what each transform made. */
+export function written(
+  write: Write & { kind: 'set' },
+  stored: Values | undefined,
+  now: string,
+): { fields: Values; results: Value[] } {
+  let fields = write.mask ? (stored ?? {}) : write.fields;
+  for (const path of write.mask ?? [])
+    fields = withValue(fields, path, valueAt(write.fields, path));
+  const results = (write.transforms ?? []).map((transform) => {
+    const value = transformed(transform, valueAt(fields, transform.field), now);
+    fields = withValue(fields, transform.field, value);
+    return value.arrayValue ? NULL : value;
+  });
+  return { fields, results };
+}
+
+function transformed(transform: Transform, old: Value | undefined, now: string): Value {
+  switch (transform.to) {
+    case 'serverTime':
+      return { timestampValue: now };
+    case 'increment':
+      return isNumber(old) ? sum(old, transform.by) : number(transform);
+    case 'minimum':
+      return isNumber(old) && order(old, transform.by) <= 0 ? old : number(transform);
+    case 'maximum':
+      return isNumber(old) && order(old, transform.by) >= 0 ? old : number(transform);
+    case 'union': {
+      const values = [...(old?.arrayValue?.values ?? [])];
+      const known = new Set(values.map(keyOf));
+      for (const value of transform.by) {
+        const key = keyOf(value);
+        if (!known.has(key)) values.push(value);
+        known.add(key);
+      }
+      return { arrayValue: { values } };
+    }
+    case 'difference': {
+      const gone = new Set(transform.by.map(keyOf));
+      const values = (old?.arrayValue?.values ?? []).filter((value) => !gone.has(keyOf(value)));
+      return { arrayValue: { values } };
+    }
+  }
+}
+
+const isNumber = (value?: Value): value is Value =>
+  value?.integerValue !== undefined || value?.doubleValue !== undefined;
+
+const order = (a: Value, b: Value) => compareKeys(keyOf(a), keyOf(b));
+
+function number({ by, field }: { by: Value; field: FieldPath }): Value {
+  if (!isNumber(by)) throw invalid(`${fieldText(field)} can only be changed by a number.`);
+  return by;
+}
+
+const LARGEST = 2n ** 63n;
+
+/** Integers stay integers, and stop at their limits instead of turning round. */
+export function sum(a: Value, b: Value): Value {
+  if (a.integerValue !== undefined && b.integerValue !== undefined) {
+    const total = BigInt(a.integerValue) + BigInt(b.integerValue);
+    const held = total >= LARGEST ? LARGEST - 1n : total < -LARGEST ? -LARGEST : total;
+    return { integerValue: String(held) };
+  }
+  const total = Number(a.integerValue ?? a.doubleValue) + Number(b.integerValue ?? b.doubleValue);
+  return { doubleValue: Number.isFinite(total) ? total : String(total) };
+}

@@ -1,0 +1,81 @@
+// A store with two products and a few people, for the tests of its rules.
+import type { Fields } from './db.ts';
+import { functions } from './functions/all.ts';
+import { TestHost } from './hosts/local/test-host.ts';
+import type { Order } from './records.ts';
+import { encode } from './store/values.ts';
+
+export class Shop extends TestHost {
+  /** Writes a whole document as this person, past the access rules. */
+  writeAs(uid: string, path: string, data: Fields): void {
+    const write = { kind: 'set', path, fields: encode(data) } as const;
+    this.documents.commit([write], { uid, token: {} });
+  }
+
+  /** Calls a function as a phone does; without a uid as a guest. */
+  async call<T = Fields>(name: string, argument: unknown, uid?: string): Promise<T> {
+    const sent: unknown = argument === undefined ? null : JSON.parse(JSON.stringify(argument));
+    const result = await functions[name]!(this, sent, uid === undefined ? null : { uid });
+    await this.settled();
+    return result as T;
+  }
+
+  async read<T = Fields>(path: string): Promise<T | undefined> {
+    return (await this.db.get<T>(path))?.data;
+  }
+
+  /** A payment in play money, as a gateway's checkout leaves it. */
+  async paid(amount: number, currency = 'INR', status: 'paid' | 'declined' = 'paid') {
+    return { paymentId: await this.sandbox.open('razorpay', { amount, currency, status }) };
+  }
+
+  async order(id: string, more: Partial<Order> = {}): Promise<void> {
+    this.writeAs(more.userId ?? 'meera', `orders/${id}`, { ...ORDER, msgId: id, ...more });
+    await this.settled();
+  }
+}
+
+export const TEA = { productId: 'tea', name: 'Tea', quantity: 2, price: 50, gst: 0 };
+export const LAMP = { productId: 'lamp', name: 'Lamp', quantity: 1, price: 300, gst: 0 };
+
+/** 100 for the tea, and 40 for the delivery. */
+const ORDER = {
+  orderId: null,
+  userId: 'meera',
+  status: 'Confirmed',
+  createdAt: new Date('2026-03-05T06:00:00Z'),
+  products: [TEA],
+  address: { address: '8 Rose Street', pincode: '110001' },
+  totalAmountToPaid: 140,
+  payment: { completed: false, mode: null, details: null },
+};
+
+const person = (name: string, role: string, more: Fields = {}) => ({
+  name,
+  role,
+  active: true,
+  phoneNo: `+91 ${name}`,
+  wallet: { balance: 0, cashback: 0 },
+  ...more,
+});
+
+export async function openShop(): Promise<Shop> {
+  const shop = new Shop();
+  const documents: Record<string, Fields> = {
+    'settings/store': { storeName: 'Corner Shop' },
+    'payment/info': { isCod: true, isGstApplicable: true },
+    'features/delivery': { defaultDeliveryAmt: '40' },
+    'products/tea': { prodName: 'Tea', prodPrice: 50, productQty: '5', stopWhenNoQty: true },
+    'products/lamp': { prodName: 'Lamp', prodPrice: 300, productQty: '1' },
+    'users/anita': person('Anita', 'admin'),
+    'users/manoj': person('Manoj', 'manager'),
+    'features/managers/managersList/manoj': { active: true, permissions: ['admin-orders'] },
+    'users/dev': person('Dev', 'deliveryAgent', { latitude: 28.64, longitude: 77.22 }),
+    'users/meera': person('Meera', 'user', { wallet: { balance: 100, cashback: 20 } }),
+    'users/rahul': person('Rahul', 'user'),
+    'users/sara': person('Sara', 'user', { active: false }),
+  };
+  for (const [path, data] of Object.entries(documents)) await shop.db.set(path, data);
+  await shop.settled();
+  return shop;
+}

@@ -1,0 +1,68 @@
+// The customers' money in the store. Every movement has a key, and counts once however often it is asked for.
+import { rounded } from '../common/money.ts';
+import type { Purse } from '../common/payment.ts';
+import { serverTime, type Transaction } from './db.ts';
+import type { Host } from './host.ts';
+import type { User } from './records.ts';
+
+export interface Movement {
+  key: string;
+  /** "balance" is the customer's own money, "cashback" what the store gave. */
+  purse: keyof Purse;
+  /** Below 0 it is taken. */
+  amount: number;
+  message: string;
+  reason?: string;
+}
+
+export const walletOf = (user?: User): Purse => ({
+  balance: user?.wallet?.balance ?? 0,
+  cashback: user?.wallet?.cashback ?? 0,
+});
+
+/** Reads what the movements need, for a transaction that has more to read before it may write. */
+export async function prepareMoves(
+  documents: Transaction,
+  uid: string,
+  movements: Movement[],
+): Promise<{ covered: boolean; write: () => void }> {
+  const pathOf = ({ key }: Movement) => `users/${uid}/walletTransactions/${key}`;
+  const [user, ...known] = await Promise.all([
+    documents.get<User>(`users/${uid}`),
+    ...movements.map((movement) => documents.get(pathOf(movement))),
+  ]);
+  const open = movements
+    .map((movement) => ({ ...movement, amount: rounded(movement.amount) }))
+    .filter(({ amount }, position) => amount !== 0 && !known[position]);
+  const purse = walletOf(user?.data);
+  for (const { purse: name, amount } of open) purse[name] = rounded(purse[name] + amount);
+  return {
+    covered: user !== undefined && !open.some(({ purse: name }) => purse[name] < 0),
+    write() {
+      if (open.length === 0) return;
+      documents.update(`users/${uid}`, {
+        'wallet.balance': purse.balance,
+        'wallet.cashback': purse.cashback,
+      });
+      for (const movement of open) {
+        const { amount, message, reason } = movement;
+        documents.set(pathOf(movement), {
+          type: amount < 0 ? 'debit' : 'credit',
+          amount: Math.abs(amount),
+          message,
+          ...(reason && { reason }),
+          createdAt: serverTime(),
+        });
+      }
+    },
+  };
+}
+
+/** Makes all movements or, when the money doesn't suffice, none. */
+export function move(host: Host, uid: string, ...movements: Movement[]): Promise<boolean> {
+  return host.db.transaction(async (documents) => {
+    const { covered, write } = await prepareMoves(documents, uid, movements);
+    if (covered) write();
+    return covered;
+  });
+}

@@ -1,0 +1,76 @@
+import {
+  Component,
+  type ElementRef,
+  ViewEncapsulation,
+  effect,
+  input,
+  model,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import intlTelInput from 'intl-tel-input';
+import { nationalNumber, offeredCountries } from './phone-number';
+
+/** A phone number with its country code, which can be changed where the store serves several countries. */
+@Component({
+  selector: 'app-phone-field',
+  template: `<input
+    #field
+    type="tel"
+    name="phone"
+    autocomplete="tel-national"
+    maxlength="20"
+    dir="ltr"
+    [value]="phoneNo()"
+    [placeholder]="label()"
+    [attr.aria-label]="label()"
+    (input)="phoneNo.set(number())"
+  />`,
+  styleUrl: './phone-field.component.scss',
+  // The library makes elements of its own.
+  encapsulation: ViewEncapsulation.None,
+  host: { class: 'field' },
+})
+export class PhoneFieldComponent {
+  readonly label = input.required<string>();
+  /** Two-letter codes; `first` is the one to begin with. */
+  readonly countries = input<{ served: string[]; first: string }>({ served: [], first: '' });
+  /** As in "+91". */
+  readonly countryCode = model.required<string>();
+  /** Digits without the country code. */
+  readonly phoneNo = model('');
+
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+
+  constructor() {
+    effect((onCleanup) => {
+      const { served, first } = this.countries();
+      const field = this.field().nativeElement;
+      const all = intlTelInput.getAllCountries();
+      const choice = offeredCountries(all, served, first, untracked(this.countryCode));
+      const oneOnly = choice.offered.length < 2;
+      const library = intlTelInput(field, {
+        initialCountry: choice.first,
+        onlyCountries: choice.offered,
+        countryNameLocale: document.documentElement.lang,
+        countrySelectorMode: oneOnly ? 'OFF' : 'AUTO',
+        countrySearch: choice.offered.length > 8,
+        separateDialCode: true,
+        showFlags: false,
+      });
+      const follow = () => {
+        const country = library.getSelectedCountry();
+        if (country) this.countryCode.set(`+${country.dialCode}`);
+      };
+      field.addEventListener('countrychange', follow);
+      onCleanup(() => {
+        field.removeEventListener('countrychange', follow);
+        library.destroy();
+      });
+    });
+  }
+
+  protected number(): string {
+    return nationalNumber(this.field().nativeElement.value, this.countryCode());
+  }
+}

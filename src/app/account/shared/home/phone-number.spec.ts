@@ -1,0 +1,29 @@
+import { nationalNumber, offeredCountries } from './phone-number';
+
+it.each([
+  ['98450 12345', '9845012345'],
+  ['(98450)-12345', '9845012345'],
+  ['+91 98450 12345', '9845012345'],
+  ['٩٨٤٥٠١٢٣٤٥', '9845012345'],
+  ['۹۸۴۵۰۱۲۳۴۵', '9845012345'],
+  ['९८४५०१२३४५', '9845012345'],
+  ['abc', ''],
+])('reads %s as %s', (typed, number) => {
+  expect(nationalNumber(typed, '+91')).toBe(number);
+});
+
+const all = [
+  { iso2: 'ae', dialCode: '971' },
+  { iso2: 'in', dialCode: '91' },
+  { iso2: 'us', dialCode: '1' },
+  { iso2: 'ca', dialCode: '1' },
+];
+
+it.each([
+  ['the store’s default country', ['in', 'ae'], 'in', '+91', 'in', ['ae', 'in']],
+  ['a served country with the store’s code', ['ca', 'ae'], 'ae', '+1', 'ca', ['ae', 'ca']],
+  ['the country of the code, when no served one has it', [], 'in', '+971', 'ae', ['ae']],
+  ['no country for an odd code', ['in', 'xx'], 'in', '+', '', ['in']],
+])('begins with %s', (_case, served, preferred, code, first, offered) => {
+  expect(offeredCountries(all, served, preferred, code)).toEqual({ first, offered });
+});

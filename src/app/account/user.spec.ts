@@ -1,0 +1,48 @@
+import { givenName, isEmail, newUser, withCountryCode } from './user';
+
+it.each([
+  ['ann@shop.com', true],
+  ['Ann.b-c_2@my-shop.co.in', true],
+  ['ann+news@shop.com', false],
+  ['ann@shop.info', false],
+  ['ann@shop', false],
+  ['.ann@shop.com', false],
+  ['ann..b@shop.com', false],
+  ['ann@shop.com ', false],
+])('takes %s for an e-mail address: %s', (text, accepted) => {
+  expect(isEmail(text)).toBe(accepted);
+});
+
+it('decides at once about a long text that is no e-mail address', () => {
+  const start = performance.now();
+  expect(isEmail(`${'a'.repeat(100)}!`)).toBe(false);
+  expect(performance.now() - start).toBeLessThan(100);
+});
+
+it.each([
+  ['9845012345', '+919845012345'],
+  ['+919845012345', '+919845012345'],
+  ['98+9145012', '98+9145012'],
+  ['+971501234567', '+971501234567'],
+  ['', ''],
+])('completes the number "%s" to "%s"', (typed, stored) => {
+  expect(withCountryCode(typed, '+91')).toBe(stored);
+});
+
+it('makes a customer who may use the shop at once and names who invited them', () => {
+  const account = { name: 'Ann B', email: '', phoneNo: '+919845012345' };
+  expect(newUser(account, 'otp', '')).not.toHaveProperty('referrer');
+  expect(newUser(account, 'google', 'meera')).toMatchObject({
+    lowercaseName: 'ann b',
+    role: 'user',
+    active: true,
+    setFromUI: true,
+    loginMode: 'google',
+    referrer: { userId: 'meera' },
+    wallet: { balance: 0, cashback: 0 },
+  });
+});
+
+it('shows an empty field to a person who has given no name', () => {
+  expect([givenName('user'), givenName(undefined), givenName('Ann')]).toEqual(['', '', 'Ann']);
+});

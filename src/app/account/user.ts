@@ -1,0 +1,96 @@
+import type { SocialProvider } from '../core/platform/sign-in';
+import type { UserRole } from '../core/shared.service';
+
+/** How a person signs in, decided at sign-up. */
+export type LoginMode = 'otp' | SocialProvider;
+
+/** Retailers see retail prices. */
+export type UserSubRole = 'retailer' | '';
+
+export interface Vacations {
+  active: boolean;
+  start: string | null;
+  end: string | null;
+}
+
+/** A person's account, `users/{uid}`. */
+export interface User {
+  /** "user" until the person has given one. */
+  name: string;
+  lowercaseName: string;
+  email: string;
+  /** With its country code. */
+  phoneNo: string;
+  createdAt: unknown;
+  lastAccessAt: unknown;
+  /** False while the store blocks the account. */
+  active: boolean;
+  /** The picture's address. */
+  dP: string;
+  role: UserRole;
+  subRole?: UserSubRole;
+  vacations: Vacations;
+  paymentInfo: null;
+  defaultAddress: object | null;
+  readTerms: boolean;
+  loginMode: LoginMode;
+  /** Written by the app's sign-up; any other record is replaced at the next sign-in. */
+  setFromUI: boolean;
+  wallet: { balance: number; cashback: number; lastTransactions: object };
+  referrer?: { userId: string };
+  /** The phones that receive this person's push notices. */
+  deviceTokens?: string[];
+  birthday?: string;
+  customerGstNo?: string;
+  customInput?: string;
+  defaultDeliveryAgentId?: string;
+  latitude?: number;
+  longitude?: number;
+  showPrices?: boolean;
+  /** For stores that let people in one by one; set by the store. */
+  accessByAdmin?: boolean;
+  membership?: object;
+  referralLink?: string;
+}
+
+export const defaultPicture = 'assets/img/user-pic.gif';
+
+/** The name to show in a field: the placeholder of a new account reads as none. */
+export const givenName = (name = '') => (name === 'user' ? '' : name);
+
+/** Plain addresses only: no "+" before the at sign, endings of two or three letters. */
+export const isEmail = (text: string) => /^\w+([.-]\w+)*@\w+([.-]\w+)*(\.\w{2,3})+$/.test(text);
+
+/** The record of a person's first sign-in. */
+export function newUser(
+  { name, email, phoneNo }: Pick<User, 'name' | 'email' | 'phoneNo'>,
+  loginMode: LoginMode,
+  invitedBy: string,
+): User {
+  const now = new Date();
+  return {
+    name,
+    lowercaseName: name.toLowerCase(),
+    email,
+    phoneNo,
+    createdAt: now,
+    lastAccessAt: now,
+    active: true,
+    role: 'user',
+    vacations: { active: false, start: null, end: null },
+    dP: defaultPicture,
+    readTerms: false,
+    loginMode,
+    setFromUI: true,
+    paymentInfo: null,
+    defaultAddress: null,
+    wallet: { balance: 0, cashback: 0, lastTransactions: {} },
+    ...(invitedBy && { referrer: { userId: invitedBy } }),
+  };
+}
+
+/** A number with the store's country code in front, unless it carries a code already. */
+export function withCountryCode(phoneNo: string, countryCode: string): string {
+  const complete = !phoneNo || phoneNo.startsWith('+') || phoneNo.includes(countryCode);
+  return complete ? phoneNo : countryCode + phoneNo;
+}

@@ -1,0 +1,39 @@
+import type { Moment } from '../core/dates';
+
+/** A customer's saved address, `users/{uid}/addresses/{id}`. */
+export interface UserAddress {
+  /** Missing only while it is new. */
+  id?: string;
+  /** Who receives the goods. */
+  name: string;
+  address: string;
+  city: string;
+  state: string;
+  stateCode: string;
+  pincode: string;
+  phoneNo: string;
+  /** Empty when none was chosen. */
+  country: string;
+  /** Saved last; lists begin with the newest. */
+  createdAt: Moment;
+  /** Orders go there unless the customer chooses another. */
+  defaultAddress: boolean;
+  /** Known only when the phone's position gave the address. */
+  lat: number | null;
+  lng: number | null;
+}
+
+export type SavedAddress = UserAddress & { id: string };
+
+/** What an address is for: "billing", or else where the goods go. */
+export type AddressType = 'billing' | 'shipping';
+
+/** What a position is called, the closest first. */
+export interface GeocodingReply {
+  status: string;
+  success?: boolean;
+  results: {
+    formatted_address: string;
+    address_components: { long_name: string; types: string[] }[];
+  }[];
+}

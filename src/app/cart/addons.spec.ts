@@ -1,0 +1,22 @@
+import { type AddonSet, type CartAddons, withAddonSet, withLastSetChanged } from './addons';
+
+const set = (quantity: number, ...prices: number[]): AddonSet => [
+  { options: prices.map((price) => ({ name: `at ${price}`, price })), quantity },
+];
+const first: CartAddons = { totalPrice: 30, options: { 0: set(2, 10, 5) } };
+const both: CartAddons = { totalPrice: 37, options: { 0: set(2, 10, 5), 1: set(1, 7) } };
+const newSet = { selectedOptions: set(1, 7), totalPrice: 7 };
+
+it.each<[string, CartAddons, CartAddons]>([
+  ['repeated', withLastSetChanged(first, 1), { totalPrice: 45, options: { 0: set(3, 10, 5) } }],
+  ['chosen anew', withAddonSet(first, newSet), both],
+  ['one less of the last', withLastSetChanged(both, -1), first],
+  [
+    'and one more',
+    withLastSetChanged(first, -1),
+    { totalPrice: 15, options: { 0: set(1, 10, 5) } },
+  ],
+  ['the first', withAddonSet(undefined, newSet), { totalPrice: 7, options: { 0: set(1, 7) } }],
+])('prices the add-ons of a line: %s', (_, addOns, expected) => {
+  expect(addOns).toEqual(expected);
+});

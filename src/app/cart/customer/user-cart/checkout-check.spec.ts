@@ -1,0 +1,38 @@
+import { CartLinesService } from '../../cart-lines.service';
+import type { LineInCart } from '../../cart-line';
+import { checkoutIssue } from './checkout-check';
+
+const limits = { minOrderAmount: 100, maxOrderAmount: 5000 };
+const tea = new CartLinesService().getCartObj({ prodName: 'Tea', prodPrice: 50 }, 'tea', 3);
+const line = (changes: Partial<LineInCart> = {}): LineInCart => ({ ...tea, id: 'tea', ...changes });
+const plan = (id: string) => line({ id, productId: id, orderType: 'membership' });
+const pack = (weight: string) => ({ weight, variantType: 'variant', price: 50 });
+
+it.each<[string, LineInCart[], number, string | undefined]>([
+  ['all is well', [line()], 150, undefined],
+  ['nothing to pay', [line({ status: false })], 0, 'not_enough_order_amount'],
+  ['too much', [line()], 5001, 'max_amount_for_order_place_msg'],
+  [
+    'too little',
+    [line({ totalQty: '0', stopWhenNoQty: true })],
+    99,
+    'min_amount_for_order_place_msg',
+  ],
+  ['a plan alone may cost less', [plan('gold')], 99, undefined],
+  ['two plans', [plan('gold'), plan('silver')], 500, 'please_proceed_with_only_one_mem_plan'],
+  [
+    'sold out',
+    [line(), line({ id: 'b', productId: 'b', status: false })],
+    150,
+    'remove_ofs_products',
+  ],
+  ['below its minimum', [line({ minQty: 4 })], 150, 'min_qty_required_for_products_msg'],
+  ['a subscription below it', [line({ minQty: 4, orderType: 'subscription' })], 150, undefined],
+  ['more than there is', [line({ totalQty: '2' })], 150, 'required_qty_unavailable'],
+  ['sold out, but to be had', [line({ totalQty: '0' })], 150, undefined],
+  ['stock not kept', [line({ stopWhenNoQty: true })], 150, undefined],
+  ['twice', [line(), line({ id: 'again' })], 300, 'remove_ofs_products'],
+  ['two packs', [line({ pack: pack('1') }), line({ id: 'b', pack: pack('2') })], 300, undefined],
+])('lets a cart go to checkout or says why not: %s', (_, lines, total, key) => {
+  expect(checkoutIssue(lines, total, limits)?.key).toBe(key);
+});

@@ -1,0 +1,81 @@
+import {
+  type Deal,
+  type PersonalOffer,
+  dealDiscount,
+  personalPrice,
+} from '../../../common/line-price.ts';
+import type { PriceListEntry } from './price-list-entry';
+import type { Product, ProductWithId } from './product';
+
+/** A product as its card shows it to this customer. */
+export interface DisplayProduct extends ProductWithId {
+  /** How many lie in the cart, and the line that holds them; 0 and empty for none. */
+  cartQty: number;
+  cartId: string;
+  isWishlisted: boolean;
+  /** A limited-time deal runs. */
+  dealActive?: boolean;
+}
+
+/** What a running deal gives this customer; nothing when none runs. */
+export interface DealAnswer {
+  /** The time left, as in "50:05:03". */
+  dealTime?: string;
+  /** In per cent. */
+  discount?: number;
+}
+
+/** To which goods a customer's catalogue is limited; empty texts for no limit. */
+export interface RegionScope {
+  regionId: string;
+  vendorId: string;
+}
+
+const twoDigits = (number: number) => String(number).padStart(2, '0');
+
+/** Hours, which may be more than a day's, minutes and seconds. */
+export function timeLeft(milliseconds: number): string {
+  const seconds = Math.floor(milliseconds / 1000);
+  const minutes = Math.floor(seconds / 60);
+  return `${Math.floor(minutes / 60)}:${twoDigits(minutes % 60)}:${twoDigits(seconds % 60)}`;
+}
+
+export function runningDeal(
+  deal: Deal | undefined,
+  uid: string | undefined,
+  now: Date,
+): DealAnswer {
+  const discount = dealDiscount(deal, uid, now);
+  if (!deal || discount === undefined) return {};
+  const end = new Date(deal.end.date);
+  const time = new Date(deal.end.time);
+  end.setHours(time.getHours(), time.getMinutes(), 0, 0);
+  const left = end.getTime() - now.getTime();
+  // A deal whose end is no date doesn't run.
+  return left > 0 ? { discount, dealTime: timeLeft(left) } : {};
+}
+
+type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList'>;
+
+/** The prices of a product, or of each row of its price list, for this customer. */
+export function pricesFor(product: Product, offer: PersonalOffer, isRetailer: boolean): Prices {
+  const selling = (full: number, reduced?: number) =>
+    // A reduced price of 0 means that there is none, as in the cart.
+    personalPrice({ price: reduced || full, mrpPrice: full }, offer, isRetailer).price;
+  if (product.isPriceList) {
+    const forCustomer = (row: PriceListEntry) => ({
+      ...row,
+      discountedPrice: selling(row.price, row.discountedPrice),
+    });
+    return { priceList: product.priceList?.map(forCustomer) };
+  }
+  const { prodPrice = 0, discountedPrice } = product;
+  return { prodPrice, discountedPrice: selling(prodPrice, discountedPrice) };
+}
+
+/** How many are left, when that is worth a mention: at most `limit`. Otherwise 0. */
+export function fewLeft(product: Product, limit: number, row = 0): number {
+  const stock = product.isPriceList ? product.priceList?.[row]?.totalQuantity : product.productQty;
+  const left = Number(stock);
+  return left > 0 && left <= limit ? left : 0;
+}

@@ -1,0 +1,26 @@
+import type { ImageUpload } from '../core/image-upload';
+import type { Product } from './product';
+
+declare global {
+  interface BusTopics {
+    /** `barcode`: a new picture, or empty. */
+    'product:addProduct': [product: Product, images: ImageUpload[], barcode: string];
+    'product:addSuccess': [heading: string, message: string];
+    'product:addFailure': [heading: string, message: string];
+    'product:editProduct': [
+      product: Product,
+      id: string,
+      images: ImageUpload[],
+      barcode: string,
+      needToUpdateImages: boolean,
+    ];
+    'product:editSuccess': [heading: string, message: string];
+    'product:editFailure': [heading: string, message: string];
+    'product:deleteProduct': [id: string];
+    'product:deleteSuccess': [heading: string, message: string];
+    'product:deleteFailure': [heading: string, message: string];
+    'product:updateProductPostionSucess': [];
+    'product:makeProductCopiesSuccess': [];
+    'product:makeProductCopiesFailure': [];
+  }
+}

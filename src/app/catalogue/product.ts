@@ -1,0 +1,166 @@
+import type { CatalogPrices, Deal } from '../../../common/line-price.ts';
+import type { Moment } from '../core/dates';
+import type { StoredImage } from '../core/image-upload';
+import type { PriceListEntry } from './price-list-entry';
+
+/** A product's colour; a swatch shows its picture, else its colour value. */
+export interface ProductColor {
+  name?: string;
+  code?: string;
+  image?: string;
+}
+
+/** A slot of a weekday, in 24-hour times. */
+export interface ScheduleSlot {
+  start: string;
+  end: string;
+  /** How many bookings it takes on one date; none when absent. */
+  slotLimit?: number;
+}
+
+export interface ScheduleDay {
+  /** "Monday" to "Sunday". */
+  day: string;
+  active: boolean;
+  schedule: ScheduleSlot[];
+}
+
+/** When something can be booked: its weekdays, for so many days from today. */
+export interface WeekSchedule {
+  maxDays: number;
+  schedules: ScheduleDay[];
+}
+
+/** The slots of a "booking" product. */
+export interface BookingSchedule extends WeekSchedule {
+  /** Without it a booking has no date. */
+  active?: boolean;
+  /** How long a booking lasts. */
+  duration?: { months?: number; days?: number; hours?: number; minutes?: number };
+}
+
+/** The slots of an "appointment" product, or of each row of its price list. */
+export interface AppointmentSchedule {
+  single?: WeekSchedule;
+  variant?: (WeekSchedule & { name: string })[];
+}
+
+/** A product, `products/{id}`. The editor writes it; the store adds the small pictures and what is marked so. */
+export interface Product extends CatalogPrices {
+  // names and texts
+  prodName: string;
+  /** The name in lower case. */
+  nameToSearch?: string;
+  /** HTML. */
+  prodDesc?: string;
+  prodShortDesc?: string;
+  searchKeywords?: string[];
+  productCode?: string;
+  hsnCode?: string;
+  barcodeNo?: string;
+  /** The address of a picture, or empty. */
+  barcode?: string;
+
+  // prices, beside those that the store reckons with
+  /** Per cent off, the largest of a price list. */
+  discount?: number;
+  /** What the store pays. */
+  purchasePrice?: number | null;
+  gst?: number;
+  /** Prices are without tax. */
+  gstExclusive?: boolean;
+  retailDiscount?: number;
+  /** "percentage" or absent; every other value means an amount. */
+  retailDiscountType?: string;
+  deal?: Deal;
+  extraCharges?: { active?: boolean; charge?: number; chargeAllQty?: boolean; label?: string };
+  /** False: can't be paid in cash. */
+  isCod?: boolean;
+  subscription?: {
+    isAllowed?: boolean;
+    dailyDiscount?: number;
+    weeklyDiscount?: number;
+    monthlyDiscount?: number;
+  };
+
+  // stock and quantities
+  /** The stock; "0" means none left, empty that it isn't kept. */
+  productQty?: string;
+  /** Can't be bought without stock. */
+  stopWhenNoQty?: boolean;
+  minQty?: number;
+  /** 0 means no limit. */
+  maxQty?: number;
+  shippingWeight?: number | null;
+  stockAttributes?: { expiryDate?: Moment; manufacturedDate?: Moment; shelfLife?: string };
+
+  // variants and colours
+  priceList?: PriceListEntry[];
+  /** The details screen shows one group of rows at a time. */
+  variantGroups?: { groups: { variants: string[] }[] };
+  color?: ProductColor;
+  /** Its other colours, each a record below it. */
+  options?: { optionId: string; color?: ProductColor; coverPic?: string }[];
+  /** "child" for such an option, whose product is `parentId`. */
+  ptype?: string;
+  parentId?: string;
+
+  // where it is listed, and what it is
+  /** Ids of categories and subcategories. */
+  categories?: string[];
+  brands?: string[];
+  /** The chosen values of each filter, by its name. */
+  filters?: Record<string, string[]>;
+  /** Empty for the store's own goods. */
+  vendorId?: string;
+  vendorName?: string;
+  /** "showcase", "food", "booking", "appointment" or "quotation"; absent for ordinary goods. */
+  productType?: string;
+  /** Its add-ons, `templates/{id}`. */
+  templateId?: string;
+  /** The mark `assets/img/{foodType}.jpg`. */
+  foodType?: string;
+  additionalInfo?: {
+    link?: { type: string; value: string; name: string };
+    sizeChart?: { img: string; name: string };
+    customInput?: { active?: boolean; label: string; required?: boolean; value?: string };
+  };
+  bundleProducts?: {
+    active?: boolean;
+    title?: string;
+    products?: { id: string }[];
+    /** 0 means no limit. */
+    maxProducts?: number;
+  };
+  appointment?: { schedules?: AppointmentSchedule };
+  scheduleData?: BookingSchedule;
+  /** A booking is paid in the app. */
+  allowPayment?: boolean;
+  /** A booking asks for the customer's address. */
+  allowAddress?: boolean;
+  dynamicLink?: string;
+  rating?: { totalRatings?: number; avgRating?: number };
+
+  // state, times and pictures
+  /** Customers see it. */
+  status?: boolean;
+  /** For a vendor's product: the store lets it be sold. */
+  approved?: boolean;
+  inactiveByVendor?: boolean;
+  createdAt?: Moment;
+  updatedAt?: Moment;
+  /** The store's own order, newest first. */
+  sortedAt?: Moment;
+  /** The picture of its cards; the editor empties it when its picture is removed. */
+  coverPic?: Partial<StoredImage> & { imageId?: string | null };
+  images?: (StoredImage & { imageId?: string })[];
+}
+
+/** A product as lists hold it. */
+export type ProductWithId = Product & { id: string };
+
+/** A product of the administrator's list and pickers. */
+export interface ProductRecord {
+  id: string;
+  data: Product;
+}

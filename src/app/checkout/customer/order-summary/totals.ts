@@ -1,0 +1,92 @@
+import { computed, inject, signal } from '@angular/core';
+import { type CheckoutPrices, rounded, taxInside } from '../../../../../common/money.ts';
+import { whileEntered } from '../../../core/bus';
+import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
+import { type OrderLine, itemsTax, listPrice } from '../../../orders/order';
+import type OrderSummaryPage from './order-summary.page';
+
+export type CheckoutPriceDetails = CheckoutPrices<OrderLine>;
+
+/** What the customer's choices change about the store's prices. */
+export interface PriceChoices {
+  /** The customer fetches the goods, for this charge. */
+  storePickupCharges?: number;
+  couponDiscount: number;
+  membershipDiscount: number;
+}
+
+/** The amounts that the order carries; worked out from the store's answer each time, so that none is taken off twice. */
+export function orderAmounts(prices: CheckoutPriceDetails, choices: PriceChoices) {
+  const { delivery, deliveryGstObj: tax, totalMrp, discountOnMrp } = prices;
+  const { storePickupCharges: pickup, couponDiscount, membershipDiscount } = choices;
+  const charge = pickup ?? delivery.deliveryCost;
+  const chargeTax = pickup === undefined ? tax.total : taxInside(pickup, tax.value);
+  const total = prices.totalPayable - delivery.deliveryCost + charge;
+  return {
+    totalMrp,
+    discountOnMrp,
+    couponDiscount,
+    membershipDiscount,
+    delivery: pickup === undefined ? charge : 0,
+    deliveryGstObj: { ...tax, total: chargeTax },
+    defaultGst: prices.totalGst - tax.total + chargeTax,
+    totalAmountToPaid: Math.max(0, rounded(total - couponDiscount - membershipDiscount)),
+  };
+}
+
+/** What the order costs: asks the store, and follows the customer's choices. */
+export class Totals {
+  private readonly deliverySettings = inject(DeliverySettingsService);
+
+  /** The store's last answer. */
+  readonly paymentDetails = signal<CheckoutPriceDetails | undefined>(undefined);
+  readonly showPriceInfoLoader = signal(true);
+  /** The store didn't answer; the customer may ask again. */
+  readonly hasFailed = signal(false);
+
+  readonly choices = signal<PriceChoices>({ couponDiscount: 0, membershipDiscount: 0 });
+
+  readonly amounts = computed(() => {
+    const prices = this.paymentDetails();
+    return prices && orderAmounts(prices, this.choices());
+  });
+  readonly totalAddonsPrice = computed(() =>
+    this.page.products().reduce((sum, { addOns }) => sum + (addOns?.totalPrice ?? 0), 0),
+  );
+  readonly extraChargeOnOrder = computed(() => ({
+    name: this.paymentDetails()?.extraChargeName ?? '',
+    charge: this.paymentDetails()?.extraCharge ?? 0,
+  }));
+  /** The order value from which delivery costs nothing; 0 when there is none. */
+  readonly freeDeliveryAmt = computed(
+    () => this.paymentDetails()?.delivery.freeDeliveryAmount ?? 0,
+  );
+  readonly saved = computed(() => {
+    const amounts = this.amounts();
+    if (!amounts) return 0;
+    return amounts.discountOnMrp + amounts.couponDiscount + amounts.membershipDiscount;
+  });
+
+  readonly itemsTax = itemsTax;
+  readonly listPrice = listPrice;
+
+  constructor(private readonly page: OrderSummaryPage) {
+    whileEntered({
+      'delivery-settings:publishOrderPaymentDetails': (prices) => {
+        // The store gives the lines back as it got them, each with its tax.
+        const details = prices as CheckoutPriceDetails;
+        this.paymentDetails.set(details);
+        this.page.products.set(details.products);
+        this.showPriceInfoLoader.set(false);
+      },
+    });
+  }
+
+  async getPrices(): Promise<void> {
+    const { address, products, isGstApplicable } = this.page;
+    this.hasFailed.set(false);
+    this.showPriceInfoLoader.set(true);
+    await this.deliverySettings.getOrderPaymentDetails(address(), products(), isGstApplicable());
+    this.hasFailed.set(this.showPriceInfoLoader());
+  }
+}

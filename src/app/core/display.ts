@@ -1,0 +1,19 @@
+import { showDate, timeOn } from './dates';
+
+/** "14:30" as "02:30 PM"; a text that is no time stays as it is. */
+export const convert24to12 = (time: string): string =>
+  showDate(timeOn(new Date(), time), 'hh:mm A') || time;
+
+/** The colour of a rating's filled stars. */
+export function getStarColor(rating: number): string {
+  if (rating >= 4) return 'rgb(var(--good))';
+  if (rating >= 3) return 'rgb(var(--warn))';
+  return rating >= 1 ? 'rgb(var(--bad))' : '#e1e1e1';
+}
+
+/** The text of an HTML description, for places that show it in a line or two. */
+export function removeHtml(html = ''): string {
+  // A blank before each mark, so that the words of two paragraphs don't run together.
+  const page = new DOMParser().parseFromString(html.replaceAll('<', ' <'), 'text/html');
+  return (page.body.textContent ?? '').replace(/\s+/g, ' ').trim();
+}

@@ -1,0 +1,14 @@
+import { Pipe, type PipeTransform, inject } from '@angular/core';
+import type { Typed } from '../../../../common/money.ts';
+import { ConfigService } from '../config.service';
+import { showAmount } from '../money';
+
+/** An amount in the store's currency. */
+@Pipe({ name: 'showAmount' })
+export class ShowAmountPipe implements PipeTransform {
+  private readonly config = inject(ConfigService);
+
+  transform(amount: Typed): string {
+    return showAmount(amount, this.config.environment.currencyCode);
+  }
+}

@@ -1,0 +1,10 @@
+import { Pipe, type PipeTransform } from '@angular/core';
+import { type DateForm, type Moment, showDate } from '../dates';
+
+/** A moment, a stored timestamp included, as a date or time. */
+@Pipe({ name: 'showDate' })
+export class ShowDatePipe implements PipeTransform {
+  transform(moment: Moment | null | undefined, form?: DateForm): string {
+    return showDate(moment, form);
+  }
+}

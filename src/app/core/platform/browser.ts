@@ -1,0 +1,57 @@
+import { inPhoneApp } from './app';
+
+const allowed = ['http:', 'https:', 'tel:', 'mailto:'];
+
+/** The address as it may be opened: others could run code or reach into other apps. A missing scheme means https. */
+export function safeAddress(address: string): string | undefined {
+  const text = address.trim();
+  const full = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
+  return URL.canParse(full) && allowed.includes(new URL(full).protocol) ? full : undefined;
+}
+
+/** Hands an address to the phone's own browser, dialler or mail app. */
+export async function openOutside(address: string): Promise<void> {
+  const url = checked(address);
+  if (inPhoneApp()) {
+    const { AppLauncher } = await import('@capacitor/app-launcher');
+    const { completed } = await AppLauncher.openUrl({ url });
+    if (!completed) throw new Error(`Nothing on this phone opens ${url}.`);
+    return;
+  }
+  const link = document.createElement('a');
+  link.href = url;
+  if (url.startsWith('http')) link.target = '_blank';
+  link.rel = 'noopener';
+  link.click();
+}
+
+/** Opens a page on top of the app; done when it has been closed. */
+export async function openOnTop(address: string): Promise<void> {
+  const url = checked(address);
+  if (inPhoneApp()) {
+    const { Browser } = await import('@capacitor/browser');
+    let finished = () => {};
+    const closed = new Promise<void>((resolve) => (finished = resolve));
+    const listener = await Browser.addListener('browserFinished', () => finished());
+    try {
+      await Browser.open({ url });
+      await closed;
+    } finally {
+      void listener.remove();
+    }
+    return;
+  }
+  const page = window.open(url, '_blank', 'popup,width=480,height=760');
+  if (!page) throw new Error('The browser blocked the page.');
+  while (!page.closed) await new Promise((resolve) => setTimeout(resolve, 300));
+}
+
+/** The phone's dialler, with the number filled in. */
+export const dial = (phoneNumber: string): Promise<void> =>
+  openOutside(`tel:${phoneNumber.replace(/[^\d+]/g, '')}`);
+
+function checked(address: string): string {
+  const url = safeAddress(address);
+  if (!url) throw new Error(`The app doesn't open such addresses: ${address}`);
+  return url;
+}

@@ -1,0 +1,26 @@
+import { version } from '../../../../package.json';
+import { inPhoneApp } from './app';
+
+/** The app's version number. */
+export async function appVersion(): Promise<string> {
+  if (!inPhoneApp()) return version;
+  const { App } = await import('@capacitor/app');
+  return (await App.getInfo()).version;
+}
+
+/** This phone, as the store keeps it for its people. */
+export async function describeDevice() {
+  const { Device } = await import('@capacitor/device');
+  const [info, { identifier }] = await Promise.all([Device.getInfo(), Device.getId()]);
+  return {
+    version: info.osVersion,
+    cordova: info.webViewVersion,
+    model: info.model,
+    platform: info.operatingSystem,
+    uuid: identifier,
+    manufacturer: info.manufacturer,
+    isVirtual: info.isVirtual,
+    // Phones no longer tell it to apps.
+    serial: 'unknown',
+  };
+}

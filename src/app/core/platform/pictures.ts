@@ -1,0 +1,83 @@
+import { inPhoneApp } from './app';
+import { chooseFiles } from './files';
+
+// Pictures come as JPEG data URLs, upright and small enough for a slow line.
+
+const longestSide = 1600;
+const cancelled = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
+
+/** A picture from the camera; undefined when the person changed their mind. */
+export async function takePicture(quality = 50): Promise<string | undefined> {
+  if (!inPhoneApp()) return (await fromFiles({ camera: true }, quality))[0];
+  const { Camera } = await import('@capacitor/camera');
+  const taken = await orNothing(
+    Camera.takePhoto({ quality: 90, targetWidth: longestSide, targetHeight: longestSide }),
+  );
+  return taken?.webPath && shrink(taken.webPath, quality);
+}
+
+/** Pictures from the gallery, in the order of the choice; an empty list when the person changed their mind. */
+export async function choosePictures(limit = 0, quality = 50): Promise<string[]> {
+  const several = limit !== 1;
+  if (!inPhoneApp())
+    return (await fromFiles({ multiple: several }, quality)).slice(0, limit || undefined);
+  const { Camera, MediaTypeSelection } = await import('@capacitor/camera');
+  const chosen = await orNothing(
+    Camera.chooseFromGallery({
+      mediaType: MediaTypeSelection.Photo,
+      allowMultipleSelection: several,
+      limit,
+    }),
+  );
+  const pictures: string[] = [];
+  for (const { webPath } of chosen?.results ?? [])
+    if (webPath) pictures.push(await shrink(webPath, quality));
+  return pictures;
+}
+
+/** One picture from the gallery. */
+export async function choosePicture(quality?: number): Promise<string | undefined> {
+  return (await choosePictures(1, quality))[0];
+}
+
+/** The size in kilobytes (of 1000 bytes) of a picture's base64 text, which is what follows a data URL's comma. */
+export function calculateImageSize(base64: string): number {
+  const fill = /=*$/.exec(base64)?.[0].length ?? 0;
+  return ((base64.length / 4) * 3 - fill) / 1000;
+}
+
+async function fromFiles(from: { camera?: boolean; multiple?: boolean }, quality: number) {
+  const pictures: string[] = [];
+  for (const file of await chooseFiles({ ...from, accept: 'image/*' })) {
+    const address = URL.createObjectURL(file);
+    pictures.push(await shrink(address, quality).finally(() => URL.revokeObjectURL(address)));
+  }
+  return pictures;
+}
+
+async function orNothing<T>(answer: Promise<T>): Promise<T | undefined> {
+  try {
+    return await answer;
+  } catch (error) {
+    if (cancelled.includes((error as { code?: string }).code ?? '')) return undefined;
+    throw error;
+  }
+}
+
+async function shrink(address: string, quality: number): Promise<string> {
+  const picture = new Image();
+  picture.src = address;
+  await picture.decode();
+  const { naturalWidth, naturalHeight } = picture;
+  const scale = Math.min(1, longestSide / Math.max(naturalWidth, naturalHeight));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.round(naturalWidth * scale);
+  canvas.height = Math.round(naturalHeight * scale);
+  const pen = canvas.getContext('2d');
+  if (!pen) throw new Error('This device cannot scale pictures.');
+  // A JPEG has no clear parts: they would turn black.
+  pen.fillStyle = '#fff';
+  pen.fillRect(0, 0, canvas.width, canvas.height);
+  pen.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', quality / 100);
+}

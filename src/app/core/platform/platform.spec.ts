@@ -1,0 +1,26 @@
+import { safeAddress } from './browser';
+import { calculateImageSize } from './pictures';
+
+it.each([
+  ['https://shop.test/a?b=c', 'https://shop.test/a?b=c'],
+  [' www.shop.test/sale ', 'https://www.shop.test/sale'],
+  ['tel:+919000000001', 'tel:+919000000001'],
+  ['mailto:help@shop.test', 'mailto:help@shop.test'],
+  ['javascript:alert(1)', undefined],
+  [' JavaScript:alert(1)', undefined],
+  ['java\nscript:alert(1)', undefined],
+  ['data:text/html,<script>', undefined],
+  ['intent://scan/#Intent;end', undefined],
+  ['file:///etc/hosts', undefined],
+  ['', undefined],
+])('opens "%s" as %s', (typed, opened) => {
+  expect(safeAddress(typed)).toBe(opened);
+});
+
+it.each([
+  ['AAAAAAA=', 0.005],
+  ['AAAAAAAAAA==', 0.007],
+  ['AAAA', 0.003],
+])('counts the kilobytes of %s', (base64, size) => {
+  expect(calculateImageSize(base64)).toBe(size);
+});

@@ -1,0 +1,20 @@
+import { isPlatform } from '@ionic/core/components';
+import { inPhoneApp } from './app';
+import { openOutside } from './browser';
+
+/** The app's page in the phone's app store, where it is updated and rated. Without a name it is this app's own. */
+export async function openStorePage(packageName?: string): Promise<void> {
+  if (!inPhoneApp()) {
+    const id = encodeURIComponent(packageName ?? '');
+    return openOutside(`https://play.google.com/store/apps/details?id=${id}`);
+  }
+  const [{ App }, { AppLauncher }] = await Promise.all([
+    import('@capacitor/app'),
+    import('@capacitor/app-launcher'),
+  ]);
+  const id = encodeURIComponent(packageName ?? (await App.getInfo()).id);
+  const url = isPlatform('ios')
+    ? `itms-apps://apps.apple.com/app/${id}`
+    : `market://details?id=${id}`;
+  await AppLauncher.openUrl({ url });
+}

@@ -1,0 +1,42 @@
+import { isWindowOpen, servesPincode, withCounts } from './delivery-settings';
+
+const entry = {
+  pincode: '110001',
+  cost: '0',
+  active: false,
+  minAmnt: null,
+  freeDeliveryAmnt: null,
+};
+
+it.each([
+  ['an entry that is switched off', { deliveryPincodes: [entry] }, '110001', true],
+  ['a blank behind the pincode', { deliveryPincodes: [entry] }, '110001 ', false],
+  ['a store that serves all', { isAllowAllPincodes: true, deliveryPincodes: [] }, '', true],
+  ['no settings', undefined, '110001', false],
+])('decides about %s', (_case, settings, pincode, served) => {
+  expect(servesPincode(settings, pincode)).toBe(served);
+});
+
+const window = { start: '09:00 AM', end: '11:00 AM' };
+const slot = { ...window, active: true, orderLimit: 3, orderCreated: 2 };
+
+it.each([
+  ['below its limit', [slot], true],
+  ['full', [{ ...slot, orderCreated: 3 }], false],
+  ['switched off', [{ ...slot, active: false }], false],
+  ['without a slot', [{ ...slot, end: '12:00 PM', active: false }], true],
+  ['on a day without slots', undefined, true],
+])('offers a window %s: %s', (_case, slots, open) => {
+  expect(isWindowOpen(window, slots)).toBe(open);
+});
+
+it('never lowers the count of orders that came while the slots were edited', () => {
+  const edited = [
+    { ...slot, orderLimit: 9 },
+    { ...slot, end: '12:00 PM', orderCreated: 0 },
+  ];
+  expect(withCounts(edited, [{ ...slot, orderCreated: 5 }])).toEqual([
+    { ...edited[0], orderCreated: 5 },
+    edited[1],
+  ]);
+});

@@ -1,0 +1,40 @@
+import type { CheckoutPrices, PricedLine } from '../../../common/money.ts';
+import type {
+  CustomDeliveryOption,
+  DeliverySettings,
+  DeliverySlot,
+  ManageSlotsDay,
+} from './delivery-settings';
+
+declare global {
+  interface BusTopics {
+    'delivery-settings:saveDeliverySettings': [settings: DeliverySettings];
+    'delivery-settings:saveDeliverySettingsSuccess': [];
+    'delivery-settings:getDeliverySettingsData': [];
+    'delivery-settings:publishDeliverySettingsData': [settings?: DeliverySettings];
+    'delivery-settings:getOrderPaymentDetails': [
+      address: object | undefined,
+      products: PricedLine[],
+      isGstApplicable: boolean,
+      customDeliverySettings?: CustomDeliveryOption,
+      additionalInfo?: object,
+    ];
+    'delivery-settings:publishOrderPaymentDetails': [prices: CheckoutPrices<PricedLine>];
+    'delivery-settings:checkPincode': [pincode: string];
+    'delivery-settings:pincodeDeliverable': [];
+    'delivery-settings:pincodeNotDeliverable': [];
+    /** The day text of `dayText` in core/dates. */
+    'delivery-settings:getSlotsWithDate': [day: string];
+    'delivery-settings:slotsWithDate': [slots?: ManageSlotsDay];
+    'delivery-settings:updateSlot': [slotData: { date: Date; slots: DeliverySlot[] }];
+    'delivery-settings:slotUpdated': [];
+    'delivery-settings:getManageSlots': [];
+    'delivery-settings:publishManageSlots': [days: (ManageSlotsDay & { id: string })[]];
+  }
+
+  interface StoredValues {
+    deliverySettings: DeliverySettings;
+    /** The customer's pincode was found deliverable at sign-in. */
+    checkPincode: boolean;
+  }
+}

@@ -1,0 +1,67 @@
+import type { DeliveryRules, Typed } from '../../../common/money.ts';
+
+/** A delivery window; the two texts ("09:00 AM") are its identity. */
+export interface TimeSchedule {
+  start: string;
+  end: string;
+}
+
+/** One window of one date. */
+export interface DeliverySlot extends TimeSchedule {
+  active: boolean;
+  orderLimit: number;
+  /** Counted by the store as orders are placed. */
+  orderCreated: number;
+}
+
+/** The slots of one date; the id is its day text. */
+export interface ManageSlotsDay {
+  slots: DeliverySlot[];
+}
+
+export type DeliveryPincode = NonNullable<DeliveryRules['deliveryPincodes']>[number];
+
+/** All that the store says about deliveries, `features/delivery`; its charges are told with `DeliveryRules`. */
+export interface DeliverySettings extends DeliveryRules {
+  isStorePickup?: boolean;
+  storePickupCharges?: Typed;
+  isDeliverySchedule?: boolean;
+  isDeliveryScheduleMandatory?: boolean;
+  /** English day names, Sunday first. */
+  deliveryDays?: string[];
+  timeSchedules?: TimeSchedule[];
+  maxDaysOfDelivery?: number;
+  /** The notice that the store needs before a delivery. */
+  minHrs?: number | null;
+  allowSameDayDelivery?: boolean;
+  /** The last time of day ("08:30 PM") at which today is still offered. */
+  lastDeliveryTime?: string;
+
+  // Kept by the store's owner.
+  isStoreDelivery?: { isActive: boolean; estimatedTime?: Typed };
+  instantDelivery?: { isActive: boolean; time?: Typed };
+}
+
+/** Another way of delivery that the store offers, `features/delivery/custom/{id}`; the id is its name. */
+export type CustomDeliveryOption = DeliverySettings & { id: string };
+
+/** The entry's own switch and amounts play no part. */
+export const servesPincode = (settings: DeliverySettings | undefined, pincode: string): boolean =>
+  settings?.isAllowAllPincodes ||
+  (settings?.deliveryPincodes ?? []).some((entry) => entry.pincode === pincode);
+
+const isSame = (one: TimeSchedule, other: TimeSchedule) =>
+  one.start === other.start && one.end === other.end;
+
+/** Whether a window takes orders on the date whose slots these are. */
+export const isWindowOpen = (window: TimeSchedule, slots: DeliverySlot[] = []): boolean =>
+  slots.every(
+    (slot) => !isSame(slot, window) || (slot.active && slot.orderLimit > slot.orderCreated),
+  );
+
+/** Edited slots with the orders that the store has counted since they were read. */
+export const withCounts = (edited: DeliverySlot[], stored: DeliverySlot[] = []): DeliverySlot[] =>
+  edited.map((slot) => {
+    const counted = stored.find((one) => isSame(one, slot))?.orderCreated ?? 0;
+    return { ...slot, orderCreated: Math.max(slot.orderCreated, counted) };
+  });

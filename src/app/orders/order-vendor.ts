@@ -1,0 +1,26 @@
+/** How far a vendor is with a line, or with all its lines of an order. */
+export type VendorProgress = 'notSet' | 'prepared' | 'dispatched' | 'cancelled';
+
+/** A line of a vendor's. The store's own lines have none. */
+export interface VendorLineStatus {
+  /** The vendor's uid. */
+  id: string;
+  status: VendorProgress;
+  /** How many units the vendor can't supply. */
+  unavailableQty: number;
+}
+
+/** The invoice of a vendor's share of an order. */
+export interface VendorInvoice {
+  status?: string;
+  url: string;
+}
+
+/** A vendor's part in an order. The store makes the entries, the vendor's screens change `status`. */
+export interface OrderVendor {
+  /** The vendor's uid. */
+  id: string;
+  status: VendorProgress | 'partiallyCancelled';
+  vendor: { name?: string; displayName?: string; phone?: string };
+  invoice?: VendorInvoice;
+}

@@ -1,0 +1,281 @@
+import type { LineTax } from '../../../common/money.ts';
+import type { UserAddress } from '../addresses/user-address';
+import type { CartLine, CartPack } from '../cart/cart-line';
+import type { Moment } from '../core/dates';
+import type { StoredImage } from '../core/image-upload';
+import type { StoreAddress } from '../settings/store-settings';
+import type { OrderVendor, VendorLineStatus } from './order-vendor';
+
+/** In the order of the timeline. */
+export const orderStatuses = [
+  'Pending',
+  'Rejected',
+  'Confirmed',
+  'Cancelled',
+  'Dispatched',
+  'Delivered',
+  'Returned',
+] as const;
+
+export type OrderStatus = (typeof orderStatuses)[number];
+
+/** The store still has work with these. */
+export const openStatuses: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched'];
+export const completedStatuses: OrderStatus[] = ['Rejected', 'Cancelled', 'Delivered', 'Returned'];
+
+/** "custom" is the store's own option; with "wallet", wallet and cashback cover the whole amount. */
+export type PaymentMode =
+  | 'cash'
+  | 'razorpay'
+  | 'paytm'
+  | 'stripe'
+  | 'paypal'
+  | 'cashfree'
+  | 'upiManual'
+  | 'custom'
+  | 'wallet';
+
+export interface OrderPayment {
+  /** For cash: it has been collected. */
+  completed: boolean;
+  /** Null until the customer has chosen. */
+  mode: PaymentMode | null;
+  /** For cash the amount to collect; else what the gateway answered. */
+  details: { amount?: number; [answer: string]: unknown } | null;
+  /** Only for orders that are paid while they are placed, and after a failure. */
+  status?: 'pending' | 'completed' | 'failed';
+  /** The address of the customer's proof, for "upiManual" and "custom". */
+  screenshot?: string;
+  optionName?: string;
+  textDetails?: string;
+}
+
+/** An order's total, part in cash and part online. */
+export interface PartialPayment {
+  /** Whether it is split. */
+  status: boolean;
+  cod: number;
+  online: { amount: number; completed: boolean; mode?: PaymentMode | '' };
+}
+
+export interface CancelData {
+  reason: string;
+  /** Name and role, as in "Anita (Store)". */
+  by: string;
+}
+
+/** Why and how far an agent is with the delivery; absent without an agent. */
+export type DeliveryStatus = 'notStarted' | 'inProgress' | 'delivered' | 'rejected';
+
+/** A file that the store makes of an order. */
+export interface OrderFile {
+  /** "generated" once it can be opened. */
+  status?: string;
+  url?: string;
+}
+
+/** What the customer says of the whole order. */
+export interface OrderRating {
+  rating: number;
+  review: string;
+  photos?: Partial<StoredImage>[];
+  createdAt: Moment;
+}
+
+/** One ordered product: the cart's line as the checkout priced it. */
+export interface OrderLine extends Omit<CartLine, 'pack'> {
+  pack?: CartPack;
+  /** Of the whole line. */
+  gstObj?: LineTax;
+  /** The line's share of each discount. */
+  couponDiscount?: number;
+  membershipDiscount?: number;
+  vendorStatus?: VendorLineStatus;
+  /** The customer's stars; 0 while there are none. */
+  rating?: number;
+  /** For packs of "pieces": how many there are in the line. */
+  totalPieces?: number;
+  /** The benefits that a membership plan brings. */
+  membershipSettings?: object;
+}
+
+/** An order, `orders/{id}`. Amounts are in the store's currency. */
+export interface Order {
+  // what it is, and whose
+  /** The number that people use; null until the store has given one. */
+  orderId: number | null;
+  userId: string;
+  userName: string;
+  /** Reserved in the customer's conversation for the notice of this order. */
+  msgId: string;
+  /** The customer's region by name, and its vendor; empty without one. */
+  region: string;
+  vendorId: string;
+  createdAt: Moment;
+  status: OrderStatus;
+  /** "quotation" or "subscription"; absent for ordinary orders. */
+  orderType?: string;
+  /** The customer pays while placing it; otherwise once the store has confirmed it. */
+  autoConfirmOrder: boolean;
+  metaData: OrderMetaData;
+  discount: number;
+  /** One of the store's own labels. */
+  label?: string;
+  /** Archived orders aren't listed for the staff. */
+  subStatus?: { isArchive?: boolean };
+
+  // goods and addresses
+  products: OrderLine[];
+  address: UserAddress;
+  billingAddress: UserAddress;
+  customerGstNo: string;
+  deliveryLatLng?: { lat: number; lng: number };
+
+  // money
+  /** At list prices, tax included. */
+  totalMrp: number;
+  discountOnMrp: number;
+  productsPrice: number;
+  couponDiscount: number;
+  /** Both empty without a coupon. */
+  couponId: string;
+  couponName: string;
+  membershipDiscount: number;
+  /** Granted by the staff on an order that they made. */
+  additionalDiscount?: number;
+  totalAddonsPrice?: number;
+  extraChargeOnOrder?: { name: string; charge: number; invoice?: { url: string } };
+  delivery: number;
+  /** Has `charges` when the customer fetches the goods. */
+  storePickupObj?: { charges?: number; storeAddress?: StoreAddress };
+  /** The tax rate of charges, and the tax in the delivery charge and in the extra charges. */
+  deliveryGstObj: { value?: number; total?: number; extraChargeGst?: number };
+  /** All tax of the order. */
+  defaultGst: number;
+  /** What it costs the customer. */
+  totalAmountToPaid: number;
+  walletAmount?: number;
+  cashbackAmount?: number;
+  extraChargeOnPayment?: { charge: number; name?: string };
+  partialPayment?: PartialPayment;
+  /** Units that the store can't supply, by the line's position; and what all of them are worth. */
+  unavailable?: Record<number, number>;
+  unavailablePrice?: number;
+  payment: OrderPayment;
+
+  // delivery
+  /** Empty when the customer chose none; the same for the time. */
+  scheduledDate: Moment;
+  scheduledTime: { start: string; end: string } | string;
+  estimatedDeliveryTime?: string;
+  instantDelivery?: { isActive: boolean; time?: string | number; isAvailable?: boolean };
+  deliveryAgentId?: string;
+  deliveryStatus?: DeliveryStatus;
+  /** The code that the customer gives the agent, and the picture of the goods handed over. */
+  deliveryVerification?: { otp?: number; productsPic?: string };
+  /** The store's note when it sent the goods. */
+  message?: string;
+  custom?: { deliveryAgentMsg?: string };
+
+  // what is added to it
+  /** The store's own question at checkout, with the customer's answer. */
+  customField?: { name: string; value: string };
+  uploadedDoc: { name: string; uploads: { url: string }[] };
+  userSignUrl?: string;
+  cancelData?: CancelData;
+  invoice?: OrderFile;
+  creditNote?: OrderFile;
+  /** When it reached each status. */
+  timeline?: Partial<Record<OrderStatus, { time: Moment }>>;
+  rating?: OrderRating;
+  /** The customer's record of selling the goods on. */
+  resale?: object;
+  vendors?: OrderVendor[];
+  /** For the vendors' own lists. */
+  vendorIds?: string[];
+}
+
+export interface OrderMetaData {
+  /** "manual" for an order that the staff made. */
+  source?: string;
+  orderBy?: { role: string; id: string; name: string };
+  /** False: the stock of its lines isn't reserved yet. */
+  inventoryManaged?: boolean;
+  device?: string;
+}
+
+export type StoredOrder = Order & { id: string };
+
+/** What the service adds to an order while it is placed. */
+type Placement =
+  | 'orderId'
+  | 'userId'
+  | 'userName'
+  | 'msgId'
+  | 'region'
+  | 'vendorId'
+  | 'createdAt'
+  | 'status'
+  | 'discount'
+  | 'payment';
+
+/** An order as a checkout makes it up. */
+export type NewOrder = Omit<Order, Placement>;
+
+/** The pictures that the customer adds to ordered products: data URLs, by the product's id. */
+export type CommentImages = Record<string, string[]>;
+
+/** What a member of the store's programme gets, `membership` of the user document. */
+export interface UserMembership {
+  isMember: boolean;
+  planConfig: {
+    discount?: number;
+    maxDiscount?: number;
+    isDeliveryFree?: boolean;
+    deliveryFreeAmount?: number;
+  };
+}
+
+/** The customer fetches the goods at the store. */
+export const isStorePickup = ({ storePickupObj }: Pick<Order, 'storePickupObj'>): boolean =>
+  storePickupObj?.charges !== undefined;
+
+/** What is left when wallet and cashback are taken off. */
+export const amountLeft = (
+  order: Pick<Order, 'totalAmountToPaid' | 'walletAmount' | 'cashbackAmount'>,
+): number => order.totalAmountToPaid - (order.walletAmount ?? 0) - (order.cashbackAmount ?? 0);
+
+export const cashToCollect = (
+  order: Pick<Order, 'payment' | 'totalAmountToPaid' | 'walletAmount' | 'cashbackAmount'>,
+): number => order.payment.details?.amount ?? amountLeft(order);
+
+/** How often a subscription's goods come: the label of each count, and the count. */
+export function deliveryCounts({ subData = {} }: OrderLine): { label: string; count: number }[] {
+  const { type, deliveryDays, deliveryDates, totalWeeks, totalMonths } = subData;
+  return [
+    { label: 'total_selected_days', count: deliveryDays?.length ?? 0 },
+    { label: 'total_selected_dates', count: deliveryDates?.length ?? 0 },
+    { label: 'total_weeks', count: (type === 'weekly' && totalWeeks) || 0 },
+    { label: 'total_months', count: (type === 'monthly' && totalMonths) || 0 },
+  ].filter(({ count }) => count > 0);
+}
+
+type Taxes = Pick<Order, 'defaultGst' | 'deliveryGstObj'>;
+
+/** The tax of the goods alone. */
+export const itemsTax = ({ defaultGst, deliveryGstObj: charges }: Taxes): number =>
+  defaultGst - (charges?.total ?? 0) - (charges?.extraChargeGst ?? 0);
+
+/** The list price without the goods' tax, which has a row of its own. */
+export const listPrice = (order: Taxes & Pick<Order, 'totalMrp'>): number =>
+  order.totalMrp - itemsTax(order);
+
+/** Whether the customer may pay now. `payCashOnline` is the store's `doPaymentInCod`. */
+export function isPayable(
+  { autoConfirmOrder, status, payment }: Pick<Order, 'autoConfirmOrder' | 'status' | 'payment'>,
+  payCashOnline = true,
+): boolean {
+  if (!openStatuses.includes(status) || (!autoConfirmOrder && status === 'Pending')) return false;
+  if (payment.mode === 'cash') return payCashOnline;
+  return !payment.completed || payment.status === 'failed' || payment.status === 'pending';
+}

@@ -1,0 +1,6 @@
+declare global {
+  interface BusTopics {
+    'best-sellers:getBestSellersForShopCategory': [];
+  }
+}
+export {};

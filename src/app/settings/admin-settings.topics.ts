@@ -1,0 +1,57 @@
+import type {
+  PaymentInfoSettings,
+  PaymentSettingsForm,
+  PaytmSettings,
+  RazorpaySettings,
+} from '../payment/payment-settings';
+import type {
+  AppLinks,
+  InvoiceSettings,
+  StateCode,
+  StorePolicies,
+  StoreSettings,
+} from './store-settings';
+
+declare global {
+  interface BusTopics {
+    'admin-settings:saveSettingsData': [
+      store: StoreSettings,
+      invoice: InvoiceSettings,
+      app: AppLinks,
+    ];
+    'admin-settings:saveSettingsDataSuccess': [];
+    'admin-settings:getSettingsData': [];
+    'admin-settings:publishSettingsData': [store?: StoreSettings];
+    'admin-settings:getSettingsDataForHome': [];
+    'admin-settings:publishSettingsDataForHome': [store?: StoreSettings];
+    'admin-settings:getInvoiceData': [];
+    'admin-settings:publishInvoiceData': [invoice?: InvoiceSettings];
+    'admin-settings:getAppData': [];
+    'admin-settings:publishAppData': [app?: AppLinks];
+    'admin-settings:getStatesData': [];
+    'admin-settings:publishStatesData': [states: StateCode[]];
+    'admin-settings:savePaymentSettingsData': [form: PaymentSettingsForm];
+    'admin-settings:savePaymentSettingsDataSuccess': [];
+    'admin-settings:getPaytmData': [];
+    'admin-settings:publishPaytmData': [paytm?: PaytmSettings];
+    'admin-settings:getRazorPayData': [];
+    'admin-settings:publishRazorPayData': [razorpay?: RazorpaySettings];
+    'admin-settings:getPaymentInfoData': [];
+    'admin-settings:publishPaymentInfoData': [info?: PaymentInfoSettings];
+    'admin-settings:saveTermsAndPrivacy': [policies: Pick<StorePolicies, 'terms' | 'privacy'>];
+    'admin-settings:saveTermsAndPrivacySuccess': [];
+    'admin-settings:getTermsAndPrivacyData': [];
+    'admin-settings:publishTermsAndPrivacyData': [policies?: StorePolicies];
+    'admin-settings:getStoreInfo': [];
+    /** Asks for the live store document: it comes at once and after each change. */
+    'admin-settings:getSubscribedStoreInfo': [];
+    'admin-settings:storeInfo': [store?: StoreSettings];
+  }
+
+  interface StoredValues {
+    /** The store document as it was read last. */
+    storeInfo: StoreSettings;
+    /** The app's listings, for sharing and rating it. */
+    appUrls: AppLinks;
+  }
+}

@@ -1,0 +1,160 @@
+/** The settings that are built into the app. The document `settings/environment` overrides them key by key. */
+export interface Environment {
+  production: boolean;
+  firebase: {
+    apiKey: string;
+    authDomain: string;
+    projectId: string;
+    /** A plain http address names the local store server, on its second port. */
+    databaseURL: string;
+    storageBucket: string;
+    messagingSenderId: string;
+    appId: string;
+    measurementId: string;
+  };
+  webClientId: string;
+
+  ALGOLIA_APP_ID: string;
+  ALGOLIA_APP_KEY: string;
+  /** Where the search answers when it isn't the hosted one. */
+  searchHost?: string;
+  useTypesense?: boolean;
+  typesense?: { host: string; port: string | number; protocol: string; searchOnlyKey: string };
+  LOGGLY_API_KEY: string;
+  razorpay: { description: string; currency?: string; image?: string; theme?: { color: string } };
+  paytm: { CHANNEL_ID: string; WEBSITE: string; INDUSTRY_TYPE_ID: string; ENVIRONMENT: string };
+  cashfree: { production: boolean };
+  envPaytmActive: boolean;
+  /** Google's maps; without a key the app draws a plain map of its own. */
+  mapsKey: string;
+
+  priceReqFeature: boolean;
+  RFQFeature: boolean;
+  priceForRetail: boolean;
+  limitedTimeDeal: boolean;
+  productRatings: boolean;
+  productSharing: boolean;
+  shareCatalogue: boolean;
+  subscriptionFeature: boolean;
+  referralFeature: boolean;
+  membership: boolean;
+  multiRegion: boolean;
+  multiVendor: boolean;
+  pickDrop: boolean;
+  appointmentFeature: boolean;
+  deliveryFeature: boolean;
+  isDeliveryBasedKm: boolean;
+  isDeliveryBasedOnWeight: boolean;
+  socialSigin: boolean;
+  openAlgoliaSearch: boolean;
+  userSignature: boolean;
+  appAccessOnApproval: boolean;
+  brandingApp: boolean;
+
+  scrollLimit: number;
+  usersScrollLimit: number;
+  shopProductsLimit: number;
+  broadcastLimit: number;
+  qtyLeft: number;
+  orderUploadedDocImgsLimit: number;
+  productImageLimit?: number;
+  timeToUpdateAgentLocation: number;
+
+  storeName: string;
+  orderIdPrefix: string;
+  defaultCountryCode: string;
+  phoneLength: number;
+  currencyCode: string;
+  taxType: string;
+  defaultProductView: 'list' | 'grid';
+  allOrderStatuses: string[];
+  deliveryBikeurl: string;
+  destinationMarkerUrl: string;
+  appSharingImg: string;
+  DEFAULT_APP_LANG?: string;
+}
+
+export const environment: Environment = {
+  production: true,
+  firebase: {
+    apiKey: 'local',
+    authDomain: 'localhost',
+    projectId: 'corner-shop',
+    databaseURL: 'http://localhost:4301',
+    storageBucket: 'corner-shop.local',
+    messagingSenderId: '',
+    appId: 'local',
+    measurementId: '',
+  },
+  webClientId: '',
+
+  ALGOLIA_APP_ID: 'LOCALSTORE',
+  ALGOLIA_APP_KEY: 'local',
+  LOGGLY_API_KEY: '',
+  razorpay: {
+    description: 'Mirt Payment',
+    currency: 'INR',
+    image: 'assets/img/shop-logo-center.png',
+    theme: { color: '#f4eb34' },
+  },
+  paytm: {
+    CHANNEL_ID: 'WAP',
+    WEBSITE: 'DEFAULT',
+    INDUSTRY_TYPE_ID: 'Retail',
+    ENVIRONMENT: 'production',
+  },
+  cashfree: { production: false },
+  envPaytmActive: true,
+  mapsKey: '',
+
+  priceReqFeature: false,
+  RFQFeature: false,
+  priceForRetail: false,
+  limitedTimeDeal: false,
+  productRatings: false,
+  productSharing: true,
+  shareCatalogue: false,
+  subscriptionFeature: false,
+  referralFeature: false,
+  membership: false,
+  multiRegion: false,
+  multiVendor: false,
+  pickDrop: false,
+  appointmentFeature: false,
+  deliveryFeature: false,
+  isDeliveryBasedKm: false,
+  isDeliveryBasedOnWeight: false,
+  socialSigin: false,
+  openAlgoliaSearch: false,
+  userSignature: false,
+  appAccessOnApproval: false,
+  brandingApp: false,
+
+  scrollLimit: 20,
+  usersScrollLimit: 20,
+  shopProductsLimit: 50,
+  broadcastLimit: 24,
+  qtyLeft: 5,
+  orderUploadedDocImgsLimit: 5,
+  timeToUpdateAgentLocation: 30000,
+
+  storeName: 'Mirt',
+  orderIdPrefix: 'ORD',
+  defaultCountryCode: '+91',
+  phoneLength: 10,
+  currencyCode: 'INR',
+  taxType: 'GST',
+  defaultProductView: 'list',
+  allOrderStatuses: [
+    'Pending',
+    'Rejected',
+    'Confirmed',
+    'Cancelled',
+    'Dispatched',
+    'Delivered',
+    'Returned',
+  ],
+  deliveryBikeurl: 'assets/img/delivery-bike.png',
+  destinationMarkerUrl: 'assets/img/map-marker.png',
+  appSharingImg: 'assets/img/shop-logo-center.png',
+};
