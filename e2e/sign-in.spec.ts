@@ -33,7 +33,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await page.getByLabel(HOME.email).fill('nina@example.com');
   await button(page, HOME.save).click();
 
-  const tabs = page.getByRole('tab');
+  const tabs = page.locator('ion-tab-button');
   await expect(tabs).toHaveText([
     SIDEMENU.home,
     SIDEMENU.categories,
@@ -47,6 +47,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await expect(page.getByRole('heading', { name: 'Nina' })).toBeVisible();
   await button(page, SIDEMENU.logout).click();
+  await button(page, en.SHARED.ok).click();
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await expect(button(page, SIDEMENU.login_signup)).toBeVisible();
 });
@@ -61,7 +62,7 @@ const tabsOf = {
 for (const [who, tabs] of Object.entries(tabsOf)) {
   test(`the ${who}'s tabs`, async ({ page }) => {
     await signIn(page, people[who as keyof typeof tabsOf]);
-    await expect(page.getByRole('tab')).toHaveText(tabs);
+    await expect(page.locator('ion-tab-button')).toHaveText(tabs);
   });
 }
 

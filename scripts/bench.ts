@@ -9,6 +9,7 @@ import { chromium as browsers } from '@playwright/test';
 import { LocalDb } from '../server/hosts/local/db.ts';
 import { RunningStore, bundled } from '../server/proof/running-store.ts';
 import { Documents } from '../server/store/documents.ts';
+import { searchTimes } from './bench-search.ts';
 import { chromium } from './chromium.mjs';
 
 interface Figure {
@@ -20,7 +21,7 @@ interface Figure {
   note?: string;
 }
 
-const SECTIONS: Record<string, () => Promise<Figure[]>> = { pages, live, commits };
+const SECTIONS: Record<string, () => Promise<Figure[]>> = { pages, search, live, commits };
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 const ms = (time: number) => `${time.toPrecision(2)} ms`;
@@ -28,6 +29,12 @@ const ms = (time: number) => `${time.toPrecision(2)} ms`;
 function compared(what: string, times: number[], others: number[], aim?: number): Figure {
   const [time, other] = [median(times), median(others)];
   return { what, ratio: time / other, aim, note: `${ms(time)} against ${ms(other)}` };
+}
+
+/** A search by words, as the app's search box asks. */
+async function search(): Promise<Figure[]> {
+  const [large, small] = await searchTimes();
+  return [compared('a product search among 100,000 against 1,000', large, small, 3)];
 }
 
 /** A page of 20 products from a large shop, against the same from a small one. */

@@ -19,6 +19,7 @@ import { sandboxAddress } from './protocol/sandbox.ts';
 import { searchAddress } from './protocol/search.ts';
 import { storage } from './protocol/storage.ts';
 import { AccessRules, FileRules } from './store/access.ts';
+import { keepDays } from './steps/daily.ts';
 import { StartError, openDatabase } from './store/database.ts';
 import { decode } from './store/values.ts';
 
@@ -77,10 +78,12 @@ async function start(port: number, folder?: string): Promise<void> {
   const portFile = join(data, 'port');
   writeFileSync(portFile, String(port));
   open();
+  const endDays = keepDays(host);
   // One forgotten failure must not close the shop.
   process.on('unhandledRejection', (error) => host.log(error, 'somewhere'));
 
   async function stop(): Promise<void> {
+    endDays();
     for (const server of servers) server.close();
     documents.close();
     await Promise.race([host.background.settled(), new Promise((end) => setTimeout(end, 3000))]);

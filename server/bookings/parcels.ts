@@ -36,7 +36,12 @@ export async function registerParcel(host: Host, id: string): Promise<void> {
     ]);
     if (!now || now.data.orderId) return;
     const { user, createdAt } = now.data;
-    const debit = { key: id, purse: 'balance', amount: -cost, message: 'Parcel' } as const;
+    const debit = {
+      key: `parcel-${id}`,
+      purse: 'balance',
+      amount: -cost,
+      message: 'Parcel',
+    } as const;
     const wallet = isOpen ? await prepareMoves(documents, user.id, [debit]) : undefined;
     number.take();
     if (wallet?.covered) wallet.write();

@@ -6,7 +6,7 @@ import type { Doc, Fields, Transaction } from '../db.ts';
 import { isId, isRecord } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import { catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
-import { isGateway, proofOf, refPath } from '../orders/proof.ts';
+import { isGateway, namesOf, proofOf, refPath } from '../orders/proof.ts';
 import { type AddOns, type Line, type PaymentSettings, read } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
 
@@ -61,7 +61,7 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
   const target = pathOf(note);
   const proof =
     isGateway(note.mode) && isRecord(note.details)
-      ? await proofOf(host, note.mode, note.details)
+      ? await proofOf(host, note.mode, note.details, namesOf(target?.split('/')[1]))
       : undefined;
   const status = await host.db.transaction(async (documents) => {
     const [paid, book, used] = await Promise.all([
@@ -75,8 +75,8 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
     const parts = { wallet: amount(note.walletAmount), cashback: amount(note.cashbackAmount) };
     const message = target!.startsWith('bookings') ? 'Booking payment' : 'Subscription payment';
     const money = await prepareMoves(documents, note.userId, [
-      { key: id, purse: 'balance', amount: -parts.wallet, message },
-      { key: `${id}-cashback`, purse: 'cashback', amount: -parts.cashback, message },
+      { key: `paid-balance-${id}`, purse: 'balance', amount: -parts.wallet, message },
+      { key: `paid-cashback-${id}`, purse: 'cashback', amount: -parts.cashback, message },
     ]);
     const before = book?.data ?? {};
     if (money.covered) money.write();
@@ -93,7 +93,11 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
   if (target) await checkPayment(host, target);
 }
 
-const bookPath = (target: string) => `ledger/${target.split('/')[1]}`;
+/** Beside the books of the orders, since phones choose the ids of both. */
+export function bookPath(target: string): string {
+  const [collection, id] = target.split('/');
+  return `ledger/${id}/${collection}/payment`;
+}
 
 /** Whether what was taken covers the price; the part that is left for cash needn't be there. Prices that rise later change nothing. */
 export async function isPaid(host: Host, { path, data }: Doc<Paid>): Promise<boolean> {
@@ -167,8 +171,8 @@ async function prepareReturn(documents: Transaction, { id, data }: Doc<Paid>, bo
   const { wallet = 0, cashback = 0, online = 0, round = 0 } = book;
   const message = 'Payment returned to wallet';
   const back: Movement[] = [
-    { key: `returned-${id}-${round}`, purse: 'balance', amount: wallet + online, message },
-    { key: `returned-${id}-cashback-${round}`, purse: 'cashback', amount: cashback, message },
+    { key: `returned-balance-${round}-${id}`, purse: 'balance', amount: wallet + online, message },
+    { key: `returned-cashback-${round}-${id}`, purse: 'cashback', amount: cashback, message },
   ];
   const money = await prepareMoves(documents, data.user?.id ?? '', back);
   return { write: () => money.covered && money.write() };

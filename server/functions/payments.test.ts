@@ -1,4 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
+import { paytmParameters } from '../../common/paytm.ts';
+import { isChecksumOf } from '../hosts/paytm-checksum.ts';
 import type { Order } from '../records.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
 
@@ -70,6 +72,35 @@ it('only what the gateway confirms counts', async () => {
   }
   expect((await shop.read<Order>('orders/o2'))!.payment!.completed).toBe(false);
   expect(await wallet()).toMatchObject({ balance: 100 });
+});
+
+it("nobody uses another customer's payment, though its name can be guessed", async () => {
+  await shop.order('o1');
+  await shop.order('o2', { userId: 'rahul' });
+  const { orderId } = (await shop.read<Order>('orders/o1'))!;
+  const ORDERID = String(orderId);
+  await shop.sandbox.open('paytm', { amount: 140, currency: 'INR', status: 'paid' }, ORDERID);
+  const claim = (order: object, uid: string) =>
+    shop.call(
+      'payments-saveOrderPaymentDetails',
+      { order: { ...order, orderId }, mode: 'paytm', txnRes: { ORDERID } },
+      uid,
+    );
+  expect(await claim({ id: 'o2' }, 'rahul')).toEqual({ status: 'failed' });
+  expect(await claim({ id: 'none' }, 'rahul')).toEqual({ status: 'failed' });
+  await shop.order(ORDERID, { userId: 'rahul' });
+  expect(await claim({ id: ORDERID }, 'rahul')).toEqual({ status: 'failed' });
+  const topUp = {
+    uid: 'rahul',
+    mode: 'paytm',
+    txnDetails: { ORDERID },
+    amount: 140,
+    txnId: ORDERID,
+  };
+  const answer = await shop.call('wallet-addMoneyToWalletByUser', topUp, 'rahul');
+  expect(answer).toEqual({ status: 'failed' });
+  expect(await wallet('rahul')).toMatchObject({ balance: 0 });
+  expect(await claim({}, 'meera')).toEqual({ status: 'success' });
 });
 
 it("nobody pays another customer's order", async () => {
@@ -214,6 +245,22 @@ it.each([
   await shop.order('o1', { products: [{ ...TEA, isCod: true }], couponId: 'c1' });
   const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
   expect(answer).toEqual({ status: 'failed' });
+});
+
+it('signs what the phone hands to the Paytm checkout', async () => {
+  const key = 'sandbox_paytm_16';
+  await shop.db.set('payment/paytm', { active: true, merchantId: 'shop' });
+  await shop.db.set('paymentSecrets/paytm', { key });
+  const payment = { orderId: '1001', customerId: 'meera', phoneNo: '9', txnAmount: '140.5' };
+  const { mid, checksum } = await shop.call<{ mid: string; checksum: string }>(
+    'payments-getCheckSumApi',
+    payment,
+    'meera',
+  );
+  const settings = { CHANNEL_ID: 'WAP', WEBSITE: 'DEFAULT', INDUSTRY_TYPE_ID: 'Retail' };
+  const signed = (txnAmount: string) =>
+    isChecksumOf(checksum, paytmParameters({ ...payment, mid, txnAmount }, settings), key);
+  expect([signed('140.5'), signed('1')]).toEqual([true, false]);
 });
 
 it('a card source is charged once', async () => {

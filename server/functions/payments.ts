@@ -1,9 +1,9 @@
 import { type PaytmSettings, paytmParameters } from '../../common/paytm.ts';
 import type { Caller, Host } from '../host.ts';
 import { checksumFor } from '../hosts/paytm-checksum.ts';
-import { takeWalletPart, pay, type PayAnswer } from '../orders/pay.ts';
+import { pay, type PayAnswer, payOnline, takeWalletPart } from '../orders/pay.ts';
 import { placeCashOrder } from '../orders/place.ts';
-import { isGateway, proofOf } from '../orders/proof.ts';
+import { isGateway } from '../orders/proof.ts';
 import { type Order, read } from '../records.ts';
 import { id, isRecord, number, record, text } from './arguments.ts';
 import { owner, signedIn } from './callers.ts';
@@ -38,8 +38,7 @@ export async function saveOrderPaymentDetails(
   if (!isGateway(mode) || !isRecord(txnRes)) {
     throw new CallError('invalid-argument', 'The payment is missing or wrong.');
   }
-  const proof = await proofOf(host, mode, txnRes);
-  return proof ? pay(host, uid, record<Order>(order, 'The order'), proof) : { status: 'failed' };
+  return payOnline(host, uid, record<Order>(order, 'The order'), mode, txnRes);
 }
 
 export const ac_saveOrderPaymentDetails = saveOrderPaymentDetails;

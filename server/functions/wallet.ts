@@ -1,6 +1,6 @@
 import type { Caller, Host } from '../host.ts';
 import { pay } from '../orders/pay.ts';
-import { proofOf, refPath } from '../orders/proof.ts';
+import { namesOf, proofOf, refPath } from '../orders/proof.ts';
 import type { Order } from '../records.ts';
 import { move, type Movement, prepareMoves } from '../wallet.ts';
 import { id, isRecord, number, record, text } from './arguments.ts';
@@ -17,17 +17,22 @@ export async function orderPaymentWithWallet(host: Host, argument: unknown, call
 export async function addMoneyToWalletByUser(host: Host, argument: unknown, caller: Caller) {
   const asked = record(argument);
   const { uid } = await owner(host, caller, asked['uid']);
-  const key = id(asked['txnId'], 'The transaction');
+  const txnId = id(asked['txnId'], 'The transaction');
   const { mode, txnDetails } = asked;
   if ((mode !== 'paytm' && mode !== 'razorpay') || !isRecord(txnDetails)) {
     throw new CallError('invalid-argument', 'The payment is missing or wrong.');
   }
-  const proof = await proofOf(host, mode, txnDetails);
+  const proof = await proofOf(host, mode, txnDetails, namesOf(txnId));
   if (!proof) return { status: 'failed' };
   const arrived = await host.db.transaction(async (documents) => {
     const used = await documents.get<{ wallet?: string }>(refPath(proof));
     if (used) return used.data.wallet === uid;
-    const credit = { key, purse: 'balance', amount: proof.amount, message: 'Money added' } as const;
+    const credit = {
+      key: `topup-${txnId}`,
+      purse: 'balance',
+      amount: proof.amount,
+      message: 'Money added',
+    } as const;
     const wallet = await prepareMoves(documents, uid, [credit]);
     if (!wallet.covered) return false;
     wallet.write();

@@ -1,4 +1,5 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
+import { bookPath } from '../bookings/payment.ts';
 import type { Host } from '../host.ts';
 import {
   type Line,
@@ -44,7 +45,8 @@ function startWhatWasBought(host: Host, id: string): Promise<boolean> {
       if (line.orderType === 'subscription' && line.subData) {
         const name = `${id}-${position}`;
         documents.set(`subscriptions/${name}`, subscriptionFrom(host, order.data, line));
-        if (order.data.payment?.completed) documents.set(ledgerPath(name), { isPaid: true });
+        if (order.data.payment?.completed)
+          documents.set(bookPath(`subscriptions/${name}`), { isPaid: true });
       }
     }
     documents.set(ledgerPath(id), { isBinding: true }, { merge: true });

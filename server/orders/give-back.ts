@@ -20,12 +20,12 @@ export async function giveBack(host: Host, id: string): Promise<void> {
     const message = `Order ${order.data.orderId} cancelled`;
     const money = await prepareMoves(documents, order.data.userId, [
       {
-        key: `cancelled-${id}-${round}`,
+        key: `cancelled-balance-${round}-${id}`,
         purse: 'balance',
         amount: Math.max(0, wallet + online - refunded),
         message,
       },
-      { key: `cancelled-${id}-cashback-${round}`, purse: 'cashback', amount: cashback, message },
+      { key: `cancelled-cashback-${round}-${id}`, purse: 'cashback', amount: cashback, message },
     ]);
     const goods = await prepareReturn(documents, stock);
     const window = await prepareSlotChange(documents, slot, undefined);

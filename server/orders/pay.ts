@@ -2,30 +2,45 @@
 import type { Doc, Fields } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import { refused } from '../functions/callers.ts';
-import type { Host } from '../host.ts';
+import type { GatewayName, Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { type Movement, prepareMoves, walletOf } from '../wallet.ts';
 import { type Amounts, amountsOf, type Choice } from './amounts.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { allowsCash, leastTotal, payRules } from './pay-rules.ts';
 import { orderChanges, type Way } from './payment-record.ts';
-import { type Proof, refPath } from './proof.ts';
+import { namesOf, type Proof, proofOf, refPath } from './proof.ts';
 import { prepareStock } from './stock.ts';
 
 export type PayAnswer = { status: 'success' | 'failed' };
 
 const FAILED: PayAnswer = { status: 'failed' };
 
-/** Records a payment of the caller's order; what a gateway has taken for nothing goes to the wallet. */
+/** Records that the caller's order is paid in cash, or has been covered by the wallet. */
 export async function pay(
   host: Host,
   uid: string,
   sent: Partial<Order>,
-  way: Way,
+  way: 'cash' | 'wallet',
 ): Promise<PayAnswer> {
   const order = await findOrder(host, uid, sent);
-  const answer = order ? await recordPayment(host, order, sent, way) : FAILED;
-  if (answer.status === 'failed' && typeof way === 'object') await returnPayment(host, uid, way);
+  return order ? recordPayment(host, order, sent, way) : FAILED;
+}
+
+/** Records what a gateway has taken for the caller's order; what it has taken for nothing goes to the wallet. */
+export async function payOnline(
+  host: Host,
+  uid: string,
+  sent: Partial<Order>,
+  mode: GatewayName,
+  details: Fields,
+): Promise<PayAnswer> {
+  const order = await findOrder(host, uid, sent);
+  const names = order ? [...namesOf(order.id), String(order.data.orderId)] : [];
+  const proof = await proofOf(host, mode, details, names);
+  if (!proof) return FAILED;
+  const answer = order ? await recordPayment(host, order, sent, proof) : FAILED;
+  if (answer.status === 'failed') await returnPayment(host, uid, proof);
   return answer;
 }
 
@@ -137,9 +152,9 @@ export function walletMoves(
     ['cashback', cashbackAmount, ledger.cashback ?? 0],
   ] as const;
   // Named by what the order then holds: a second attempt may add to the first, or follow a cancellation.
-  const round = ledger.round ? `-${ledger.round}` : '';
+  const { round = 0 } = ledger;
   return wanted.map(([purse, now, before]) => ({
-    key: `order-${order}-${purse}-${Math.round(now * 100)}${round}`,
+    key: `order-${purse}-${Math.round(now * 100)}-${round}-${order}`,
     purse,
     amount: before - now,
     message: 'Order payment',

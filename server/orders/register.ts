@@ -37,7 +37,7 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
     const { userId, couponId, metaData } = order;
     const isQuotation = order.orderType === 'quotation';
     const isPickup = order.storePickupObj?.charges !== undefined;
-    const noticePath = `chats/${userId}/messages/${order.msgId || `order-${id}`}`;
+    const noticePath = `chats/${userId}/messages/${isId(order.msgId) ? order.msgId : `order-${id}`}`;
     const [number, book, notice, customer, coupon, vendors] = await Promise.all([
       nextNumber(documents, 'orders', FIRST_ORDER),
       documents.get<Ledger>(ledgerPath(id)),

@@ -6,11 +6,14 @@ import type { Query } from '../store/query.ts';
 import { decode, plain } from '../store/values.ts';
 import type { Write } from '../store/writes.ts';
 
+/** What the guard asks of the rules. */
+export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
+
 export class Guard {
   readonly documents: Documents;
-  private readonly access: AccessRules;
+  private readonly access: Access;
 
-  constructor(documents: Documents, access: AccessRules) {
+  constructor(documents: Documents, access: Access) {
     this.documents = documents;
     this.access = access;
   }

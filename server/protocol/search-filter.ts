@@ -12,7 +12,17 @@ interface Token {
   test?: Filter;
 }
 
+/** The same text gives the same filter, by which the search knows it again. */
+const known = new Map<string, Filter>();
+
 export function filterFrom(text: string): Filter {
+  const filter = known.get(text) ?? read(text);
+  if (known.size === 1000) known.clear();
+  known.set(text, filter);
+  return filter;
+}
+
+function read(text: string): Filter {
   const tokens = tokensOf(text);
   if (tokens.length === 0) return () => true;
   const filter = either(tokens);

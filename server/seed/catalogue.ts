@@ -199,6 +199,9 @@ function listingAids(): Records {
     'variantTemplates/Sizes': { type: 'variant', values: ['S', 'M', 'L', 'XL'] },
     'variantTemplates/Weights': { type: 'variant', values: ['250 g', '500 g', '1 kg', '5 kg'] },
     'variantTemplates/Pieces': { type: 'pieces', values: ['6', '12', '24'] },
+    'variantTypes/pieces': { type: 'pieces' },
+    'variantTypes/weight': { type: 'weight' },
+    'variantTypes/size': { type: 'size' },
     'templates/hot-food': {
       sections: [
         {

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
 import { runDaily, secondsToStart } from './daily.ts';
 
@@ -38,6 +38,43 @@ it.each([
   expect(found && { disabled: found.disabled }).toEqual(account);
   expect(await shop.read('users/meera')).toMatchObject({ name });
   expect(await shop.db.query('users/meera/addresses')).toHaveLength(name ? 1 : 0);
+});
+
+const phone = (uid: string, ...deviceTokens: string[]) =>
+  shop.db.update(`users/${uid}`, { deviceTokens });
+
+it.each<[string, object, object, string[]]>([
+  ["a customer's message reaches the staff", { author: 'user' }, {}, ['anita']],
+  ['unless they read it just now', { author: 'user' }, { adminActive: true }, []],
+  ['an answer reaches the customer', { author: 'admin' }, {}, ['meera']],
+  ['unless they read it just now', { author: 'admin' }, { userActive: true }, []],
+])('%s', async (_, message, thread, told) => {
+  const send = vi.spyOn(shop.push, 'send').mockResolvedValue(['old']);
+  for (const uid of ['anita', 'manoj', 'meera', 'rahul']) await phone(uid, uid, 'old');
+  await shop.db.set('chats/meera', { name: 'Meera', ...thread });
+  const text = { type: 'txt', message: 'Hello', published: false, ...message };
+  shop.writeAs('meera', 'chats/meera/messages/m1', text);
+  await shop.settled();
+  expect(send.mock.calls.map(([[token]]) => token)).toEqual(told);
+  expect(await shop.read('chats/meera/messages/m1')).toMatchObject({ published: true });
+  // A phone that is gone isn't tried again.
+  for (const uid of told)
+    expect(await shop.read(`users/${uid}`)).toMatchObject({ deviceTokens: [uid] });
+});
+
+it('a broadcast and a credit reach every customer once', async () => {
+  await shop.db.set('broadcast/b', { title: 'Open', message: 'Until 14', createdAt: shop.now() });
+  await shop.db.set('settings/wallet/transactions/t', { amount: 5, storeName: 'Corner Shop' });
+  await shop.settled();
+  expect(await shop.read('chats/rahul')).toMatchObject({
+    unreadAdminMsgs: 1,
+    lastMessage: 'Until 14',
+  });
+  expect([await wallet('rahul'), await wallet('anita')]).toMatchObject([
+    { balance: 5 },
+    { balance: 0 },
+  ]);
+  expect(await shop.db.query('chats/anita/messages')).toEqual([]);
 });
 
 it('who asked for a sold-out product is told once when it is back', async () => {
@@ -116,10 +153,13 @@ it.each([
   ['with less than it costs', { walletAmount: 20 }, 'pending', 100],
   ['with more than there is', { walletAmount: 101 }, 'pending', 100],
   ['with words alone', undefined, 'pending', 100],
+  ['under the name of an earlier movement', { walletAmount: 50, id: 'welcome' }, 'accepted', 50],
 ])('a booking is paid %s', async (_, note, status, balance) => {
   shop.writeAs('meera', 'bookings/b1', booking);
   const entry = { userId: 'meera', mode: 'wallet', orderId: 'b1', type: 'bookings', ...note };
-  if (note) shop.writeAs('meera', 'payment/history/payments/n1', entry);
+  await shop.db.set('users/meera/walletTransactions/welcome', { type: 'credit', amount: 25 });
+  const name = note && 'id' in note ? note.id : 'n1';
+  if (note) shop.writeAs('meera', `payment/history/payments/${name}`, entry);
   await shop.settled();
   const payment = { completed: true, mode: 'wallet', status: 'completed' };
   shop.writeAs('meera', 'bookings/b1', { ...booking, status: 'accepted', payment });

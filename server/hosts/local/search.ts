@@ -2,11 +2,13 @@ import type { Db } from '../../db.ts';
 import type { Search } from '../../host.ts';
 import { readPlaceRegions, type SearchRecord, searchRecord } from '../../search-record.ts';
 
+type Filter = (record: SearchRecord) => boolean;
+
 export interface Question {
   text: string;
   /** One matching word is enough; the records with most of them come first. */
   anyWord?: boolean;
-  filter?: (record: SearchRecord) => boolean;
+  filter?: Filter;
   /** From 0. */
   page: number;
   pageSize: number;
@@ -28,7 +30,6 @@ interface Searched {
 interface Entry {
   record: SearchRecord;
   words: Set<string>;
-  name: string;
   newness: number;
 }
 
@@ -39,6 +40,11 @@ export const wordsOf = (text: string): string[] =>
     .replace(/[\u0300-\u036f]/g, '')
     .toLowerCase()
     .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+
+/** A name is also kept whole, under a mark that no word begins with. */
+const wholeName = (words: string[]) => `=${words.join(' ')}`;
+
+const MOST_FILTERS = 100;
 
 /**
  * The product search of the local store, held in memory.
@@ -51,6 +57,8 @@ export class LocalSearch implements Search {
   /** Both orders are made anew by the next question after a change that touches them. */
   private sortedWords: string[] | undefined;
   private newestFirst: Int32Array | undefined;
+  /** The records that a filter lets through, by their places: most questions come with one of a few filters. */
+  private readonly allowed = new Map<Filter, Uint8Array>();
 
   async load(db: Db): Promise<void> {
     const regions = await readPlaceRegions(db);
@@ -84,21 +92,36 @@ export class LocalSearch implements Search {
     const words = [...new Set(wordsOf(text))];
     const hits = this.countHits(words);
     const needed = anyWord ? Math.min(1, words.length) : words.length;
-    const wholeName = words.length > 0 ? wordsOf(text).join(' ') : undefined;
+    const named = words.length > 0 ? this.holders.get(wholeName(wordsOf(text))) : undefined;
+    const allowed = filter && this.allowedBy(filter);
     // One list for each rank; within a rank the newest comes first.
-    const ranks: SearchRecord[][] = Array.from({ length: words.length + 2 }, () => []);
-    for (const place of this.order()) {
-      const count = hits[place];
-      if (count < needed) continue;
-      const { record, name } = this.entries[place]!;
-      if (filter && !filter(record)) continue;
-      ranks[name === wholeName ? words.length + 1 : count].push(record);
+    const ranks: number[][] = Array.from({ length: words.length + 2 }, () => []);
+    const order = this.order();
+    // Runs over the whole shop, so it looks at no record.
+    for (let i = 0; i < order.length; i++) {
+      const place = order[i]!;
+      const count = hits[place]!;
+      if (count < needed || allowed?.[place] === 0) continue;
+      ranks[named?.has(place) ? words.length + 1 : count]!.push(place);
     }
-    const records = ranks.reverse().flat();
+    const places = ranks.reverse().flat();
     return {
-      total: records.length,
-      records: records.slice(page * pageSize, (page + 1) * pageSize),
+      total: places.length,
+      records: places
+        .slice(page * pageSize, (page + 1) * pageSize)
+        .map((place) => this.entries[place]!.record),
     };
+  }
+
+  private allowedBy(filter: Filter): Uint8Array {
+    const known = this.allowed.get(filter);
+    if (known) return known;
+    if (this.allowed.size === MOST_FILTERS) this.allowed.clear();
+    const allowed = Uint8Array.from(this.entries, (entry) =>
+      Number(entry !== undefined && filter(entry.record)),
+    );
+    this.allowed.set(filter, allowed);
+    return allowed;
   }
 
   private put(record: SearchRecord): void {
@@ -108,6 +131,8 @@ export class LocalSearch implements Search {
     const entry = entryOf(record);
     this.entries[place] = entry;
     this.places.set(record.objectID, place);
+    if (known === undefined) this.allowed.clear();
+    else for (const [filter, allowed] of this.allowed) allowed[place] = Number(filter(record));
     for (const word of before?.words ?? []) if (!entry.words.has(word)) this.forget(word, place);
     for (const word of entry.words) this.remember(word, place);
     if (before?.newness !== entry.newness) this.newestFirst = undefined;
@@ -172,8 +197,11 @@ function entryOf(record: SearchRecord): Entry {
   const name = wordsOf(prodName);
   return {
     record,
-    words: new Set([...name, ...wordsOf([...searchKeywords, productCode].join(' '))]),
-    name: name.join(' '),
+    words: new Set([
+      ...name,
+      ...wordsOf([...searchKeywords, productCode].join(' ')),
+      wholeName(name),
+    ]),
     newness: sortedAt?.getTime() ?? 0,
   };
 }

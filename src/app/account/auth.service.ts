@@ -132,8 +132,10 @@ export class AuthService {
     // The database's client must have heard of the new person before it is asked for the account.
     await new Promise((resolve) => setTimeout(resolve, 100));
     if (await findAccount(user)) return;
-    // Signed in without an account record, the person could do nothing.
+    // Signed in without an account, the person could do nothing: a guest again.
     await this.endSession();
+    await Promise.all([this.store.remove('uid'), this.store.remove('userRole')]);
+    void this.cart.setCartProducts();
     this.bus.publish('auth:signInFailure', this.labels.labels['SHARED']['some_issue_msg']);
   }
 
@@ -181,9 +183,9 @@ export class AuthService {
     this.stopFollowing = onSnapshot(
       doc(this.db, `users/${uid}`),
       (snap) => {
-        const user = snap.data() as User | undefined;
+        const user = { role: 'user', ...snap.data() } as User;
         // A record that the app didn't write is replaced in a moment.
-        if (!user?.setFromUI) return;
+        if (!user.setFromUI) return;
         void this.accountRead(uid, user, before);
         before = user;
       },

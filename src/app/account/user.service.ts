@@ -13,16 +13,10 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { pushToken } from '../core/platform/push';
 import { SharedService } from '../core/shared.service';
+import { withCountryCode } from '../core/phone-number';
 import { LocalStore } from '../core/storage';
 import { Uploads } from '../core/uploads';
-import {
-  type LoginMode,
-  type User,
-  type Vacations,
-  defaultPicture,
-  newUser,
-  withCountryCode,
-} from './user';
+import { type LoginMode, type User, type Vacations, defaultPicture, newUser } from './user';
 
 const logged = loggedAs('user-service');
 

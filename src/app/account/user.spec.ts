@@ -1,4 +1,4 @@
-import { givenName, isEmail, newUser, withCountryCode } from './user';
+import { givenName, isEmail, newUser } from './user';
 
 it.each([
   ['ann@shop.com', true],
@@ -17,16 +17,6 @@ it('decides at once about a long text that is no e-mail address', () => {
   const start = performance.now();
   expect(isEmail(`${'a'.repeat(100)}!`)).toBe(false);
   expect(performance.now() - start).toBeLessThan(100);
-});
-
-it.each([
-  ['9845012345', '+919845012345'],
-  ['+919845012345', '+919845012345'],
-  ['98+9145012', '98+9145012'],
-  ['+971501234567', '+971501234567'],
-  ['', ''],
-])('completes the number "%s" to "%s"', (typed, stored) => {
-  expect(withCountryCode(typed, '+91')).toBe(stored);
 });
 
 it('makes a customer who may use the shop at once and names who invited them', () => {

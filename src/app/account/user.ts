@@ -1,3 +1,4 @@
+import type { UserAddress } from '../addresses/user-address';
 import type { SocialProvider } from '../core/platform/sign-in';
 import type { UserRole } from '../core/shared.service';
 
@@ -31,7 +32,7 @@ export interface User {
   subRole?: UserSubRole;
   vacations: Vacations;
   paymentInfo: null;
-  defaultAddress: object | null;
+  defaultAddress: UserAddress | null;
   readTerms: boolean;
   loginMode: LoginMode;
   /** Written by the app's sign-up; any other record is replaced at the next sign-in. */
@@ -87,10 +88,4 @@ export function newUser(
     wallet: { balance: 0, cashback: 0, lastTransactions: {} },
     ...(invitedBy && { referrer: { userId: invitedBy } }),
   };
-}
-
-/** A number with the store's country code in front, unless it carries a code already. */
-export function withCountryCode(phoneNo: string, countryCode: string): string {
-  const complete = !phoneNo || phoneNo.startsWith('+') || phoneNo.includes(countryCode);
-  return complete ? phoneNo : countryCode + phoneNo;
 }

@@ -139,7 +139,7 @@ export interface Product extends CatalogPrices {
   /** A booking asks for the customer's address. */
   allowAddress?: boolean;
   dynamicLink?: string;
-  rating?: { totalRatings?: number; avgRating?: number };
+  rating?: { totalRatings?: number; average?: number };
 
   // state, times and pictures
   /** Customers see it. */

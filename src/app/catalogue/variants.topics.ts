@@ -1,4 +1,10 @@
+import type { VariantTemplate, VariantType } from './variants.service';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'variants:getAllTemplates': [];
+    'variants:publishAllTemplates': [templates: VariantTemplate[]];
+    'variants:getVariantsTypeData': [];
+    'variants:publishVariantsTypeData': [types: VariantType[]];
+  }
 }
-export {};

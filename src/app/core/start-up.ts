@@ -2,14 +2,22 @@ import { type Type } from '@angular/core';
 import { AuthService } from '../account/auth.service';
 import { UserService } from '../account/user.service';
 import { AddressBookService } from '../addresses/address-book.service';
+import { BrandsService } from '../catalogue/brands.service';
 import { CategoriesService } from '../catalogue/categories.service';
+import { FiltersService } from '../catalogue/filters.service';
 import { ProductListsService } from '../catalogue/product-lists.service';
 import { ProductOptionsService } from '../catalogue/product-options.service';
 import { ProductService } from '../catalogue/product.service';
+import { VariantsService } from '../catalogue/variants.service';
 import { DeliverySettingsService } from '../delivery/delivery-settings.service';
 import { OrderService } from '../orders/order.service';
+import { BestSellersService } from '../promotions/best-sellers.service';
+import { OfferService } from '../promotions/offer.service';
+import { SearchEngineService } from '../search/search-engine.service';
+import { SearchSuggestionsService } from '../search/search-suggestions.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { LanguageService } from '../settings/language.service';
+import { WishlistService } from '../storefront/wishlist.service';
 
 interface Starting {
   initializeSubscriptions(): void;
@@ -18,14 +26,22 @@ interface Starting {
 /** The services that answer topics, in the order in which they start. One line each. */
 export const services: Type<Starting>[] = [
   AuthService,
+  BestSellersService,
+  BrandsService,
   ProductService,
   ProductListsService,
   CategoriesService,
   UserService,
   AddressBookService,
+  SearchEngineService,
+  SearchSuggestionsService,
   AdminSettingsService,
   OrderService,
   DeliverySettingsService,
+  VariantsService,
   ProductOptionsService,
+  OfferService,
+  WishlistService,
+  FiltersService,
   LanguageService,
 ];

@@ -3,13 +3,12 @@ import type { CommentImages, NewOrder, Order, OrderLine } from './order';
 
 declare global {
   interface BusTopics {
-    /** Confirmed by the store first. An id that is given again makes no second order. */
+    /** Confirmed by the store first. */
     'order:placeOrder': [
       products: OrderLine[],
       listOfCommentImages: CommentImages,
       address: UserAddress,
       paymentObj: Omit<NewOrder, 'products' | 'address'>,
-      orderDocId?: string,
     ];
     'order:orderSuccessfullyPlaced': [];
     /** Paid while it is placed. */

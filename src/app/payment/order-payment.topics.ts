@@ -1,4 +1,20 @@
+import type { RazorpayMethod } from './gateways/razorpay';
+import type { PayableOrder } from './payable-order';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    // the customer pays an order that the store has confirmed
+    'order:payWithCash': [order: PayableOrder];
+    'order:modeSetToCashSuccess': [];
+    'order:completePaymentWithWallet': [order: PayableOrder];
+    'order:completePaymentWithWalletSuccess': [];
+    'order:payWithPaytm': [order: PayableOrder];
+    'order:payWithRazorPay': [order: PayableOrder, keyId: string, method: RazorpayMethod];
+
+    // the staff and the agents; orders by their visible numbers
+    'order:sendPaymentRequest': [orderId: number, userId: string];
+    'order:sendPaymentRequestSuccess': [];
+    'order:updatePaymentComplete': [orderId: number];
+    'order:updatePaymentCompleteSuccess': [];
+  }
 }
-export {};

@@ -9,7 +9,10 @@ export const tabsRoutes: Routes = [
     component: TabsPage,
     // One line a tab.
     children: [
-      { path: 'shop-categories', loadComponent: unbuilt, data: { label: 'SIDEMENU.home' } },
+      {
+        path: 'shop-categories',
+        loadComponent: () => import('../storefront/customer/shop-categories/shop-categories.page'),
+      },
       { path: 'all-categories', loadComponent: unbuilt, data: { label: 'SIDEMENU.categories' } },
       { path: 'user-order-history', loadComponent: unbuilt, data: { label: 'SIDEMENU.my_orders' } },
       { path: 'chat-bot', loadComponent: unbuilt, data: { label: 'SIDEMENU.chat' } },

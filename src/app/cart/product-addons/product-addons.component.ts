@@ -7,6 +7,7 @@ import { type CartAddons, addonSetPrice, addonSets } from '../addons';
 @Component({
   selector: 'app-product-addons',
   templateUrl: './product-addons.component.html',
+  styles: ':host { display: block; margin-top: 8px }',
   imports: [ShowAmountPipe, TranslatePipe],
 })
 export class ProductAddonsComponent {

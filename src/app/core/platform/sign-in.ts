@@ -17,8 +17,8 @@ export interface SocialAnswer {
   name?: string;
 }
 
-const phonePlugin = async () =>
-  (await import('@capacitor-firebase/authentication')).FirebaseAuthentication;
+// The module, not the plugin itself: a plugin answers every name, `then` too, and can't be awaited.
+const phonePlugin = () => import('@capacitor-firebase/authentication');
 
 /** Sends a one-time code and answers the id that belongs to it. */
 export function sendCode(auth: Auth, phoneNumber: string): Promise<string> {
@@ -26,7 +26,7 @@ export function sendCode(auth: Auth, phoneNumber: string): Promise<string> {
 }
 
 async function sendFromPhone(phoneNumber: string): Promise<string> {
-  const plugin = await phonePlugin();
+  const { FirebaseAuthentication: plugin } = await phonePlugin();
   let sent = (_verificationId: string) => {};
   let failed = (_error: Error) => {};
   const answer = new Promise<string>((resolve, reject) => {
@@ -70,7 +70,7 @@ export async function askProvider(
   phoneNo: string,
 ): Promise<SocialAnswer> {
   if (!inPhoneApp()) return { credential: pretended(provider, phoneNo) };
-  const plugin = await phonePlugin();
+  const { FirebaseAuthentication: plugin } = await phonePlugin();
   const options = { skipNativeAuth: true };
   if (provider === 'facebook') {
     const { credential } = await plugin.signInWithFacebook({ ...options, scopes: ['email'] });
@@ -99,5 +99,7 @@ function pretended(provider: SocialProvider, phoneNo: string): AuthCredential {
 
 /** The phone's own services keep a person too. */
 export async function signOutOfPhone(): Promise<void> {
-  if (inPhoneApp()) await (await phonePlugin()).signOut();
+  if (!inPhoneApp()) return;
+  const { FirebaseAuthentication } = await phonePlugin();
+  await FirebaseAuthentication.signOut();
 }

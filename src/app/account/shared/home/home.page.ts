@@ -357,7 +357,6 @@ export default class HomePage {
 
   /** Signed in: wakes what belongs to the person and opens the store. */
   private initializeSubs(): void {
-    this.bus.publish('chat:getUnreadMsgOfAdmin', this.userId);
     this.bus.publish('best-sellers:getBestSellersForShopCategory');
     if (this.config.environment.multiRegion) {
       this.shared.regionEvSubscribed = false;

@@ -53,7 +53,7 @@ export class PhoneFieldComponent {
         initialCountry: choice.first,
         onlyCountries: choice.offered,
         countryNameLocale: document.documentElement.lang,
-        countrySelectorMode: oneOnly ? 'OFF' : 'AUTO',
+        countrySelectorMode: oneOnly ? 'OFF' : 'DROPDOWN',
         countrySearch: choice.offered.length > 8,
         separateDialCode: true,
         showFlags: false,

@@ -100,8 +100,6 @@ export default class OrderSummaryPage {
   readonly totals = new Totals(this);
 
   readonly isPlacing = signal(false);
-  /** Kept for as long as the screen lives: sending the order again must not make a second one. */
-  private readonly orderDocId = this.orders.newOrderId();
 
   protected readonly deliveryCounts = deliveryCounts;
 
@@ -168,7 +166,7 @@ export default class OrderSummaryPage {
     const order = this.newOrder(address);
     if (order.autoConfirmOrder) {
       await this.orders.autoConfirmPlaceOrder(this.products(), {}, address, order, true);
-    } else if (await this.orders.placeOrder(this.products(), {}, address, order, this.orderDocId)) {
+    } else if (await this.orders.placeOrder(this.products(), {}, address, order)) {
       await this.orderPlacedAlert();
     } else {
       await this.shared.presentAlert(this.labels.labels['USER_SERVICE']['placing_order_error_msg']);

@@ -3,12 +3,17 @@ import { type Server, createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { AccessRules } from '../store/access.ts';
 import { Documents } from '../store/documents.ts';
+import { encode } from '../store/values.ts';
 import { firestore } from './firestore.ts';
+import type { Access } from './guard.ts';
 
 const yes = () => ({ allowed: true, place: '' });
-const open = { get: yes, list: yes, write: yes } as unknown as AccessRules;
+const access: Access = {
+  get: (_, __, stored) => ({ allowed: stored?.['hidden'] !== true, place: 'line 1' }),
+  list: yes,
+  write: yes,
+};
 
 let documents: Documents;
 let server: Server;
@@ -16,7 +21,7 @@ let address: string;
 
 beforeEach(async () => {
   documents = new Documents(new DatabaseSync(':memory:'));
-  const port = firestore(documents, open, () => null);
+  const port = firestore(documents, access, () => null);
   server = createServer(port).on('close', () => port.close());
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const { port: number } = server.address() as AddressInfo;
@@ -115,25 +120,56 @@ it('a refused message ends the channel: what came after it is sent again on the 
   expect(documents.read('c/a')).toBeUndefined();
 });
 
-it('a live query sees a replaced store anew', async () => {
-  const set = (id: string) =>
-    documents.commit([{ kind: 'set', path: `c/${id}`, fields: {} }], null);
-  set('old');
-  const structuredQuery = { from: [{ collectionId: 'c' }] };
-  const parent = 'projects/p/databases/(default)/documents';
-  const addTarget = { targetId: 2, query: { parent, structuredQuery } };
-  const { back } = await openChannel('Listen', {
-    database: 'projects/p/databases/(default)',
-    addTarget,
-  });
+const DATABASE = 'projects/p/databases/(default)';
+const query = (structuredQuery: object) => ({
+  query: {
+    parent: `${DATABASE}/documents`,
+    structuredQuery: { from: [{ collectionId: 'c' }], ...structuredQuery },
+  },
+});
+
+/** Asks for something live, and reads on until a text has come. */
+async function listen(target: object) {
+  const addTarget = { targetId: 2, ...target };
+  const { back } = await openChannel('Listen', { database: DATABASE, addTarget });
   const answers = pieces(await back(0));
-  const seen = async (text: string) => {
+  return async (text: string) => {
     let all = '';
     while (!all.includes(text)) all += JSON.stringify((await answers.next()).value);
     return all;
   };
+}
+
+const set = (id: string, data: Record<string, unknown> = {}) =>
+  documents.commit([{ kind: 'set', path: `c/${id}`, fields: encode(data) }], null);
+
+it('a live query sees a replaced store anew', async () => {
+  set('old');
+  const seen = await listen(query({}));
   await seen('c/old');
   documents.clear();
   set('new');
   expect(await seen('c/new')).toMatch(/"RESET".*"CURRENT"/);
+});
+
+it('nobody learns what became of a document that is hidden from him now', async () => {
+  set('a', { hidden: false, text: 'open' });
+  const [field, value] = [{ fieldPath: 'hidden' }, { booleanValue: false }];
+  const inList = await listen(query({ where: { fieldFilter: { field, op: 'EQUAL', value } } }));
+  const alone = await listen({ documents: { documents: [`${DATABASE}/documents/c/a`] } });
+  await Promise.all([inList('"open"'), alone('"open"')]);
+  set('a', { hidden: true, text: 'secret' });
+  set('b', { hidden: false });
+  const told = await inList('c/b');
+  expect(told).toMatch(/"documentRemove":{"document":"[^"]*c\/a"/);
+  expect(told).not.toContain('secret');
+  expect(await alone('"cause"')).toMatch(/"REMOVE".*"code":7/);
+});
+
+it('a query without its index is refused by name', async () => {
+  const where = { unaryFilter: { op: 'IS_NULL', field: { fieldPath: 'a' } } };
+  const seen = await listen(query({ where, orderBy: [{ field: { fieldPath: 'b' } }] }));
+  expect(await seen('"cause"')).toMatch(
+    /"code":9,"message":"The query requires an index.*firestore.indexes.json/,
+  );
 });

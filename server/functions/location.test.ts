@@ -1,0 +1,66 @@
+import { beforeAll, expect, it, vi } from 'vitest';
+import type { GeocodingReply } from '../host.ts';
+import { openShop, type Shop } from '../test-shop.ts';
+import { getLatLngFromAddress } from './location.ts';
+import { getPickDropCost } from './pickDrop.ts';
+
+let shop: Shop;
+beforeAll(async () => {
+  shop = await openShop();
+  const regions = {
+    centre: { name: 'Centre', active: true, position: { lat: 28.63, lng: 77.22 }, radiusKm: 8 },
+    north: { name: 'North', active: true, position: { lat: 28.68, lng: 77.22 }, radiusKm: 8 },
+    closed: { name: 'Closed', active: false, position: { lat: 28.65, lng: 77.22 }, radiusKm: 8 },
+    open: { name: 'Anywhere', active: true },
+  };
+  for (const [id, region] of Object.entries(regions)) {
+    await shop.db.set(`features/multiRegion/regions/${id}`, region);
+  }
+});
+
+const all = ['centre', 'north', 'closed', 'open'];
+const north = { id: 'north', name: 'North' };
+
+it.each([
+  [
+    'the nearest that is open',
+    { lat: 28.66, lng: 77.22 },
+    all,
+    { status: 'success', region: north },
+  ],
+  ['none that reaches there', { lat: 20, lng: 77 }, all, { status: 'success', deliverable: false }],
+  ['no place', {}, all, { status: 'failure' }],
+  ['none with a position', { lat: 28.66, lng: 77.22 }, ['open'], { status: 'failure' }],
+])('region: %s', async (_, location, ids, expected) => {
+  const regions = ids.map((id) => ({ id, position: { lat: 20, lng: 77 } }));
+  const answer = await shop.call('orders-getNearestStoreRegion', { location, regions }, 'meera');
+  expect(answer).toMatchObject(expected);
+});
+
+it('the town of an order is added to its address', async () => {
+  await shop.order('o1', { address: { address: '8 Rose Street', city: 'New Delhi' } });
+  const argument = { deliveryAddress: 'Rose Street', orderId: 1001 };
+  const reply = await shop.call<GeocodingReply>('location-getLatLng', argument, 'dev');
+  expect(reply.status).toBe('OK');
+  const { location } = reply.results[0]!.geometry;
+  const back = await shop.call<GeocodingReply>('location-getAddressFromLatLng', location, 'dev');
+  expect(back.results[0]!.formatted_address).toContain('Delhi');
+});
+
+it('a geocoder that is away is no error', async () => {
+  vi.spyOn(shop.geo, 'find').mockRejectedValueOnce(new Error('away'));
+  const reply = await getLatLngFromAddress(shop, { city: 'New Delhi' }, { uid: 'meera' });
+  expect(reply).toEqual({ success: false, status: 'UNKNOWN_ERROR', results: [] });
+  expect(shop.failures).toHaveLength(1);
+});
+
+it('the way of a parcel costs by its length, at the rate of the store', async () => {
+  await shop.db.set('features/pickDrop', { costPerKm: 6 });
+  vi.spyOn(shop.geo, 'distance').mockResolvedValue(2.5);
+  const place = { lat: 28.6, lng: 77.2 };
+  const cost = (drop: object) => {
+    const argument = { obj: { pickup: place, drop }, settings: { costPerKm: 0 } };
+    return getPickDropCost(shop, argument, { uid: 'meera' });
+  };
+  expect([await cost(place), await cost({ lat: null })]).toEqual([15, null]);
+});

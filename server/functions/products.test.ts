@@ -1,0 +1,37 @@
+import { beforeEach, expect, it } from 'vitest';
+import { openShop, type Shop } from '../test-shop.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+});
+
+it('a customer asks to see prices once, and sees them when the staff agrees', async () => {
+  const ask = () => shop.call('products-sendPriceRequest', 'meera', 'meera');
+  expect(await Promise.all([ask(), ask()])).toEqual([
+    { status: 'sent' },
+    { status: 'already_sent' },
+  ]);
+  const accept = (uid: string) => shop.call('products-acceptPriceRequest', uid, 'anita');
+  expect(await accept('rahul')).toEqual({ status: 'not_found' });
+  expect(await accept('meera')).toEqual({ status: 'accepted' });
+  expect(await shop.read('users/meera')).toMatchObject({ showPrices: true });
+  expect(await shop.read('priceRequests/meera')).toMatchObject({ active: true, userName: 'Meera' });
+});
+
+it('copies of a product become its options', async () => {
+  await shop.db.update('products/tea', { vendorId: 'vikram', rating: { average: 5 } });
+  await shop.db.set('users/vikram', { role: 'vendor' });
+  const copy = (copies: number, uid: string, id = 'tea') =>
+    shop.call('products-makeCopies', { copies, product: { id } }, uid);
+  expect(await copy(11, 'anita')).toEqual({ success: false });
+  await expect(copy(1, 'vikram', 'lamp')).rejects.toMatchObject({ status: 'permission-denied' });
+  expect(await copy(2, 'vikram')).toEqual({ success: true });
+  const options = await shop.db.query('products/tea/options');
+  expect(options[0]!.data).toMatchObject({ prodName: 'Tea', ptype: 'child', parentId: 'tea' });
+  expect(options[0]!.data).not.toHaveProperty('rating');
+  const listed = (await shop.read<{ options: { optionId: string }[] }>('products/tea'))!.options;
+  expect(new Set(listed.map(({ optionId }) => optionId))).toEqual(
+    new Set(options.map(({ id }) => id)),
+  );
+});

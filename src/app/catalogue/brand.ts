@@ -1,0 +1,23 @@
+import type { Moment } from '../core/dates';
+import type { StoredImage } from '../core/image-upload';
+
+/** A brand, `brands/{id}`. */
+export interface Brand {
+  id: string;
+  name: string;
+  /** Customers see it. */
+  status: boolean;
+  /** The regions that offer it. */
+  regionId: string[];
+  /** HTML at the head of its listing. */
+  description: string;
+  /** The store's own order, newest first. */
+  sortedAt: Moment;
+  /** Empty without a picture, and until the store has made the small copies of a new one. */
+  image: Partial<StoredImage>;
+  /** Above its listing. */
+  banner: Partial<StoredImage>;
+}
+
+/** What the editor hands over beside the pictures. */
+export type NewBrand = Omit<Brand, 'id' | 'image' | 'banner'>;

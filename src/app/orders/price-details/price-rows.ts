@@ -1,0 +1,102 @@
+import { type Order, amountLeft, isStorePickup, itemsTax, listPrice } from '../order';
+
+/** The screens that show what an order costs, by the section of their labels. */
+export type PriceSection =
+  'AUTO_CONFIRM_PAYMENT' | 'ORDER_PAYMENT' | 'USER_ORDER_DETAILS' | 'ORDER_DETAILS';
+
+export interface PriceRow {
+  /** A label's key, or a name that the store gave. */
+  title: { label: string } | { name: string };
+  couponName?: string;
+  /** Below 0 when it is taken off; undefined when delivery is free. */
+  amount?: number;
+  kind?: 'saving' | 'total';
+}
+
+/** Wallet money and cashback count only when they were really taken. */
+export type PricedOrder = Order & { walletDeducted?: boolean };
+
+/** The total has been lowered by the units that the store can't supply. */
+export const showUnavailablePrice = (order: Order): boolean =>
+  Boolean(order.unavailablePrice) &&
+  order.autoConfirmOrder !== undefined &&
+  !(order.autoConfirmOrder && order.payment.completed);
+
+/** What an order costs, row by row. A row without an amount is left out, but for the delivery. */
+export function priceRows(order: PricedOrder, section: PriceSection, taxType: string): PriceRow[] {
+  const own = (key: string) => ({ label: `${section}.${key}` });
+  const isPaying = section === 'AUTO_CONFIRM_PAYMENT' || section === 'ORDER_PAYMENT';
+  const { extraChargeOnOrder, extraChargeOnPayment } = order;
+  const charges: PriceRow[] = [
+    saving(own('offer_discount'), order.discountOnMrp),
+    {
+      ...saving(own('coupon_discount'), order.couponDiscount),
+      couponName: isPaying ? '' : order.couponName,
+    },
+    saving({ label: 'ORDER_SUMMARY.membership_discount' }, order.membershipDiscount),
+    {
+      title: { name: extraChargeOnOrder?.name || 'Extra Charge' },
+      amount: extraChargeOnOrder?.charge,
+    },
+    {
+      title: { name: extraChargeOnPayment?.name || 'Payment Gateway Charge' },
+      amount: extraChargeOnPayment?.charge,
+    },
+    { title: { label: 'SHARED.add_ons_price' }, amount: order.totalAddonsPrice },
+    { title: { name: taxType }, amount: order.defaultGst && itemsTax(order) },
+  ];
+  const unavailable: PriceRow = {
+    title: { label: 'USER_ORDER_DETAILS.total_unavailable' },
+    amount: showUnavailablePrice(order) ? -order.unavailablePrice! : 0,
+  };
+  const total = (amount: number): PriceRow => ({
+    title: own('total_amount'),
+    amount,
+    kind: 'total',
+  });
+
+  return [
+    { title: own('total_mrp'), amount: listPrice(order) },
+    ...charges.filter(hasAmount),
+    isStorePickup(order)
+      ? { title: own('store_pickup_charges'), amount: order.storePickupObj?.charges }
+      : { title: own('delivery'), amount: order.delivery || undefined },
+    ...[unavailable].filter(hasAmount),
+    ...(section === 'AUTO_CONFIRM_PAYMENT' ? [total(order.totalAmountToPaid)] : []),
+    ...(section === 'ORDER_PAYMENT' ? [...fromWallet(order), total(amountLeft(order))] : []),
+    ...(isPaying ? [] : [total(order.totalAmountToPaid), ...settled(order, own)]),
+  ];
+}
+
+const hasAmount = ({ amount }: PriceRow): boolean => Boolean(amount);
+
+const saving = (title: PriceRow['title'], amount = 0): PriceRow => ({
+  title,
+  amount: -amount,
+  kind: 'saving',
+});
+
+function fromWallet(order: PricedOrder): PriceRow[] {
+  const { walletDeducted, walletAmount = 0, cashbackAmount = 0 } = order;
+  if (!walletDeducted) return [];
+  return [
+    { title: { label: 'USER_ORDER_DETAILS.wallet_amount' }, amount: -walletAmount },
+    { title: { label: 'USER_ORDER_DETAILS.cashback_used' }, amount: -cashbackAmount },
+  ].filter(hasAmount);
+}
+
+/** How an order that is paid in several ways comes to the amount that is left for the last one. */
+function settled(order: PricedOrder, own: (key: string) => PriceRow['title']): PriceRow[] {
+  const { payment, partialPayment: split } = order;
+  const online = split?.status && split.online.completed ? split.online.amount : 0;
+  const parts: PriceRow[] = [
+    ...fromWallet(order),
+    { title: { label: 'USER_ORDER_DETAILS.paid_online' }, amount: -online },
+  ].filter(hasAmount);
+  if (parts.length === 0) return [];
+  const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
+  return [
+    ...parts,
+    { title: own(payment.completed ? 'amount_paid' : 'amount_payable'), amount: rest },
+  ];
+}

@@ -1,0 +1,74 @@
+import { type GatewayPages, sandboxAddress } from './gateway-pages';
+import type { PaypalClient, PaypalSteps } from './paypal';
+import type { StripeCard, StripeClient } from './stripe';
+
+// The scripts of Stripe and PayPal, as far as the app uses them, with the payment sandbox behind them.
+
+async function call<Answer>(path: string, body: object = {}): Promise<Answer> {
+  const response = await fetch(sandboxAddress(path), {
+    method: 'POST',
+    body: JSON.stringify(body),
+  });
+  return response.json();
+}
+
+function place(selector: string, element: HTMLElement): void {
+  document.querySelector(selector)?.replaceChildren(element);
+}
+
+class CardField implements StripeCard {
+  readonly input = document.createElement('input');
+
+  constructor() {
+    this.input.inputMode = 'numeric';
+    this.input.autocomplete = 'off';
+    this.input.placeholder = '4242 4242 4242 4242';
+    this.input.ariaLabel = 'Card number';
+    this.input.style.cssText = 'width: 100%; border: 0; background: none; font: inherit';
+  }
+
+  mount(selector: string): void {
+    place(selector, this.input);
+  }
+
+  on(_event: 'change', hear: (change: { error?: { message: string } }) => void): void {
+    this.input.addEventListener('input', () => {
+      const isNumber = /^[\d ]*$/.test(this.input.value);
+      hear(isNumber ? {} : { error: { message: 'Your card number is invalid.' } });
+    });
+  }
+}
+
+export class SandboxStripe implements StripeClient {
+  elements = () => ({ create: () => new CardField() });
+
+  createSource(card: StripeCard): ReturnType<StripeClient['createSource']> {
+    return call('stripe/sources', { number: (card as CardField).input.value });
+  }
+}
+
+export class SandboxPaypal implements PaypalClient {
+  constructor(private readonly pages: GatewayPages) {}
+
+  Buttons(steps: PaypalSteps) {
+    return {
+      render: async (selector: string) => {
+        const button = document.createElement('ion-button');
+        button.expand = 'block';
+        button.textContent = 'PayPal';
+        button.addEventListener('click', () => void this.pay(steps));
+        place(selector, button);
+      },
+    };
+  }
+
+  private async pay({ createOrder, onApprove }: PaypalSteps): Promise<void> {
+    const create = async (order: object) =>
+      (await call<{ id: string }>('paypal/orders', order)).id;
+    const reference = await createOrder({}, { order: { create } });
+    const done = await this.pages.openSandbox('paypal', { reference });
+    if (done?.answer !== 'pay') return;
+    const capture = () => call<{ id: string }>(`paypal/orders/${reference}/capture`);
+    await onApprove({ orderID: reference }, { order: { capture } });
+  }
+}

@@ -1,0 +1,17 @@
+import { rounded } from '../../../common/money.ts';
+import { type CommentImages, type Order, amountLeft } from '../orders/order';
+
+/** An order on its way through a payment. */
+export type PayableOrder = Order & {
+  /** On an order that was read. */
+  id?: string;
+  /** On an order that the payment itself has written: only such an order is set back when the payment fails. */
+  orderDocId?: string;
+  /** What wallet and cashback give has been taken already. */
+  walletDeducted?: boolean;
+  listOfCommentImages?: CommentImages;
+};
+
+/** What a gateway is to take. */
+export const onlineAmount = (order: PayableOrder): number =>
+  rounded(order.partialPayment?.status ? order.partialPayment.online.amount : amountLeft(order));

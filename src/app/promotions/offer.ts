@@ -1,0 +1,16 @@
+import type { Moment } from '../core/dates';
+import type { StoredImage } from '../core/image-upload';
+import type { BannerLink } from './banner-link';
+
+/** A promotion of the offers tab, `offers/{id}`. */
+export interface Offer {
+  id: string;
+  name: string;
+  /** HTML. */
+  description: string;
+  images: StoredImage[];
+  /** The store's own order, newest first. */
+  sortedAt: Moment;
+  /** Where a tap leads. */
+  link?: { link: BannerLink };
+}

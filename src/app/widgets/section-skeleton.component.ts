@@ -1,0 +1,47 @@
+import { Component, computed, input } from '@angular/core';
+import { IonSkeletonText } from '@ionic/angular/ion-skeleton-text';
+
+/** Keeps a section's place until it is there. */
+@Component({
+  selector: 'app-section-skeleton',
+  template: `
+    @if (shape() === 'banner') {
+      <ion-skeleton-text animated class="pic wide" />
+    } @else {
+      <div class="head"><ion-skeleton-text animated /></div>
+      <div class="tiles">
+        @for (tile of tiles(); track $index) {
+          <div>
+            <ion-skeleton-text animated class="pic" />
+            <ion-skeleton-text animated />
+          </div>
+        }
+      </div>
+    }
+  `,
+  styles: `
+    ion-skeleton-text {
+      margin: 0;
+    }
+    .wide {
+      width: auto;
+      margin: 12px var(--side) 0;
+    }
+    .head ion-skeleton-text {
+      width: 40%;
+      height: 1.46rem;
+    }
+    .tiles .pic + ion-skeleton-text {
+      width: 70%;
+      height: 1.06rem;
+      margin: auto;
+    }
+  `,
+  imports: [IonSkeletonText],
+})
+export class SectionSkeletonComponent {
+  readonly shape = input<'banner' | 'tiles'>('tiles');
+  /** How many tiles will come. */
+  readonly count = input(6);
+  protected readonly tiles = computed(() => Array.from({ length: this.count() }));
+}

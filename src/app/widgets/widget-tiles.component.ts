@@ -1,0 +1,49 @@
+import { Component, type OnInit, computed, inject, input, signal } from '@angular/core';
+import { CategoryGridComponent, type Tile } from './category-grid/category-grid.component';
+import { SectionSkeletonComponent } from './section-skeleton.component';
+import { isForRegion } from './widget';
+import { WidgetsService } from './widgets.service';
+
+const idLists = {
+  categories: 'categoryList',
+  brands: 'brandList',
+  services: 'serviceList',
+} as const;
+
+/** The categories, brands or services that a widget lists. Without any, not even the heading shows. */
+@Component({
+  selector: 'app-widget-tiles',
+  template: `
+    @if (!tiles()) {
+      <app-section-skeleton [count]="count()" />
+    } @else if (tiles()?.length) {
+      <app-category-grid [list]="tiles()!" [listType]="listType()" [title]="widgetTitle()" />
+    }
+  `,
+  imports: [CategoryGridComponent, SectionSkeletonComponent],
+})
+export class WidgetTilesComponent implements OnInit {
+  readonly widgetID = input.required<string>();
+  /** Also the collection that holds them. */
+  readonly listType = input.required<keyof typeof idLists>();
+  readonly widgetTitle = input('');
+  readonly regionId = input('');
+
+  private readonly widgets = inject(WidgetsService);
+  protected readonly count = signal(6);
+  private readonly found = signal<(Tile & { regionId?: string[] })[] | undefined>(undefined);
+  protected readonly tiles = computed(() =>
+    this.found()?.filter((tile) => isForRegion(tile, this.regionId())),
+  );
+
+  async ngOnInit(): Promise<void> {
+    const listType = this.listType();
+    const widget = await this.widgets.getWidgetData(this.widgetID());
+    const ids = widget?.[idLists[listType]] ?? [];
+    this.count.set(ids.length);
+    const records = await Promise.all(
+      ids.map((id) => this.widgets.getCBSDataFromId<Tile>(id, listType)),
+    );
+    this.found.set(records.filter((record) => record !== null));
+  }
+}
