@@ -52,13 +52,15 @@ export const addonSetPrice = (set: AddonSet): number =>
 /** The sets in the order in which they were chosen. */
 export const addonSets = (addOns?: CartAddons): AddonSet[] => Object.values(addOns?.options ?? {});
 
+const byPosition = (sets: AddonSet[]): CartAddons['options'] => Object.fromEntries(sets.entries());
+
 /** Adds a new set after all others; never merged with one that holds the same. */
 export function withAddonSet(
   addOns: CartAddons | undefined,
   { selectedOptions, totalPrice }: AddonSelection,
 ): CartAddons {
   const sets = [...addonSets(addOns), selectedOptions];
-  return { totalPrice: (addOns?.totalPrice ?? 0) + totalPrice, options: { ...sets } };
+  return { totalPrice: (addOns?.totalPrice ?? 0) + totalPrice, options: byPosition(sets) };
 }
 
 /** One unit more or less has the newest set. A set that no unit has any more goes. */
@@ -69,6 +71,6 @@ export function withLastSetChanged(addOns: CartAddons, by: 1 | -1): CartAddons {
   if (changed.some(({ quantity }) => quantity > 0)) sets.push(changed);
   return {
     totalPrice: addOns.totalPrice + by * addonSetPrice(last),
-    options: { ...sets },
+    options: byPosition(sets),
   };
 }

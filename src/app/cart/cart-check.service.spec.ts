@@ -9,7 +9,7 @@ import { CartCheckService } from './cart-check.service';
 import type { CartLine } from './cart-line';
 import { CartLinesService } from './cart-lines.service';
 
-/** The catalogue; without it, the line is down. */
+/** The catalogue; without it, the phone is offline. */
 const store = vi.hoisted(() => ({ products: undefined as Record<string, object> | undefined }));
 
 vi.mock('firebase/firestore', async (original) =>
@@ -99,7 +99,7 @@ it('gives retailers their own price, and checkout the extra charge on top', asyn
   expect([await price(), await price('order-summary')]).toEqual([170, 175]);
 });
 
-it('keeps the cart as it is while the line is down', async () => {
+it('keeps the cart as it is while offline', async () => {
   store.products = undefined;
   const result = await check.compareCartWithUpdatedCart([teaLine, riceLine]);
   expect(result).toEqual({ cartList: [teaLine, riceLine], cartUpdated: false });

@@ -103,6 +103,10 @@ export const isOutOfStock = ({ totalQty, stopWhenNoQty }: CartLine): boolean =>
 export const exceedsStock = ({ quantity, totalQty, stopWhenNoQty }: CartLine): boolean =>
   quantity > Number.parseInt(totalQty, 10) && (totalQty !== '0' || stopWhenNoQty);
 
+/** Whether there may be one more. */
+export const canAddOne = ({ quantity, maxQty, totalQty }: CartLine): boolean =>
+  quantity < (Number(totalQty) || Infinity) && quantity < (maxQty || Infinity);
+
 /** Subscriptions and memberships have a quantity of their own. */
 export const hasMinQty = ({ orderType }: CartLine): boolean =>
   orderType !== 'subscription' && orderType !== 'membership';

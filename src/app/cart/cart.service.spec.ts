@@ -7,6 +7,7 @@ import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { LocalStore } from '../core/storage';
+import { VendorService } from '../vendors/vendor.service';
 import { AddonsService } from './addons.service';
 import type { CartLine } from './cart-line';
 import { CartLinesService } from './cart-lines.service';
@@ -62,6 +63,7 @@ beforeEach(() => {
       { provide: AlertController, useValue: overlays },
       { provide: LoadingController, useValue: overlays },
       { provide: ModalController, useValue: {} },
+      { provide: VendorService, useValue: {} },
       { provide: NavController, useValue: {} },
       { provide: LogglyLoggerService, useValue: { log: vi.fn() } },
       { provide: LabelService, useValue: { labels: { PRODUCT_DETAILS: {}, CART_SERVICE: {} } } },

@@ -9,15 +9,22 @@ import { ProductListsService } from '../catalogue/product-lists.service';
 import { ProductOptionsService } from '../catalogue/product-options.service';
 import { ProductService } from '../catalogue/product.service';
 import { VariantsService } from '../catalogue/variants.service';
+import { CouponCodesService } from '../coupons/coupon-codes.service';
 import { DeliverySettingsService } from '../delivery/delivery-settings.service';
+import { DeliveryService } from '../delivery/delivery.service';
+import { NearbyOrdersService } from '../delivery/nearby-orders.service';
 import { OrderService } from '../orders/order.service';
+import { AutoConfirmPaymentService } from '../payment/auto-confirm-payment.service';
+import { OrderPaymentService } from '../payment/order-payment.service';
 import { BestSellersService } from '../promotions/best-sellers.service';
 import { OfferService } from '../promotions/offer.service';
+import { MultiRegionService } from '../regions/multi-region.service';
 import { SearchEngineService } from '../search/search-engine.service';
 import { SearchSuggestionsService } from '../search/search-suggestions.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { LanguageService } from '../settings/language.service';
 import { WishlistService } from '../storefront/wishlist.service';
+import { VendorService } from '../vendors/vendor.service';
 
 interface Starting {
   initializeSubscriptions(): void;
@@ -35,8 +42,13 @@ export const services: Type<Starting>[] = [
   AddressBookService,
   SearchEngineService,
   SearchSuggestionsService,
+  DeliveryService,
+  NearbyOrdersService,
   AdminSettingsService,
   OrderService,
+  OrderPaymentService,
+  AutoConfirmPaymentService,
+  CouponCodesService,
   DeliverySettingsService,
   VariantsService,
   ProductOptionsService,
@@ -44,4 +56,6 @@ export const services: Type<Starting>[] = [
   WishlistService,
   FiltersService,
   LanguageService,
+  MultiRegionService,
+  VendorService,
 ];

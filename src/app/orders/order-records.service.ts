@@ -1,14 +1,15 @@
 import { Injectable, inject, signal } from '@angular/core';
 import {
   type Unsubscribe,
-  addDoc,
   collection,
   doc,
   onSnapshot,
   orderBy,
   query,
   runTransaction,
+  where,
 } from 'firebase/firestore';
+import { rounded } from '../../../common/money.ts';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Moment } from '../core/dates';
@@ -17,6 +18,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
+import { setNow, updateNow } from '../core/write-now';
 import type { Order, OrderFile, StoredOrder } from './order';
 
 /** What the customer and the store write to each other about one order. */
@@ -46,12 +48,23 @@ export class OrderRecordsService {
   /** Closes the open thread; its screen calls this when it is left. */
   orderMsgsSub: Unsubscribe = () => {};
 
-  /** Tells of the order now and after each change, whoever made it, until the answered function is called. */
-  followOrder(orderDocId: string, hear: (order: StoredOrder) => void): Unsubscribe {
+  /**
+   * Tells a customer of an order of theirs, now and after each change, whoever made it. Nothing: there is no such order,
+   * or no line to the store yet.
+   */
+  followOrder(
+    orderId: number,
+    userId: string,
+    hear: (order: StoredOrder | undefined) => void,
+  ): Unsubscribe {
+    const orders = collection(this.db, 'orders');
     return onSnapshot(
-      doc(this.db, `orders/${orderDocId}`),
-      (snap) => snap.exists() && hear({ ...(snap.data() as Order), id: snap.id }),
-      (error) => this.logger.log(error, 'order-service:followOrder'),
+      query(orders, where('orderId', '==', orderId), where('userId', '==', userId)),
+      (found) => hear(convertSnaps<Order>(found)[0]),
+      (error) => {
+        this.logger.log(error, 'order-service:followOrder');
+        hear(undefined);
+      },
     );
   }
 
@@ -62,7 +75,7 @@ export class OrderRecordsService {
       `orders/${orderDocId}/signature/{ms}.png`,
       signature,
     );
-    await this.update(orderDocId, { userSignUrl });
+    await updateNow(this.place(orderDocId), { userSignUrl });
     return userSignUrl;
   }
 
@@ -76,14 +89,14 @@ export class OrderRecordsService {
     unavailablePrice: number,
     order: StoredOrder,
   ): Promise<boolean> {
-    const place = doc(this.db, `orders/${order.id}`);
+    const place = this.place(order.id);
     await runTransaction(this.db, async (write) => {
       const now = (await write.get(place)).data() as Order;
       const before = now.unavailablePrice ?? 0;
       if (before !== (order.unavailablePrice ?? 0)) throw new Error('The order has changed.');
       write.update(place, {
         unavailable,
-        unavailablePrice: before + unavailablePrice,
+        unavailablePrice: rounded(before + unavailablePrice),
         ...withoutUnavailable(now, unavailablePrice),
       });
     });
@@ -97,7 +110,7 @@ export class OrderRecordsService {
 
   @logged(false)
   async saveResaleData(resale: NonNullable<Order['resale']>, orderDocId: string): Promise<boolean> {
-    await this.update(orderDocId, { resale });
+    await updateNow(this.place(orderDocId), { resale });
     return true;
   }
 
@@ -119,19 +132,14 @@ export class OrderRecordsService {
 
   async addOrderMessages(orderDocId: string, msg: OrderChatMessage): Promise<boolean> {
     try {
-      await addDoc(collection(this.db, `orders/${orderDocId}/messages`), msg);
+      await setNow(doc(collection(this.db, `orders/${orderDocId}/messages`)), msg);
       return true;
     } catch {
       return false;
     }
   }
 
-  /** Fails without a line, and leaves nothing to be sent later. */
-  private update(orderDocId: string, changes: Partial<Order>): Promise<void> {
-    return runTransaction(this.db, async (write) => {
-      write.update(doc(this.db, `orders/${orderDocId}`), changes);
-    });
-  }
+  private readonly place = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);
 }
 
 /** What an order still costs after units went; one that is paid already keeps its total. */
@@ -142,7 +150,7 @@ export function withoutUnavailable(
   if (autoConfirmOrder && payment.completed) return {};
   const cash = payment.mode === 'cash' && payment.details?.amount;
   return {
-    totalAmountToPaid: totalAmountToPaid - unavailablePrice,
-    ...(cash && { 'payment.details.amount': cash - unavailablePrice }),
+    totalAmountToPaid: rounded(totalAmountToPaid - unavailablePrice),
+    ...(cash && { 'payment.details.amount': rounded(cash - unavailablePrice) }),
   };
 }

@@ -17,7 +17,7 @@ import type { OrderStatus } from './order';
       }
     </ion-badge>
   `,
-  styles: 'ion-icon { vertical-align: -2px; }',
+  styles: ':host { display: flex; } ion-icon { vertical-align: -2px; }',
   imports: [IonBadge, IonIcon, TranslatePipe],
 })
 export class StatusBadgeComponent {

@@ -12,6 +12,7 @@ import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { updateNow } from '../core/write-now';
 import type { PaymentMode } from '../orders/order';
 import { orderNotice } from '../orders/order-notice';
 import { AutoConfirmPaymentService } from './auto-confirm-payment.service';
@@ -46,41 +47,33 @@ export class OrderPaymentService {
 
   // ---- the customer pays
 
+  /** The screen tells of the success, here and for the wallet. */
   async payWithCash(order: PayableOrder): Promise<void> {
     const steps = () => this.gateways.succeeds('payments-paymentWithCash', order);
-    if (!(await this.outcome.isPaid('payWithCash', steps))) return;
-    await this.paymentChatMsgs('cash', order);
-    this.bus.publish('order:modeSetToCashSuccess');
+    const isDone = await this.pay('payWithCash', order, 'cash', steps);
+    if (isDone) this.bus.publish('order:modeSetToCashSuccess');
   }
 
   /** Wallet and cashback cover the whole amount. */
   async completePaymentWithWallet(order: PayableOrder): Promise<void> {
     const steps = () => this.gateways.succeeds('payments-completePaymentWithWallet', order);
-    if (!(await this.outcome.isPaid('completePaymentWithWallet', steps))) return;
-    this.bus.publish('order:completePaymentWithWalletSuccess');
-    await this.paymentChatMsgs('wallet', order);
+    const isDone = await this.pay('completePaymentWithWallet', order, 'wallet', steps);
+    if (isDone) this.bus.publish('order:completePaymentWithWalletSuccess');
   }
 
   async payWithPaytm(order: PayableOrder): Promise<void> {
-    const steps = () => this.gateways.payWithPaytm(order);
-    if (await this.outcome.isPaid('payWithPaytm_2', steps)) await this.finish(order, 'paytm');
+    await this.payOnline('payWithPaytm_2', order, 'paytm', () => this.gateways.payWithPaytm(order));
   }
 
-  async payWithRazorPay(
-    order: PayableOrder,
-    keyId: string,
-    method: RazorpayMethod,
-  ): Promise<void> {
+  async payWithRazorPay(order: PayableOrder, keyId: string, method: RazorpayMethod): Promise<void> {
     const steps = () => this.gateways.payWithRazorPay(order, keyId, method);
-    const isPaid = await this.outcome.isPaid('payWithRazorPay', steps, { mode: 'razorpay' });
-    if (isPaid) await this.finish(order, 'razorpay');
+    await this.payOnline('payWithRazorPay', order, 'razorpay', steps);
   }
 
   /** `token` is the source that Stripe made of the entered card. */
   async payWithStripe({ token, order }: { token: string; order: PayableOrder }): Promise<void> {
-    await this.outcome.presentLoading();
     const steps = () => this.gateways.payWithStripe(order, token);
-    if (await this.outcome.isPaid('payWithStripe', steps)) await this.finish(order, 'stripe');
+    await this.payOnline('payWithStripe', order, 'stripe', steps);
   }
 
   /** For what PayPal has taken already. */
@@ -90,30 +83,43 @@ export class OrderPaymentService {
     payableAmnt: number,
   ): Promise<void> {
     const steps = () => this.gateways.record(order, 'paypal', txnRes, payableAmnt);
-    if (await this.outcome.isPaid('payWithPaypal', steps)) await this.finish(order, 'paypal');
+    await this.payOnline('payWithPaypal', order, 'paypal', steps);
   }
 
   /** Serves both payment screens: with `autoConfirm` the order is written first. */
   async createOrderCashfree(order: PayableOrder, autoConfirm: boolean): Promise<void> {
     if (autoConfirm) return this.autoConfirm.ac_payWithCashfree(order);
-    await this.outcome.presentLoading();
     const steps = () => this.gateways.payWithCashfree(order);
-    if (await this.outcome.isPaid('createOrderCashfree', steps)) await this.finish(order, 'cashfree');
+    await this.payOnline('createOrderCashfree', order, 'cashfree', steps);
   }
 
-  private async finish(order: PayableOrder, paymentMode: PaymentMode): Promise<void> {
-    await this.paymentChatMsgs(paymentMode, order);
+  private async payOnline(...payment: Parameters<OrderPaymentService['pay']>): Promise<void> {
+    if (!(await this.pay(...payment))) return;
     await this.outcome.presentAlert(this.labels.labels['ORDER_SERVICE']['payment_is_successful']);
+  }
+
+  private pay(
+    operation: string,
+    order: PayableOrder,
+    mode: PaymentMode,
+    steps: () => Promise<boolean>,
+  ): Promise<boolean> {
+    const withNotice = async () => {
+      const isPaid = await steps();
+      if (isPaid) await this.paymentChatMsgs(mode, order);
+      return isPaid;
+    };
+    return this.outcome.attempt(operation, withNotice, { mode });
   }
 
   /** Takes the store's invitations to pay out of the conversation; a notice of the payment stands in their place. */
   @logged()
   private async paymentChatMsgs(paymentMode: PaymentMode, order: PayableOrder): Promise<void> {
-    const messages = collection(this.db, `chats/${order.userId}/messages`);
+    const { orderId, userId } = order;
     const invitations = await getDocsFromServer(
       query(
-        messages,
-        where('orderId', '==', order.orderId),
+        collection(this.db, `chats/${userId}/messages`),
+        where('orderId', '==', orderId),
         where('status', 'in', ['Confirmed', 'PaymentRequest']),
       ),
     );
@@ -121,15 +127,14 @@ export class OrderPaymentService {
       for (const { ref } of invitations.docs) write.delete(ref);
     });
     if (paymentMode === 'cash') return;
-    const notice = { ...orderNotice('PaymentMsg', order.orderId!, 'user'), paymentMode };
-    this.bus.publish('chat:sendMsg', notice, order.userId);
+    const notice = { ...orderNotice('PaymentMsg', orderId!, 'user'), paymentMode };
+    this.bus.publish('chat:sendMsg', notice, userId);
   }
 
   // ---- the staff and the agents
 
   /** Asks the customer to pay. */
-  @logged()
-  async sendPaymentRequest(orderId: number, userId: string): Promise<void> {
+  sendPaymentRequest(orderId: number, userId: string): void {
     this.bus.publish('chat:sendMsg', orderNotice('PaymentRequest', orderId), userId);
     this.bus.publish('order:sendPaymentRequestSuccess');
   }
@@ -138,13 +143,9 @@ export class OrderPaymentService {
   @logged()
   async updatePaymentComplete(orderId: number): Promise<void> {
     const orders = collection(this.db, 'orders');
-    const found = await getDocsFromServer(
-      query(orders, where('orderId', '==', orderId), limit(1)),
-    );
+    const found = await getDocsFromServer(query(orders, where('orderId', '==', orderId), limit(1)));
     if (found.empty) throw new Error(`There is no order ${orderId}.`);
-    await runTransaction(this.db, async (write) => {
-      write.update(found.docs[0].ref, { 'payment.completed': true });
-    });
+    await updateNow(found.docs[0].ref, { 'payment.completed': true });
     this.bus.publish('order:updatePaymentCompleteSuccess');
   }
 }

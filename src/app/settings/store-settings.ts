@@ -65,6 +65,8 @@ export interface InvoiceSettings {
 export interface AppLinks {
   appStoreUrl?: string;
   playstoreUrl?: string;
+  /** Apps below this version ask to be updated; set outside the app. */
+  requiredVersion?: string;
 }
 
 export interface StateCode {

@@ -20,7 +20,10 @@ export const tabsRoutes: Routes = [
       { path: 'admin-orders', loadComponent: unbuilt, data: { label: 'SIDEMENU.orders' } },
       { path: 'admin-home', loadComponent: unbuilt, data: { label: 'SIDEMENU.messages' } },
       { path: 'admin-allusers', loadComponent: unbuilt, data: { label: 'SIDEMENU.users' } },
-      { path: 'delivery-orders', loadComponent: unbuilt, data: { label: 'SIDEMENU.orders' } },
+      {
+        path: 'delivery-orders',
+        loadComponent: () => import('../delivery/agent/delivery-orders/delivery-orders.page'),
+      },
       {
         path: 'nearby-orders',
         loadComponent: unbuilt,

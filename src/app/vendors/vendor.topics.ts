@@ -1,4 +1,22 @@
+import type { EditedVendor, MultiVendorSettings, StoredVendor, UserPlace } from './vendor';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'vendor:saveVendor': [vendor: EditedVendor];
+    'vendor:vendorSaved': [];
+    'vendor:deleteVendor': [id: string];
+    'vendor:vendorDeleted': [];
+    'vendor:getAllVendors': [];
+    'vendor:publishAllVendors': [vendors: StoredVendor[]];
+    'vendor:getAllActiveVendors': [];
+    'vendor:publishAllActiveVendors': [vendors: StoredVendor[]];
+
+    'vendor:getActiveStatus': [];
+    'vendor:publishActiveStatus': [settings: MultiVendorSettings | undefined];
+    'vendor:toggleMultiVendorActive': [active: boolean];
+    'vendor:multiVendorActiveChanged': [];
+  }
+  interface StoredValues {
+    userPlace: UserPlace;
+  }
 }
-export {};

@@ -1,4 +1,12 @@
+import type { WalletRules } from '../../../common/payment.ts';
+import type { User } from '../account/user';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    /** Asks for the live account record, which holds the balances. */
+    'wallet:getUserWalletDetails': [uid: string];
+    'wallet:publishUserWalletDetails': [user: User];
+    'wallet:getWalletSettings': [];
+    'wallet:publishWalletSettings': [settings?: WalletRules];
+  }
 }
-export {};

@@ -2,7 +2,10 @@ import { type Order, amountLeft, isStorePickup, itemsTax, listPrice } from '../o
 
 /** The screens that show what an order costs, by the section of their labels. */
 export type PriceSection =
-  'AUTO_CONFIRM_PAYMENT' | 'ORDER_PAYMENT' | 'USER_ORDER_DETAILS' | 'ORDER_DETAILS';
+  | 'AUTO_CONFIRM_PAYMENT'
+  | 'ORDER_PAYMENT'
+  | 'USER_ORDER_DETAILS'
+  | 'ORDER_DETAILS';
 
 export interface PriceRow {
   /** A label's key, or a name that the store gave. */
@@ -55,17 +58,18 @@ export function priceRows(order: PricedOrder, section: PriceSection, taxType: st
     kind: 'total',
   });
 
-  return [
+  const rows: PriceRow[] = [
     { title: own('total_mrp'), amount: listPrice(order) },
     ...charges.filter(hasAmount),
     isStorePickup(order)
       ? { title: own('store_pickup_charges'), amount: order.storePickupObj?.charges }
       : { title: own('delivery'), amount: order.delivery || undefined },
     ...[unavailable].filter(hasAmount),
-    ...(section === 'AUTO_CONFIRM_PAYMENT' ? [total(order.totalAmountToPaid)] : []),
-    ...(section === 'ORDER_PAYMENT' ? [...fromWallet(order), total(amountLeft(order))] : []),
-    ...(isPaying ? [] : [total(order.totalAmountToPaid), ...settled(order, own)]),
   ];
+  // The wallet's part stands in a section of its own at checkout, and above the amount to pay later on.
+  if (section === 'AUTO_CONFIRM_PAYMENT') return [...rows, total(order.totalAmountToPaid)];
+  if (section === 'ORDER_PAYMENT') return [...rows, ...fromWallet(order), total(amountLeft(order))];
+  return [...rows, total(order.totalAmountToPaid), ...settled(order, own)];
 }
 
 const hasAmount = ({ amount }: PriceRow): boolean => Boolean(amount);

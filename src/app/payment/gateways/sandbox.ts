@@ -63,8 +63,7 @@ export class SandboxPaypal implements PaypalClient {
   }
 
   private async pay({ createOrder, onApprove }: PaypalSteps): Promise<void> {
-    const create = async (order: object) =>
-      (await call<{ id: string }>('paypal/orders', order)).id;
+    const create = async (order: object) => (await call<{ id: string }>('paypal/orders', order)).id;
     const reference = await createOrder({}, { order: { create } });
     const done = await this.pages.openSandbox('paypal', { reference });
     if (done?.answer !== 'pay') return;

@@ -10,6 +10,7 @@ import { ProductDisplayService } from '../../catalogue/product-display.service';
 import { removeHtml } from '../../core/display';
 import { ImagePreloader } from '../../core/image-preloader.directive';
 import { ShowAmountPipe } from '../../core/pipes/show-amount.pipe';
+import { VendorService } from '../../vendors/vendor.service';
 import { BuyControlComponent } from '../buy-control.component';
 import {
   CardActions,
@@ -47,6 +48,7 @@ export class GeneralFaceComponent {
 
   protected readonly actions = inject(CardActions);
   private readonly display = inject(ProductDisplayService);
+  protected readonly vendorSettings = inject(VendorService).vendorSettings;
 
   protected readonly picture = computed(() => {
     const { thumb, mob, url } = this.product().coverPic ?? {};

@@ -40,6 +40,7 @@ export interface AddonItem {
 @Component({
   selector: 'app-select-addon',
   templateUrl: './select-addon.page.html',
+  styles: 'ion-list-header { padding-block: 8px } .fine { font-weight: 400 }',
   imports: [
     IonButton,
     IonButtons,

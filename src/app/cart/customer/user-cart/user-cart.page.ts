@@ -24,7 +24,7 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
 import { LocalStore } from '../../../core/storage';
 import { CartCheckService } from '../../cart-check.service';
-import { type LineInCart, exceedsStock, hasMinQty, isOutOfStock } from '../../cart-line';
+import { type LineInCart, canAddOne, exceedsStock, hasMinQty, isOutOfStock } from '../../cart-line';
 import { CartLinesService } from '../../cart-lines.service';
 import { CartService } from '../../cart.service';
 import { ProductAddonsComponent } from '../../product-addons/product-addons.component';
@@ -96,6 +96,7 @@ export default class UserCartPage {
   private shopInactive = false;
   private inactiveMsg = '';
 
+  protected readonly canAddOne = canAddOne;
   protected readonly exceedsStock = exceedsStock;
   protected readonly hasMinQty = hasMinQty;
   protected readonly isOutOfStock = isOutOfStock;
@@ -156,13 +157,8 @@ export default class UserCartPage {
 
   // ---- quantities
 
-  protected canAddOne({ quantity, maxQty, totalQty }: LineInCart): boolean {
-    const stock = Number(totalQty) || Infinity;
-    return quantity < stock && quantity < (maxQty || Infinity);
-  }
-
   protected incrementQuantity(line: LineInCart): void {
-    if (this.canAddOne(line)) void this.cart.changeQuantity(line.id, line.quantity + 1);
+    if (canAddOne(line)) void this.cart.changeQuantity(line.id, line.quantity + 1);
     else void this.shared.presentToast(this.text('SHARED', 'max_quantity_reach_msg'));
   }
 

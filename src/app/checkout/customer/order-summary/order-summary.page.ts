@@ -35,10 +35,9 @@ import { LocalStore } from '../../../core/storage';
 import { type NewOrder, type OrderLine, deliveryCounts } from '../../../orders/order';
 import { OrderService } from '../../../orders/order.service';
 import type { PaymentInfoSettings } from '../../../payment/payment-settings';
-import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { StoreSettings } from '../../../settings/store-settings';
 import { TotalsComponent } from './totals.component';
-import { Totals } from './totals';
+import { type CheckoutPriceDetails, Totals } from './totals';
 
 /** The checkout: what the cart or a buy-now button handed over becomes an order. */
 @Component({
@@ -71,7 +70,6 @@ import { Totals } from './totals';
 })
 export default class OrderSummaryPage {
   private readonly orders = inject(OrderService);
-  private readonly settings = inject(AdminSettingsService);
   private readonly config = inject(ConfigService);
   private readonly local = inject(LocalStore);
   private readonly shared = inject(SharedService);
@@ -124,15 +122,7 @@ export default class OrderSummaryPage {
     this.store.set(store ?? {});
     this.userId.set(uid ?? '');
     this.showLoader.set(false);
-    if (this.products().length > 0) await this.getPrices();
-  }
-
-  /** The store's prices, with the settings that decide on taxes and on how it takes orders. */
-  protected async getPrices(): Promise<void> {
-    this.totals.hasFailed.set(false);
-    await this.settings.getPaymentInfoData();
-    if (this.paymentInfo()) await this.totals.getPrices();
-    else this.totals.hasFailed.set(true);
+    if (this.products().length > 0) await this.totals.getPrices();
   }
 
   // ---- addresses
@@ -153,13 +143,14 @@ export default class OrderSummaryPage {
 
   protected async placeOrder(): Promise<void> {
     const address = this.address();
-    if (this.isPlacing()) return;
+    const prices = this.totals.paymentDetails();
+    if (!prices || this.isPlacing()) return;
     if (!this.userId()) return this.shared.openLoginModal();
     if (!address) {
       await this.nav.navigateForward('new-address', { state: { routeFromCheckoutPage: true } });
       return;
     }
-    const problem = this.problem();
+    const problem = this.problem(prices);
     if (problem) return this.shared.presentAlert(problem);
 
     this.isPlacing.set(true);
@@ -175,10 +166,8 @@ export default class OrderSummaryPage {
   }
 
   /** Why the store wouldn't take this order. */
-  private problem(): string | undefined {
-    const { ORDER_SUMMARY, SHARED, USER_CART } = this.labels.labels;
-    const prices = this.totals.paymentDetails();
-    if (!prices) return SHARED['some_issue_msg'];
+  private problem(prices: CheckoutPriceDetails): string | undefined {
+    const { ORDER_SUMMARY, USER_CART } = this.labels.labels;
     if (!prices.delivery.status) return ORDER_SUMMARY['address_not_served'];
     const isOnlyPlan = this.products().every(({ orderType }) => orderType === 'membership');
     const goods = prices.totalMrp - prices.discountOnMrp + this.totals.totalAddonsPrice();

@@ -3,6 +3,7 @@ import { type CheckoutPrices, rounded, taxInside } from '../../../../../common/m
 import { whileEntered } from '../../../core/bus';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { type OrderLine, itemsTax, listPrice } from '../../../orders/order';
+import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type OrderSummaryPage from './order-summary.page';
 
 export type CheckoutPriceDetails = CheckoutPrices<OrderLine>;
@@ -36,11 +37,12 @@ export function orderAmounts(prices: CheckoutPriceDetails, choices: PriceChoices
 
 /** What the order costs: asks the store, and follows the customer's choices. */
 export class Totals {
+  private readonly settings = inject(AdminSettingsService);
   private readonly deliverySettings = inject(DeliverySettingsService);
 
-  /** The store's last answer. */
+  /** The store's last answer; nothing from each request until it is answered. */
   readonly paymentDetails = signal<CheckoutPriceDetails | undefined>(undefined);
-  readonly showPriceInfoLoader = signal(true);
+  readonly showPriceInfoLoader = computed(() => !this.paymentDetails());
   /** The store didn't answer; the customer may ask again. */
   readonly hasFailed = signal(false);
 
@@ -77,16 +79,20 @@ export class Totals {
         const details = prices as CheckoutPriceDetails;
         this.paymentDetails.set(details);
         this.page.products.set(details.products);
-        this.showPriceInfoLoader.set(false);
+        this.hasFailed.set(false);
       },
     });
   }
 
+  /** Asks for the prices, with the settings that decide on taxes and on how the store takes orders. */
   async getPrices(): Promise<void> {
-    const { address, products, isGstApplicable } = this.page;
+    const { address, products, paymentInfo, isGstApplicable } = this.page;
     this.hasFailed.set(false);
-    this.showPriceInfoLoader.set(true);
-    await this.deliverySettings.getOrderPaymentDetails(address(), products(), isGstApplicable());
+    this.paymentDetails.set(undefined);
+    await this.settings.getPaymentInfoData();
+    if (paymentInfo()) {
+      await this.deliverySettings.getOrderPaymentDetails(address(), products(), isGstApplicable());
+    }
     this.hasFailed.set(this.showPriceInfoLoader());
   }
 }

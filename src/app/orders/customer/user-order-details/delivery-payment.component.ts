@@ -13,7 +13,7 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { type StoredOrder, cashToCollect, isPayable, isStorePickup } from '../../order';
 import type UserOrderDetailsPage from './user-order-details.page';
 
-/** How the order is paid for, and how it gets to the customer. */
+/** How the order is paid, and how it gets to the customer. */
 @Component({
   selector: 'app-order-delivery-payment',
   templateUrl: './delivery-payment.component.html',

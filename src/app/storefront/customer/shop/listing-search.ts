@@ -26,19 +26,21 @@ export class ListingSearch {
   constructor(
     private readonly categoryId: string,
     prepare: (products: ProductWithId[]) => Promise<CardProduct[]>,
-    private readonly answered: () => void,
+    answered: () => void,
   ) {
     whileEntered({
       'search-engine:productCategorySearchResults': async (products) => {
-        const text = this.searchText();
-        const prepared = await prepare(oncePerName(products));
-        if (text === this.searchText()) this.searchProducts.set(prepared);
-        this.answered();
+        this.searchProducts.set(await prepare(oncePerName(products)));
+        answered();
       },
-      'search-engine:noCategorySearchProductsAvailable': () => this.searchProducts.set([]),
+      // Also when a further page couldn't be read.
+      'search-engine:noCategorySearchProductsAvailable': () => {
+        this.searchProducts.update((found = []) => found);
+        answered();
+      },
       'search-engine:noMoreCategorySearchProducts': () => {
         this.noMoreProducts.set(true);
-        this.answered();
+        answered();
       },
     });
   }

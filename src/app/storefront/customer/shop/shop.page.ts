@@ -51,6 +51,11 @@ interface ShopState {
   vendorName?: string;
 }
 
+interface Listing {
+  id: string;
+  type: ListingType;
+}
+
 /** The orders to choose from. The store's own has no field. */
 const sorts = [
   { label: 'sort_popularity' },
@@ -62,6 +67,12 @@ const sorts = [
 
 /** A request that isn't answered by then has failed. */
 const answerWithin = 12_000;
+
+/**
+ * The services hold one listing, the one asked for last. After another one, a listing is read again from its start when
+ * the customer scrolls on.
+ */
+let lastListing: Listing | undefined;
 
 /** The goods of one category, brand or vendor. */
 @Component({
@@ -168,6 +179,7 @@ export default class ShopPage {
     // An answer may have come while another screen was open.
     this.answered();
     if (!this.products()) this.getProducts();
+    if (!this.shown()) this.search.searchInCatOrSubcat(this.search.searchText());
   }
 
   // ---- the listing
@@ -175,33 +187,41 @@ export default class ShopPage {
   protected getProducts(): void {
     if (!this.header()) void this.readHeader();
     this.noMoreProducts.set(false);
-    this.expectAnswer('list');
-    const { id, type } = this.listing;
-    const sort = this.sort();
-    if ('by' in sort) this.bus.publish('filters:sortByAttribute', id, type, sort.by, sort.order);
-    else this.bus.publish('product:getProducts', id, type);
+    this.ask('list');
   }
 
   protected loadMoreProducts(): void {
-    if (this.search.isActive()) return this.search.loadMoreProductsInSearch();
-    this.expectAnswer('next page');
+    if (this.search.isActive()) this.search.loadMoreProductsInSearch();
+    else this.ask('next page');
+  }
+
+  private ask(awaited: 'list' | 'next page'): void {
+    this.awaited = awaited;
+    clearTimeout(this.late);
+    this.isUnreachable.set(false);
+    this.late = setTimeout(() => {
+      this.answered();
+      this.isUnreachable.set(true);
+    }, answerWithin);
+
+    const isFirst = awaited === 'list' || lastListing !== this.listing;
+    lastListing = this.listing;
     const { id, type } = this.listing;
     const sort = this.sort();
     if ('by' in sort) {
-      this.bus.publish('filters:sortLoadMoreProducts', id, type, sort.by, sort.order);
-    } else this.bus.publish('product:loadMoreProducts', id, type);
+      const topic = isFirst ? 'filters:sortByAttribute' : 'filters:sortLoadMoreProducts';
+      this.bus.publish(topic, id, type, sort.by, sort.order);
+    } else {
+      this.bus.publish(isFirst ? 'product:getProducts' : 'product:loadMoreProducts', id, type);
+    }
   }
 
   private async readHeader(): Promise<void> {
-    const { categoryId = '', subcatParentId, brandId, vendorId } = this.state;
-    if (vendorId) return this.header.set({});
-    const { banner, description } =
-      (await (brandId
-        ? this.brands.getBrandData(brandId)
-        : subcatParentId
-          ? this.categories.getSubcategoryData(subcatParentId, categoryId)
-          : this.categories.getCategoryData(categoryId))) ?? {};
-    this.header.set({ banner, description });
+    const { categoryId, subcatParentId, brandId } = this.state;
+    if (brandId) this.header.set((await this.brands.getBrandData(brandId)) ?? {});
+    else if (!categoryId) this.header.set({});
+    else if (!subcatParentId) this.header.set(await this.categories.getCategoryData(categoryId));
+    else this.header.set(await this.categories.getSubcategoryData(subcatParentId, categoryId));
   }
 
   private async showProducts(products: ProductWithId[]): Promise<void> {
@@ -212,6 +232,7 @@ export default class ShopPage {
       // Every answer holds the whole list; what stands already stays as it is.
       const known = new Set(shown.map(({ id }) => id));
       const added = products.filter(({ id }) => !known.has(id));
+      if (added.length === 0) return this.ask('next page');
       this.products.set([...shown, ...(await this.prepareProducts(added))]);
     } else {
       const prepared = await this.prepareProducts(products);
@@ -231,16 +252,6 @@ export default class ShopPage {
     return Promise.all(
       products.map((product) => this.display.updateProductPrices(product, subRole)),
     );
-  }
-
-  private expectAnswer(awaited: 'list' | 'next page'): void {
-    this.awaited = awaited;
-    clearTimeout(this.late);
-    this.isUnreachable.set(false);
-    this.late = setTimeout(() => {
-      this.answered();
-      this.isUnreachable.set(true);
-    }, answerWithin);
   }
 
   private answered(): void {
@@ -282,10 +293,7 @@ export default class ShopPage {
   }
 }
 
-function listingOf({ vendorId, brandId, categoryId = '' }: ShopState): {
-  id: string;
-  type: ListingType;
-} {
+function listingOf({ vendorId, brandId, categoryId = '' }: ShopState): Listing {
   if (vendorId) return { id: vendorId, type: 'vendor' };
   return brandId ? { id: brandId, type: 'brands' } : { id: categoryId, type: 'categories' };
 }

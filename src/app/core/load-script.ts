@@ -1,5 +1,7 @@
-/** Adds a gateway's script to the page when it isn't there yet, and answers what the script defines. */
+/** Adds another company's script to the page when it isn't there yet, and answers what the script defines. */
 export async function loadScript<Api>(address: string, name: string): Promise<Api> {
+  // Failures are logged elsewhere, and what follows may hold a key.
+  const [place] = address.split('?');
   const defined = () => (window as unknown as Record<string, Api | undefined>)[name];
   if (!defined()) {
     await new Promise((resolve, reject) => {
@@ -8,12 +10,12 @@ export async function loadScript<Api>(address: string, name: string): Promise<Ap
       script.onload = resolve;
       script.onerror = () => {
         script.remove();
-        reject(new Error(`${address} can't be loaded.`));
+        reject(new Error(`${place} can't be loaded.`));
       };
       document.head.append(script);
     });
   }
   const api = defined();
-  if (!api) throw new Error(`${address} doesn't define ${name}.`);
+  if (!api) throw new Error(`${place} doesn't define ${name}.`);
   return api;
 }

@@ -1,0 +1,59 @@
+import type { CheckoutPrices, CouponAmount } from '../../../common/money.ts';
+import type { ProductRecord } from '../catalogue/product';
+import { type Moment, isSameDay, toDate } from '../core/dates';
+import type { OrderLine } from '../orders/order';
+
+/** A coupon and its rules, `features/coupons/codes/{id}`. The store tests them all when a customer uses it. */
+export interface CouponCode extends CouponAmount {
+  /** The code, in capitals and without blanks. */
+  name: string;
+  description?: string;
+  type: 'percentage' | 'flat';
+  /** Of a percentage; 0 for "flat". */
+  maxDiscount: number;
+  minOrderAmount: number;
+  /** How often it can be used, in all and by one customer. */
+  qty: number;
+  perUser: number;
+  usage: number;
+  /** An ISO text; it holds for that whole day. */
+  validUpto: string;
+  createdAt: Moment;
+  /** Which products `notApplicableProducts` names: those that it doesn't cover, or with "selected" those that it does. */
+  applicableStatus?: 'all' | 'selected';
+  notApplicableProducts: ProductRecord[];
+  /** Absent counts as true. */
+  codAvailable?: boolean;
+  /** While `isAllowed`, the coupon is for these alone. */
+  specificUsers?: { isAllowed: boolean; users: { id: string }[] };
+}
+
+export type StoredCouponCode = CouponCode & { id: string };
+
+/** What the checkout sends with a code. */
+export interface CouponRequest {
+  code: string;
+  /** Without free lines. */
+  paymentDetails: CheckoutPrices<OrderLine>;
+  isGstApplicable: boolean;
+}
+
+/** The store's word on a coupon that it accepts. */
+export interface AppliedCoupon {
+  couponId: string;
+  couponName: string;
+  couponDiscount: number;
+  codAvailable: boolean;
+  /** The lines, each with its share. */
+  products: OrderLine[];
+  totalPayable: number;
+}
+
+/** Whether a customer finds it in the list; what depends on the cart shows when it is used. */
+export function isOffered(coupon: CouponCode, userId: string | undefined, today: Date): boolean {
+  const lastDay = toDate(coupon.validUpto);
+  if (!lastDay || (today > lastDay && !isSameDay(today, lastDay))) return false;
+  if (coupon.qty - (coupon.usage ?? 0) < 1) return false;
+  const { isAllowed, users = [] } = coupon.specificUsers ?? {};
+  return !isAllowed || users.some(({ id }) => id === userId);
+}

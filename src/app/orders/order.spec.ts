@@ -1,0 +1,23 @@
+import { type Order, type OrderPayment, isPayable } from './order';
+
+const unpaid: OrderPayment = { completed: false, mode: null, details: null };
+const paid: OrderPayment = { completed: true, mode: 'stripe', details: {} };
+const cash: OrderPayment = { completed: false, mode: 'cash', details: { amount: 50 } };
+
+it.each<[string, Order['status'], boolean, OrderPayment, boolean, boolean]>([
+  // what it is, status, paid while it was placed, payment, cash orders may be paid online, expected
+  ['not confirmed yet', 'Pending', false, unpaid, true, false],
+  ['confirmed', 'Confirmed', false, unpaid, true, true],
+  ['left unpaid at checkout', 'Pending', true, unpaid, true, true],
+  ['paid', 'Confirmed', false, paid, true, false],
+  ['paid, but rolled back', 'Pending', true, { ...paid, status: 'failed' }, true, true],
+  ['in cash', 'Dispatched', false, cash, true, true],
+  ['in cash only', 'Dispatched', false, cash, false, false],
+  ['delivered', 'Delivered', false, unpaid, true, false],
+  ['cancelled', 'Cancelled', true, unpaid, true, false],
+])(
+  'asks for payment or not: %s',
+  (_, status, autoConfirmOrder, payment, payCashOnline, expected) => {
+    expect(isPayable({ status, autoConfirmOrder, payment }, payCashOnline)).toBe(expected);
+  },
+);

@@ -1,0 +1,171 @@
+import { computed, inject, signal } from '@angular/core';
+import { type ExtraCharge, rounded } from '../../../common/money.ts';
+import {
+  type Purse,
+  type WalletRules,
+  isCashAllowed,
+  paymentFee,
+  splitPayment,
+  usableWallet,
+} from '../../../common/payment.ts';
+import { CartCheckService } from '../cart/cart-check.service';
+import { whileEntered } from '../core/bus';
+import type { PartialPayment } from '../orders/order';
+import { AdminSettingsService } from '../settings/admin-settings.service';
+import type { PayableOrder } from './payable-order';
+import type {
+  CashfreeSettings,
+  PaymentInfoSettings,
+  PaypalSettings,
+  PaytmSettings,
+  RazorpaySettings,
+  StripeSettings,
+} from './payment-settings';
+
+/** Whose fee a payment bears. */
+export type FeeKey = 'cash' | 'razorpay' | 'paytm' | 'stripe' | 'paypal' | 'cashfree';
+
+/** Puts a payment's fee on an order, in place of the one that an earlier attempt has left there. */
+export function withPaymentFee(
+  order: PayableOrder,
+  rule: ExtraCharge | undefined,
+  isTaxed: boolean,
+): PayableOrder {
+  const { products, walletAmount = 0, cashbackAmount = 0, deliveryGstObj } = order;
+  const earlier = order.extraChargeOnPayment?.charge ?? 0;
+  const price = rounded(order.totalAmountToPaid - earlier);
+  const fee = paymentFee(rule, price - walletAmount - cashbackAmount, products, isTaxed);
+  const earlierFee = paymentFee({ charge: earlier, type: 'flat' }, 0, products, isTaxed);
+  const taxChange = fee.tax - earlierFee.tax;
+  return {
+    ...order,
+    totalAmountToPaid: price + fee.charge,
+    extraChargeOnPayment: { charge: fee.charge, name: fee.name },
+    defaultGst: order.defaultGst + taxChange,
+    deliveryGstObj: {
+      ...deliveryGstObj,
+      extraChargeGst: (deliveryGstObj.extraChargeGst ?? 0) + taxChange,
+    },
+  };
+}
+
+/** What a payment screen knows of the store's ways to pay, and how its order's total is divided among them. */
+export class PaymentAmounts {
+  private readonly settings = inject(AdminSettingsService);
+  private readonly cartCheck = inject(CartCheckService);
+
+  readonly order = signal<PayableOrder | undefined>(undefined);
+
+  // ---- the store's settings
+  readonly paymentInfo = signal<PaymentInfoSettings>({});
+  readonly paytm = signal<PaytmSettings>({});
+  readonly razorpay = signal<RazorpaySettings>({});
+  readonly stripeData = signal<StripeSettings>({});
+  readonly paypalObj = signal<PaypalSettings>({});
+  readonly cashfreeObj = signal<CashfreeSettings>({});
+  readonly walletRules = signal<WalletRules>({});
+
+  // ---- the customer
+  readonly purse = signal<Purse>({ balance: 0, cashback: 0 });
+  readonly isCodAvailableForCoupon = signal(true);
+  /** Whether the customer wants wallet and cashback to be used. */
+  readonly walletUsed = signal(false);
+  readonly paymentType = signal<'full' | 'partial'>('full');
+
+  readonly extraCharge = computed<Record<FeeKey, ExtraCharge | undefined>>(() => ({
+    cash: this.paymentInfo().extraCharge,
+    razorpay: this.razorpay().extraChargeRazorpay,
+    paytm: this.paytm().extraChargePaytm,
+    stripe: this.stripeData().extraChargeStripe,
+    paypal: this.paypalObj().extraChargePaypal,
+    cashfree: this.cashfreeObj().extraChargeCashfree,
+  }));
+  readonly isGstApplicable = computed(() => this.paymentInfo().isGstApplicable === true);
+  readonly isCod = computed(() =>
+    isCashAllowed(
+      this.paymentInfo().isCod,
+      this.order()?.products ?? [],
+      this.isCodAvailableForCoupon(),
+    ),
+  );
+  /** How much of the order may be paid in cash, in per cent. */
+  readonly codPercent = computed(() => this.paymentInfo().codPercentage ?? 100);
+
+  // ---- the amounts
+
+  /** The order's total without the fee of a payment. */
+  readonly price = computed(() => {
+    const { totalAmountToPaid = 0, extraChargeOnPayment } = this.order() ?? {};
+    return rounded(totalAmountToPaid - (extraChargeOnPayment?.charge ?? 0));
+  });
+  /** The order has had its part from the wallet. */
+  readonly isWalletDeducted = computed(() => this.order()?.walletDeducted === true);
+  readonly getUsableWalletAmnt = computed(() => {
+    const { walletAmount = 0, cashbackAmount = 0 } = this.order() ?? {};
+    if (this.isWalletDeducted()) return { walletAmount, cashbackAmount };
+    const purse = this.walletUsed() ? this.purse() : { balance: 0, cashback: 0 };
+    return usableWallet(this.price(), purse, this.walletRules());
+  });
+  /** Left to pay after wallet and cashback. */
+  readonly getFinalAmount = computed(() => {
+    const { walletAmount, cashbackAmount } = this.getUsableWalletAmnt();
+    return rounded(this.price() - walletAmount - cashbackAmount);
+  });
+  /** How the amount left would be split; its status tells whether the store offers that for this order. */
+  readonly partialPayment = computed<PartialPayment>(() => {
+    const { cod, online } = splitPayment(this.getFinalAmount(), this.codPercent());
+    const status = this.isCod() && this.codPercent() > 0 && this.codPercent() < 100;
+    return { status, cod, online: { amount: online, completed: false } };
+  });
+
+  constructor() {
+    whileEntered({
+      'admin-settings:publishPaytmData': (paytm) => this.paytm.set(paytm ?? {}),
+      'admin-settings:publishRazorPayData': (razorpay) => this.razorpay.set(razorpay ?? {}),
+      'admin-settings:publishPaymentInfoData': (info) => this.paymentInfo.set(info ?? {}),
+      'wallet:publishUserWalletDetails': ({ wallet }) =>
+        this.purse.set({
+          balance: wallet?.balance ?? 0,
+          cashback: Math.max(0, wallet?.cashback ?? 0),
+        }),
+      'wallet:publishWalletSettings': (rules) => this.walletRules.set(rules ?? {}),
+    });
+  }
+
+  /** Done when the store's ways to pay are known. */
+  async loadSettings(): Promise<void> {
+    const [stripe, paypal, cashfree] = await Promise.all([
+      this.settings.getStripeData(),
+      this.settings.getPaymentGateway('paypal'),
+      this.settings.getPaymentGateway('cashfree'),
+      this.settings.getPaytmData(),
+      this.settings.getRazorPayData(),
+      this.settings.getPaymentInfoData(),
+    ]);
+    this.stripeData.set(stripe);
+    this.paypalObj.set(paypal ?? {});
+    this.cashfreeObj.set(cashfree ?? {});
+  }
+
+  /** The order as it is handed on for payment. Without a key it bears no fee and isn't split. */
+  orderToPay(order: PayableOrder, fee?: FeeKey): PayableOrder {
+    const isSplit = fee !== undefined && this.paymentType() === 'partial';
+    const rule = fee && this.extraCharge()[isSplit ? 'cash' : fee];
+    const paid = {
+      ...order,
+      ...this.getUsableWalletAmnt(),
+      partialPayment: { ...this.partialPayment(), status: isSplit },
+    };
+    return withPaymentFee(paid, rule, this.isGstApplicable());
+  }
+
+  /** Whether the order can still be had as it is: its goods haven't changed, and there is enough of them. */
+  async checkOrderUpdation({ id, products, metaData }: PayableOrder): Promise<boolean> {
+    const marker = 'order-summary';
+    const { cartUpdated } = await this.cartCheck.compareCartWithUpdatedCart(products, marker);
+    if (cartUpdated) return false;
+    // Nobody has reserved the goods of an order that isn't written yet.
+    const isReserved = id !== undefined && metaData.inventoryManaged !== false;
+    return isReserved || this.cartCheck.inventoryManagement({ products, orderId: id });
+  }
+}

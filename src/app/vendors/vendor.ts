@@ -1,0 +1,109 @@
+import type { StoredImage } from '../core/image-upload';
+import type { Moment } from '../core/dates';
+import type { Order, OrderLine, StoredOrder } from '../orders/order';
+import type { VendorLineStatus } from '../orders/order-vendor';
+import type { PageSection } from '../widgets/widget';
+
+/** Someone who sells through the store, `features/multiVendor/vendors/{uid}`. */
+export interface Vendor {
+  /** The store's switch. */
+  active: boolean;
+  /** The vendor's own; absent counts as on. */
+  activeByVendor?: boolean;
+  name: string;
+  /** Shown to customers in place of the name. */
+  displayName?: string;
+  phone: string;
+  email?: string;
+  details?: string;
+  /** Of the last save. */
+  createdAt: Moment;
+  image?: Partial<StoredImage>;
+  /** The vendor's own page; without sections customers get the vendor's goods. */
+  sections?: PageSection[];
+  regionId?: string;
+  vendorAddress?: { lat?: number; lng?: number; address?: string; city?: string };
+  /** The vendor's goods are ordered alone. */
+  isExclusive?: boolean;
+
+  // what the vendor may do
+  /** New products are on sale at once. */
+  approveAllProducts?: boolean;
+  /** Ids of categories and subcategories, and of brands. */
+  categories?: string[];
+  brands?: string[];
+  /** Most accepted bookings in one slot. */
+  appointmentSlotLimit?: number;
+  showUserDetails?: boolean;
+}
+
+export type StoredVendor = Vendor & { id: string };
+
+/** A vendor as the editor saves it, with the id of the one that it changes. */
+export type EditedVendor = Omit<Vendor, 'createdAt'> & { id?: string };
+
+/** The document `features/multiVendor`. */
+export interface MultiVendorSettings {
+  active: boolean;
+  showVendorInfo?: boolean;
+  multipleVendorInvoices?: boolean;
+  /** Customers see only vendors within `vendorKmDistance` kilometres by road. */
+  vendorKmBased?: boolean;
+  vendorKmDistance?: number;
+}
+
+/** What holds for this run. */
+export interface VendorSettings {
+  isMultiVendorAvailable: boolean;
+  showVendorInfo: boolean;
+  multipleVendorInvoices: boolean;
+  vendorBasedOnKm: boolean;
+  /** In kilometres. */
+  vendorDistance?: number;
+}
+
+/** Where the customer wants the goods, for vendors by distance. */
+export interface UserPlace {
+  /** Its name; empty when none is chosen. */
+  place: string;
+  lat?: number;
+  lng?: number;
+}
+
+/** An order as one of its vendors sees it. */
+export type VendorOrderView = Omit<StoredOrder, 'products'> & {
+  products: VendorOrderLine[];
+  /** All lines, as stored. */
+  originalProducts: OrderLine[];
+};
+
+export type VendorOrderLine = OrderLine & {
+  vendorStatus: VendorLineStatus;
+  /** Its position in `originalProducts`. */
+  index: number;
+};
+
+export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrderView => ({
+  ...order,
+  originalProducts: order.products,
+  products: order.products
+    .map((line, index) => ({ ...line, index }))
+    .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId),
+});
+
+/** A vendor's progress put into the order as it stands now: what others changed since it was read is kept. */
+export const withProgress = (
+  now: Pick<Order, 'products' | 'vendors'>,
+  sent: Pick<Order, 'products' | 'vendors'>,
+  vendorId: string,
+): Pick<Order, 'products' | 'vendors'> => ({
+  products: now.products.map((line, index) => {
+    const { productId, vendorStatus } = sent.products[index] ?? {};
+    const isOwn = line.vendorStatus?.id === vendorId && line.productId === productId;
+    return isOwn && vendorStatus ? { ...line, vendorStatus } : line;
+  }),
+  vendors: now.vendors?.map((vendor) => {
+    const own = vendor.id === vendorId && sent.vendors?.find(({ id }) => id === vendorId);
+    return own ? { ...vendor, status: own.status } : vendor;
+  }),
+});
