@@ -1,3 +1,4 @@
+import { noticeLine } from '../../common/order-notice.ts';
 import { sayTo } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { customers, notify, notifyStaff, type Notice } from '../people.ts';
@@ -25,14 +26,8 @@ const publish: Step = {
   },
 };
 
-const NEWS: Record<string, string> = {
-  PaymentMsg: 'paid',
-  PaymentRequest: 'please pay',
-  deliveryStarted: 'on its way',
-};
-
-function textOf({ type, message, status = '', orderId }: Message): string {
-  if (type === 'order') return `Order ${orderId}: ${NEWS[status] ?? status}`;
+function textOf({ type, message, status, orderId }: Message): string {
+  if (type === 'order') return noticeLine(orderId, status);
   return message || 'Pictures';
 }
 

@@ -54,6 +54,8 @@ export interface User {
   referralLink?: string;
 }
 
+export type StoredUser = User & { id: string };
+
 export const defaultPicture = 'assets/img/user-pic.gif';
 
 /** The name to show in a field: the placeholder of a new account reads as none. */

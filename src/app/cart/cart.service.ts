@@ -66,7 +66,6 @@ export class CartService {
   private uid = '';
   private stopFollowing = () => {};
   private readonly pendingWrites = new Map<string, ReturnType<typeof setTimeout>>();
-  private cartLoader?: HTMLIonLoadingElement;
   private alreadyAddedAlertPresent = false;
 
   // ---- whose cart it is
@@ -149,15 +148,17 @@ export class CartService {
 
   /** Ends every tap on an add button. Answers the new line's id, or nothing when nothing was added. */
   async addProductToCart(line: CartLine): Promise<string | undefined> {
-    await this.presentCartLoader();
+    // Not waited for: the tap must be seen at once.
+    const loader = this.presentCartLoader();
+    const dismissLoader = async () => (await loader).dismiss();
     if (!(await this.canAdd(line))) {
-      await this.cartLoader?.dismiss();
+      await dismissLoader();
       return undefined;
     }
     let { addOns } = line;
     if (!addOns) {
       // What is asked now wants taps.
-      if (line.templateId) await this.cartLoader?.dismiss();
+      if (line.templateId) await dismissLoader();
       const selection = await this.addons.getAddonsIfAny(line);
       if (selection.selectedOptions.length > 0) addOns = withAddonSet(undefined, selection);
       else if (selection.required) return undefined;
@@ -292,14 +293,15 @@ export class CartService {
   // ---- messages
 
   /** Catches further taps for a second, since the quantity buttons appear where the add button was. */
-  private async presentCartLoader(): Promise<void> {
-    this.cartLoader = await this.loadings.create({
+  private async presentCartLoader(): Promise<HTMLIonLoadingElement> {
+    const loader = await this.loadings.create({
       cssClass: 'cart-loader',
       spinner: null,
       duration: 1000,
       animated: false,
     });
-    await this.cartLoader.present();
+    await loader.present();
+    return loader;
   }
 
   private async presentAlert(message: string): Promise<void> {

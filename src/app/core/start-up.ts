@@ -9,13 +9,18 @@ import { ProductListsService } from '../catalogue/product-lists.service';
 import { ProductOptionsService } from '../catalogue/product-options.service';
 import { ProductService } from '../catalogue/product.service';
 import { VariantsService } from '../catalogue/variants.service';
+import { ChatService } from '../chat/chat.service';
+import { MediaService } from '../chat/media.service';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
 import { DeliverySettingsService } from '../delivery/delivery-settings.service';
 import { DeliveryService } from '../delivery/delivery.service';
 import { NearbyOrdersService } from '../delivery/nearby-orders.service';
+import { OrderStatusService } from '../orders/order-status.service';
 import { OrderService } from '../orders/order.service';
 import { AutoConfirmPaymentService } from '../payment/auto-confirm-payment.service';
 import { OrderPaymentService } from '../payment/order-payment.service';
+import { PriceRequestService } from '../product/price-request.service';
+import { RatingService } from '../product/rating.service';
 import { BestSellersService } from '../promotions/best-sellers.service';
 import { OfferService } from '../promotions/offer.service';
 import { MultiRegionService } from '../regions/multi-region.service';
@@ -38,8 +43,11 @@ export const services: Type<Starting>[] = [
   ProductService,
   ProductListsService,
   CategoriesService,
+  MediaService,
+  ChatService,
   UserService,
   AddressBookService,
+  OrderStatusService,
   SearchEngineService,
   SearchSuggestionsService,
   DeliveryService,
@@ -52,10 +60,12 @@ export const services: Type<Starting>[] = [
   DeliverySettingsService,
   VariantsService,
   ProductOptionsService,
+  PriceRequestService,
   OfferService,
   WishlistService,
   FiltersService,
   LanguageService,
+  RatingService,
   MultiRegionService,
   VendorService,
 ];

@@ -4,12 +4,14 @@ import { LabelService } from './label.service';
 import { UploadRefused, Uploads } from './uploads';
 
 const { files } = vi.hoisted(() => ({ files: new Map<string, Blob>() }));
-vi.mock('firebase/storage', async (original) => ({
-  ...(await original<object>()),
-  ref: (_files: unknown, path: string) => path,
-  uploadBytes: async (path: string, file: Blob) => files.set(path, file),
-  getDownloadURL: async (path: string) => `https://files.test/${path}`,
-}));
+// Not by spreading: the build's helper for that isn't there yet when this runs.
+vi.mock('firebase/storage', async (original) =>
+  Object.assign({}, await original<object>(), {
+    ref: (_files: unknown, path: string) => path,
+    uploadBytes: async (path: string, file: Blob) => files.set(path, file),
+    getDownloadURL: async (path: string) => `https://files.test/${path}`,
+  }),
+);
 
 const text = (_section: string, key: string) => key;
 const picture = 'data:image/jpeg;base64,AAAA';

@@ -34,12 +34,18 @@ export class Uploads {
     content: string | Blob,
     kind: keyof typeof limits = 'picture',
   ): Promise<string> {
-    const file = typeof content === 'string' ? await fromDataUrl(content) : content;
-    if (!limits[kind].type.test(file.type)) throw this.refused('wrong_file_kind');
-    if (file.size >= limits[kind].size) throw this.refused('file_too_large', limits[kind].size);
+    const file = await this.check(content, kind);
     const place = ref(this.files, path.replace('{ms}', this.newName()));
     await uploadBytes(place, file, { contentType: file.type || 'application/octet-stream' });
     return getDownloadURL(place);
+  }
+
+  /** The file to be stored. For records that are written before their files: what is refused here leaves none behind. */
+  async check(content: string | Blob, kind: keyof typeof limits = 'picture'): Promise<Blob> {
+    const file = typeof content === 'string' ? await fromDataUrl(content) : content;
+    if (!limits[kind].type.test(file.type)) throw this.refused('wrong_file_kind');
+    if (file.size >= limits[kind].size) throw this.refused('file_too_large', limits[kind].size);
+    return file;
   }
 
   /** For a picture that may have been kept: a new one is stored, an address (or nothing) stays as it is. */

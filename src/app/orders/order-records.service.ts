@@ -68,6 +68,24 @@ export class OrderRecordsService {
     );
   }
 
+  /** Tells all orders of a customer, the newest first, in the same way. Nothing: there is no line to the store yet. */
+  followOrders(userId: string, hear: (orders: StoredOrder[] | undefined) => void): Unsubscribe {
+    const orders = collection(this.db, 'orders');
+    return onSnapshot(
+      query(orders, where('userId', '==', userId), orderBy('createdAt', 'desc')),
+      { includeMetadataChanges: true },
+      (found) => {
+        // The phone may hold some of them from other screens, which must not pass for all.
+        if (!found.metadata.fromCache) hear(convertSnaps<Order>(found));
+        else if (found.empty) hear(undefined);
+      },
+      (error) => {
+        this.logger.log(error, 'order-service:followOrders');
+        hear(undefined);
+      },
+    );
+  }
+
   /** Answers the stored picture's address; empty when it wasn't stored. */
   @logged('')
   async submitUserSign(signature: string, orderDocId: string): Promise<string> {

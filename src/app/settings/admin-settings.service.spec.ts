@@ -29,15 +29,15 @@ vi.mock('firebase/firestore', async (original) => {
       Object.entries(all).filter(([, value]) => value !== removed),
     );
   };
-  return {
-    ...(await original<object>()),
+  // Not by spreading: the build's helper for that isn't there yet when this runs.
+  return Object.assign({}, await original<object>(), {
     doc: (_db: unknown, path: string) => path,
     deleteField: () => removed,
     getDoc: async (path: string) => snap(path),
     runTransaction: (_db: unknown, work: (write: object) => Promise<void>) =>
       work({ get: async (path: string) => snap(path), set }),
     onSnapshot: (_path: string, hear: Listener) => listeners.push(hear),
-  };
+  });
 });
 
 const stored = new Map<string, unknown>();

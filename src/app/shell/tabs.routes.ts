@@ -14,7 +14,11 @@ export const tabsRoutes: Routes = [
         loadComponent: () => import('../storefront/customer/shop-categories/shop-categories.page'),
       },
       { path: 'all-categories', loadComponent: unbuilt, data: { label: 'SIDEMENU.categories' } },
-      { path: 'user-order-history', loadComponent: unbuilt, data: { label: 'SIDEMENU.my_orders' } },
+      {
+        path: 'user-order-history',
+        loadComponent: () =>
+          import('../orders/customer/user-order-history/user-order-history.page'),
+      },
       { path: 'chat-bot', loadComponent: unbuilt, data: { label: 'SIDEMENU.chat' } },
       { path: 'all-offers', loadComponent: unbuilt, data: { label: 'SIDEMENU.offers' } },
       { path: 'admin-orders', loadComponent: unbuilt, data: { label: 'SIDEMENU.orders' } },

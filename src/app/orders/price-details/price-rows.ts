@@ -20,7 +20,7 @@ export interface PriceRow {
 export type PricedOrder = Order & { walletDeducted?: boolean };
 
 /** The total has been lowered by the units that the store can't supply. */
-export const showUnavailablePrice = (order: Order): boolean =>
+const showUnavailablePrice = (order: Order): boolean =>
   Boolean(order.unavailablePrice) &&
   order.autoConfirmOrder !== undefined &&
   !(order.autoConfirmOrder && order.payment.completed);

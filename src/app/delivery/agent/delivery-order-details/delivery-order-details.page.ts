@@ -157,7 +157,7 @@ export default class DeliveryOrderDetailsPage {
     try {
       await navigateTo(destination);
     } catch (error) {
-      await this.leaveWith(`Unable to open google maps. ${(error as Error).message}`);
+      this.leaveWith(`Unable to open google maps. ${(error as Error).message}`);
     }
   }
 
@@ -185,10 +185,10 @@ export default class DeliveryOrderDetailsPage {
   }
 
   /** The agent goes on with the next order. */
-  async leaveWith(message: string): Promise<void> {
+  leaveWith(message: string): void {
     this.answered();
     const next = () => this.nav.navigateRoot('tabs/tabs/delivery-orders');
-    await this.shared.showAlert(message, this.text('SHARED', 'ok'), next, false);
+    void this.shared.showAlert(message, this.text('SHARED', 'ok'), next, false);
   }
 
   private text(section: string, key: string): string {

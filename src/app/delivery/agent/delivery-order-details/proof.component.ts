@@ -47,7 +47,7 @@ export class ProofComponent {
     const isSaved = await this.atWork(
       this.delivery.saveCustomMessage(this.order().id, this.customMessage()),
     );
-    if (isSaved) await this.page().leaveWith(this.text('custom_msg_saved'));
+    if (isSaved) this.page().leaveWith(this.text('custom_msg_saved'));
     else await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
   }
 

@@ -1,0 +1,41 @@
+import { noticeLine } from '../../../common/order-notice.ts';
+import type { Moment } from '../core/dates';
+import type { ChatMessage } from './chat-message';
+
+/** A customer's conversation with the store, `chats/{uid}`. */
+export interface ChatThread {
+  name: string;
+  userPhoneNo: string;
+  /** The customer's messages that the store hasn't seen. */
+  unreadMsgs: number;
+  /** The store's messages that the customer hasn't seen. */
+  unreadAdminMsgs: number;
+  /** The store has the conversation open. */
+  adminActive?: boolean;
+  /** The customer has it open. */
+  userActive?: boolean;
+  lastMessage: string;
+  /** Absent until somebody has written. */
+  lastMessageAt?: Moment;
+  totalMsgs: number;
+}
+
+/** A conversation as the store's inbox lists it; the id is the customer's. */
+export type InboxEntry = ChatThread & { id: string };
+
+/** The counter that a message raises; none while the other side has the conversation open and so sees it at once. */
+export function unreadCounter(
+  { author }: Pick<ChatMessage, 'author'>,
+  { adminActive, userActive }: Pick<ChatThread, 'adminActive' | 'userActive'>,
+): 'unreadMsgs' | 'unreadAdminMsgs' | undefined {
+  // Only "false" is away: a thread that doesn't say counts as open.
+  if (author === 'user') return adminActive === false ? 'unreadMsgs' : undefined;
+  return userActive === false ? 'unreadAdminMsgs' : undefined;
+}
+
+/** What the inbox shows of the newest message. */
+export function previewOf({ type, status, orderId, message }: ChatMessage): string {
+  if (type === 'image') return 'Uploaded an image, click here to see details.';
+  if (type === 'order') return noticeLine(orderId, status);
+  return message ?? '';
+}

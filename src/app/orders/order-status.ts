@@ -1,0 +1,14 @@
+import type { OrderStatus } from './order';
+
+/** Where an order may go from each status. The store's function alone returns one. */
+const following: Partial<Record<OrderStatus, OrderStatus[]>> = {
+  Pending: ['Rejected', 'Confirmed', 'Cancelled', 'Dispatched', 'Delivered'],
+  Confirmed: ['Rejected', 'Cancelled', 'Dispatched', 'Delivered'],
+  Dispatched: ['Cancelled', 'Delivered'],
+};
+
+/** "done": it stands there already; "changed": somebody else has taken it elsewhere meanwhile. */
+export function checkChange(now: OrderStatus, status: OrderStatus): 'open' | 'done' | 'changed' {
+  if (now === status) return 'done';
+  return following[now]?.includes(status) ? 'open' : 'changed';
+}

@@ -1,0 +1,23 @@
+import type { PriceListEntry } from '../catalogue/price-list-entry';
+import { type CardProduct, checkPdtStock } from './card-actions';
+
+const rows = (...stock: string[]): Partial<CardProduct> => ({
+  isPriceList: true,
+  priceList: stock.map((totalQuantity): PriceListEntry => ({
+    weight: '',
+    price: 1,
+    totalQuantity,
+  })),
+});
+
+it.each<[string, Partial<CardProduct>, boolean]>([
+  ['none left', { productQty: '0', stopWhenNoQty: true }, true],
+  ['none left, but it can be ordered', { productQty: '0', stopWhenNoQty: false }, false],
+  ['some left', { productQty: '3', stopWhenNoQty: true }, false],
+  ['stock not kept', { productQty: '', stopWhenNoQty: true }, false],
+  ['no variant left', { ...rows('0', '0'), stopWhenNoQty: true }, true],
+  ['one variant left', { ...rows('0', '2'), stopWhenNoQty: true }, false],
+  ['no variant left, but they can be ordered', { ...rows('0', '0') }, false],
+])('a product is out of stock: %s', (_, product, expected) => {
+  expect(checkPdtStock({ id: 'tea', prodName: 'Tea', ...product })).toBe(expected);
+});

@@ -1,0 +1,27 @@
+import type { Moment } from '../core/dates';
+import type { StoredImage } from '../core/image-upload';
+import type { OrderLine } from '../orders/order';
+
+/** What a customer says of a product, `products/{id}/ratings/{uid}`. */
+export interface ProductRating {
+  /** 1 to 5 stars. */
+  rating: number;
+  review: string;
+  /** While the rating is being made, their addresses are data URLs. */
+  photos?: Partial<StoredImage>[];
+  createdAt: Moment;
+  /** "approved" once everybody may see it; only the store says so. */
+  status?: string;
+}
+
+/** In the lists, with the id of who wrote it. */
+export type ListedRating = ProductRating & { id: string };
+
+/** Whether one of the orders holds the product, in any of its colours. */
+export const isAmong = (
+  productId: string,
+  orders: { products: Pick<OrderLine, 'productId' | 'parentProductId'>[] }[],
+): boolean =>
+  orders.some(({ products }) =>
+    products.some((line) => [line.productId, line.parentProductId].includes(productId)),
+  );
