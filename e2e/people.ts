@@ -46,3 +46,20 @@ export async function signIn(page: Page, phoneNo: string): Promise<void> {
   await enterCode(page, code);
   await expect(page).toHaveURL(/shop-categories/);
 }
+
+/** A new customer, from the first start to the shop. Answers the number, for signing in on another phone. */
+export async function signUp(page: Page, name: string): Promise<string> {
+  const phoneNo = newNumber();
+  await openSignIn(page);
+  await askForCode(page, phoneNo);
+  await enterCode(page, code);
+  await introduce(page, name);
+  return phoneNo;
+}
+
+/** What the shop asks of a number that it doesn't know yet. */
+export async function introduce(page: Page, name: string): Promise<void> {
+  await page.getByLabel(en.SHARED.name).filter({ visible: true }).fill(name);
+  await button(page, en.HOME.save).click();
+  await expect(page).toHaveURL(/shop-categories/);
+}

@@ -39,7 +39,11 @@ export const sandboxAddress =
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://store');
     const asked = Object.fromEntries(searchParams);
     if (pathname === '/thankyou') {
-      sendPage(response, 200, '<h1>Thank you</h1><p>Your payment has arrived.</p>');
+      sendPage(
+        response,
+        200,
+        '<h1>Thank you</h1><p>Your payment has arrived.</p><script>if (opener) close();</script>',
+      );
       return true;
     }
     if (!pathname.startsWith('/sandbox/')) return false;

@@ -21,7 +21,9 @@ export type DateForm =
   | 'DD MMMM YYYY'
   | 'DD/MM/YYYY'
   | 'ddd, MMM DD, YYYY'
+  | 'ddd'
   | 'dddd'
+  | 'dddd, MMMM DD'
   // as records and fields of a form hold them
   | 'hh:mm A'
   | 'HH:mm'

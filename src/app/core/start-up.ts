@@ -15,6 +15,7 @@ import { CouponCodesService } from '../coupons/coupon-codes.service';
 import { DeliverySettingsService } from '../delivery/delivery-settings.service';
 import { DeliveryService } from '../delivery/delivery.service';
 import { NearbyOrdersService } from '../delivery/nearby-orders.service';
+import { OrderListsService } from '../orders/order-lists.service';
 import { OrderStatusService } from '../orders/order-status.service';
 import { OrderService } from '../orders/order.service';
 import { AutoConfirmPaymentService } from '../payment/auto-confirm-payment.service';
@@ -48,6 +49,7 @@ export const services: Type<Starting>[] = [
   UserService,
   AddressBookService,
   OrderStatusService,
+  OrderListsService,
   SearchEngineService,
   SearchSuggestionsService,
   DeliveryService,

@@ -148,7 +148,7 @@ export class OrderService {
   }
 
   /** Fails without a line, and leaves nothing to be sent later. */
-  private async write(id: string, order: Partial<Order>): Promise<void> {
+  async write(id: string, order: Partial<Order>): Promise<void> {
     const place = doc(this.db, `orders/${id}`);
     try {
       await runTransaction(this.db, async (write) => {

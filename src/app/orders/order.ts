@@ -156,6 +156,8 @@ export interface Order {
   totalAmountToPaid: number;
   walletAmount?: number;
   cashbackAmount?: number;
+  /** Both have really been taken. */
+  walletDeducted?: boolean;
   extraChargeOnPayment?: { charge: number; name?: string };
   partialPayment?: PartialPayment;
   /** Units that the store can't supply, by the line's position; and what all of them are worth. */

@@ -3,6 +3,10 @@ import type { Routes } from '@angular/router';
 export const ordersRoutes: Routes = [
   // One line a screen, by path.
   {
+    path: 'order-details',
+    loadComponent: () => import('./admin/order-details/order-details.page'),
+  },
+  {
     path: 'user-order-details',
     loadComponent: () => import('./customer/user-order-details/user-order-details.page'),
   },

@@ -9,7 +9,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
-import { setNow, updateNow } from '../core/write-now';
+import { updateNow } from '../core/write-now';
 import { type Order, type OrderPayment, type PaymentMode, amountLeft } from '../orders/order';
 import { OrderService } from '../orders/order.service';
 import type { CustomOption, CustomOptionAnswer } from './auto-confirm-payment.topics';
@@ -261,7 +261,7 @@ export class AutoConfirmPaymentService {
       status: 'Pending',
       uploadedDoc: { ...uploadedDoc, uploads },
     };
-    await setNow(doc(this.db, `orders/${orderDocId}`), written);
+    await this.orders.write(orderDocId, written);
     this.afterWriting(order);
     return { ...written, orderDocId };
   }

@@ -140,12 +140,17 @@ export class OrderPaymentService {
   }
 
   /** The money has been received. */
-  @logged()
   async updatePaymentComplete(orderId: number): Promise<void> {
     const orders = collection(this.db, 'orders');
-    const found = await getDocsFromServer(query(orders, where('orderId', '==', orderId), limit(1)));
-    if (found.empty) throw new Error(`There is no order ${orderId}.`);
-    await updateNow(found.docs[0].ref, { 'payment.completed': true });
-    this.bus.publish('order:updatePaymentCompleteSuccess');
+    const wanted = query(orders, where('orderId', '==', orderId), limit(1));
+    try {
+      const found = await getDocsFromServer(wanted);
+      if (found.empty) throw new Error(`There is no order ${orderId}.`);
+      await updateNow(found.docs[0].ref, { 'payment.completed': true });
+      this.bus.publish('order:updatePaymentCompleteSuccess');
+    } catch (error) {
+      this.logger.log(error, 'order-service:updatePaymentComplete');
+      this.bus.publish('user:orderNotUpdated');
+    }
   }
 }

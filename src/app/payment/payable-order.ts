@@ -7,8 +7,6 @@ export type PayableOrder = Order & {
   id?: string;
   /** On an order that the payment itself has written: only such an order is set back when the payment fails. */
   orderDocId?: string;
-  /** What wallet and cashback give has been taken already. */
-  walletDeducted?: boolean;
   listOfCommentImages?: CommentImages;
 };
 

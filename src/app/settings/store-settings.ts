@@ -1,3 +1,5 @@
+import type { OrderLine } from '../orders/order';
+
 /** A picture, link or text that the store can switch on. */
 interface Switched {
   active?: boolean;
@@ -53,6 +55,15 @@ export interface StoreSettings {
   allowImageUpload?: { isActive?: boolean; name?: string };
   extraCharge?: { chargeName?: string };
   custom?: Switched;
+  /** In order of preference. */
+  freeProducts?: FreeProductTier[];
+}
+
+/** What the store gives away with an order of a certain worth. */
+export interface FreeProductTier {
+  id: string;
+  orderAmount: number;
+  freeProduct: OrderLine;
 }
 
 /** `settings/invoice`: picture addresses or data URLs, empty when removed. */

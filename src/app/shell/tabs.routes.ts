@@ -21,7 +21,10 @@ export const tabsRoutes: Routes = [
       },
       { path: 'chat-bot', loadComponent: unbuilt, data: { label: 'SIDEMENU.chat' } },
       { path: 'all-offers', loadComponent: unbuilt, data: { label: 'SIDEMENU.offers' } },
-      { path: 'admin-orders', loadComponent: unbuilt, data: { label: 'SIDEMENU.orders' } },
+      {
+        path: 'admin-orders',
+        loadComponent: () => import('../orders/admin/admin-orders/admin-orders.page'),
+      },
       { path: 'admin-home', loadComponent: unbuilt, data: { label: 'SIDEMENU.messages' } },
       { path: 'admin-allusers', loadComponent: unbuilt, data: { label: 'SIDEMENU.users' } },
       {

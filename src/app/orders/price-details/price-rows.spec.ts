@@ -1,5 +1,5 @@
 import type { Order } from '../order';
-import { type PriceSection, type PricedOrder, priceRows } from './price-rows';
+import { type PriceSection, priceRows } from './price-rows';
 
 const plain = {
   totalMrp: 590,
@@ -19,7 +19,7 @@ const split = {
 };
 
 /** The rows between tax and the end, which is what the cases are about. */
-const shown = (order: Partial<PricedOrder>, section: PriceSection) =>
+const shown = (order: Partial<Order>, section: PriceSection) =>
   priceRows({ ...plain, ...order }, section, 'GST')
     .slice(2)
     .map(({ title, amount }) => {
@@ -32,7 +32,7 @@ it('splits the list price into goods and their own tax', () => {
   expect([goods.amount, tax.title, tax.amount]).toEqual([500, { name: 'VAT' }, 90]);
 });
 
-it.each<[string, PriceSection, Partial<PricedOrder>, string[]]>([
+it.each<[string, PriceSection, Partial<Order>, string[]]>([
   ['free delivery', 'ORDER_DETAILS', {}, ['delivery free', 'total_amount 500']],
   [
     'pickup without a charge',

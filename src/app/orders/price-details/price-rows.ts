@@ -16,9 +16,6 @@ export interface PriceRow {
   kind?: 'saving' | 'total';
 }
 
-/** Wallet money and cashback count only when they were really taken. */
-export type PricedOrder = Order & { walletDeducted?: boolean };
-
 /** The total has been lowered by the units that the store can't supply. */
 const showUnavailablePrice = (order: Order): boolean =>
   Boolean(order.unavailablePrice) &&
@@ -26,7 +23,7 @@ const showUnavailablePrice = (order: Order): boolean =>
   !(order.autoConfirmOrder && order.payment.completed);
 
 /** What an order costs, row by row. A row without an amount is left out, but for the delivery. */
-export function priceRows(order: PricedOrder, section: PriceSection, taxType: string): PriceRow[] {
+export function priceRows(order: Order, section: PriceSection, taxType: string): PriceRow[] {
   const own = (key: string) => ({ label: `${section}.${key}` });
   const isPaying = section === 'AUTO_CONFIRM_PAYMENT' || section === 'ORDER_PAYMENT';
   const { extraChargeOnOrder, extraChargeOnPayment } = order;
@@ -80,7 +77,7 @@ const saving = (title: PriceRow['title'], amount = 0): PriceRow => ({
   kind: 'saving',
 });
 
-function fromWallet(order: PricedOrder): PriceRow[] {
+function fromWallet(order: Order): PriceRow[] {
   const { walletDeducted, walletAmount = 0, cashbackAmount = 0 } = order;
   if (!walletDeducted) return [];
   return [
@@ -90,7 +87,7 @@ function fromWallet(order: PricedOrder): PriceRow[] {
 }
 
 /** How an order that is paid in several ways comes to the amount that is left for the last one. */
-function settled(order: PricedOrder, own: (key: string) => PriceRow['title']): PriceRow[] {
+function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRow[] {
   const { payment, partialPayment: split } = order;
   const online = split?.status && split.online.completed ? split.online.amount : 0;
   const parts: PriceRow[] = [

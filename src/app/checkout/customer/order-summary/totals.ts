@@ -14,14 +14,16 @@ export interface PriceChoices {
   storePickupCharges?: number;
   couponDiscount: number;
   membershipDiscount: number;
+  /** The store's programme pays for the delivery. */
+  isDeliveryFree?: boolean;
 }
 
 /** The amounts that the order carries; worked out from the store's answer each time, so that none is taken off twice. */
 export function orderAmounts(prices: CheckoutPriceDetails, choices: PriceChoices) {
   const { delivery, deliveryGstObj: tax, totalMrp, discountOnMrp } = prices;
   const { storePickupCharges: pickup, couponDiscount, membershipDiscount } = choices;
-  const charge = pickup ?? delivery.deliveryCost;
-  const chargeTax = pickup === undefined ? tax.total : taxInside(pickup, tax.value);
+  const charge = pickup ?? (choices.isDeliveryFree ? 0 : delivery.deliveryCost);
+  const chargeTax = taxInside(charge, tax.value);
   const total = prices.totalPayable - delivery.deliveryCost + charge;
   return {
     totalMrp,
@@ -46,7 +48,16 @@ export class Totals {
   /** The store didn't answer; the customer may ask again. */
   readonly hasFailed = signal(false);
 
-  readonly choices = signal<PriceChoices>({ couponDiscount: 0, membershipDiscount: 0 });
+  readonly choices = computed<PriceChoices>(() => {
+    const { delivery, discounts } = this.page;
+    const { discount, isDeliveryFree } = discounts.memberGain();
+    return {
+      ...(delivery.isPickup() && { storePickupCharges: delivery.storePickupCharges() }),
+      couponDiscount: discounts.couponDiscount(),
+      membershipDiscount: discount,
+      isDeliveryFree,
+    };
+  });
 
   readonly amounts = computed(() => {
     const prices = this.paymentDetails();
@@ -75,10 +86,13 @@ export class Totals {
   constructor(private readonly page: OrderSummaryPage) {
     whileEntered({
       'delivery-settings:publishOrderPaymentDetails': (prices) => {
-        // The store gives the lines back as it got them, each with its tax.
         const details = prices as CheckoutPriceDetails;
         this.paymentDetails.set(details);
-        this.page.products.set(details.products);
+        // The store gives the lines back as it got them, each with its tax. Meanwhile the customer may have written
+        // something about them.
+        this.page.products.update((lines) =>
+          lines.map((line, position) => ({ ...line, gstObj: details.products[position]?.gstObj })),
+        );
         this.hasFailed.set(false);
       },
     });
@@ -86,12 +100,17 @@ export class Totals {
 
   /** Asks for the prices, with the settings that decide on taxes and on how the store takes orders. */
   async getPrices(): Promise<void> {
-    const { address, products, paymentInfo, isGstApplicable } = this.page;
+    const { address, products, paymentInfo, isGstApplicable, delivery } = this.page;
     this.hasFailed.set(false);
     this.paymentDetails.set(undefined);
-    await this.settings.getPaymentInfoData();
+    await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);
     if (paymentInfo()) {
-      await this.deliverySettings.getOrderPaymentDetails(address(), products(), isGstApplicable());
+      await this.deliverySettings.getOrderPaymentDetails(
+        address(),
+        products(),
+        isGstApplicable(),
+        delivery.option(),
+      );
     }
     this.hasFailed.set(this.showPriceInfoLoader());
   }

@@ -1,0 +1,70 @@
+import { type BrowserContext, expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button, signIn, signUp } from './people.ts';
+import { test } from './phones.ts';
+import {
+  add,
+  cartButton,
+  checkOut,
+  expectInCart,
+  onShelf,
+  openCart,
+  openShelf,
+} from './shopping.ts';
+
+test('what is added without a line counts once', async ({ phone }) => {
+  const [first, second] = [await phone(), await phone()];
+  const phoneNo = await signUp(first, 'Asha');
+  await signIn(second, phoneNo);
+  await openCart(second);
+  await openShelf(first);
+
+  await first.context().setOffline(true);
+  await add(first, 'Tomatoes');
+  await expect(cartButton(first)).toHaveText('1');
+  await expect(onShelf(first, 'Bananas')).toBeVisible();
+  await expect(second.getByText(en.USER_CART.no_product_in_cart)).toBeVisible();
+
+  await first.context().setOffline(false);
+  await expectInCart(second, { Tomatoes: 1 });
+  await first.reload();
+  await expect(cartButton(first)).toHaveText('1');
+});
+
+/** What happens to the line while an order is placed. */
+const failures: Record<string, (line: BrowserContext) => Promise<void>> = {
+  'the order does not leave the phone': (line) => line.setOffline(true),
+  'the order arrives, but its answer does not': (line) =>
+    line.route(
+      '**/documents:commit',
+      async (route) => {
+        await route.fetch();
+        await line.setOffline(true);
+        await route.abort();
+      },
+      { times: 1 },
+    ),
+};
+
+for (const [what, fail] of Object.entries(failures)) {
+  test(`${what}: the customer is told, tries again and gets one order`, async ({ page, context }) => {
+    await signUp(page, 'Asha');
+    await openShelf(page);
+    await add(page, 'Sunflower oil 1 l');
+    await openCart(page);
+    await checkOut(page);
+
+    await fail(context);
+    await button(page, en.ORDER_SUMMARY.place_order).click();
+    await expect(page.getByText(en.USER_SERVICE.placing_order_error_msg)).toBeVisible();
+    await button(page, en.SHARED.ok).click();
+    await context.setOffline(false);
+    await button(page, en.ORDER_SUMMARY.place_order).click();
+    await expect(page.getByText(en.ORDER_SUMMARY.order_placed_alert_message)).toBeVisible();
+    await button(page, en.SHARED.ok).click();
+
+    await page.getByRole('tab', { name: en.SIDEMENU.my_orders }).click();
+    await expect(button(page, en.USER_ORDER_HISTORY.view_order)).toHaveCount(1);
+    await expect(cartButton(page)).toHaveText(en.SHOP_CATEGORIES.my_cart);
+  });
+}

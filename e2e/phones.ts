@@ -1,0 +1,14 @@
+import { type BrowserContext, type Page, test as base } from '@playwright/test';
+
+/** For stories of several people: each call of `phone` unpacks another new one. */
+export const test = base.extend<{ phone: () => Promise<Page> }>({
+  phone: async ({ browser }, use) => {
+    const phones: BrowserContext[] = [];
+    await use(async () => {
+      const phone = await browser.newContext();
+      phones.push(phone);
+      return phone.newPage();
+    });
+    await Promise.all(phones.map((phone) => phone.close()));
+  },
+});

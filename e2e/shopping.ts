@@ -1,0 +1,56 @@
+import { type Page, expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button } from './people.ts';
+
+/** Goods of the sample store, which stand beside each other under their brand. */
+const brand = 'Green Field';
+
+export async function openShelf(page: Page): Promise<void> {
+  await button(page, brand).click();
+  await expect(onShelf(page, 'Tomatoes')).toBeVisible();
+}
+
+export const onShelf = (page: Page, name: string) =>
+  page.locator('app-shop app-general-face').filter({ hasText: name });
+
+export async function add(page: Page, name: string): Promise<void> {
+  await onShelf(page, name)
+    .getByRole('button', { name: en.CO_PRODUCT_GRID.add_item, exact: true })
+    .click();
+}
+
+/** One more of what is in the cart already. */
+export async function addAnother(page: Page, name: string): Promise<void> {
+  await onShelf(page, name).getByRole('button', { name: en.SHARED.more, exact: true }).click();
+}
+
+/** The number on the button that leads to the cart. */
+export const cartButton = (page: Page) =>
+  page.locator('.cart-btn').filter({ visible: true });
+
+export async function openCart(page: Page): Promise<void> {
+  await cartButton(page).click();
+  await expect(page).toHaveURL(/user-cart/);
+}
+
+/** Exactly these goods lie in the open cart. */
+export async function expectInCart(page: Page, goods: Record<string, number>): Promise<void> {
+  const cart = page.locator('app-user-cart');
+  await expect(cart.getByRole('heading', { level: 3 })).toHaveText(Object.keys(goods));
+  const quantities = cart.getByRole('button', { name: en.USER_CART.enter_quantity });
+  await expect(quantities).toHaveText(Object.values(goods).map(String));
+}
+
+/** From the open cart to the order's summary; a first order needs an address. */
+export async function checkOut(page: Page): Promise<void> {
+  await button(page, en.USER_CART.checkout).click();
+  const form = page.locator('app-new-address');
+  await form.getByLabel(en.SHARED.name).fill('Asha');
+  await form.getByLabel(en.NEW_ADDRESS.address).fill('3 Well Lane');
+  await form.getByLabel(en.NEW_ADDRESS.city).fill('New Delhi');
+  await form.getByText(en.NEW_ADDRESS.select_state).click();
+  await page.getByRole('radio', { name: 'Delhi', exact: true }).click();
+  await form.getByLabel(en.NEW_ADDRESS.pincode).fill('110001');
+  await button(page, en.NEW_ADDRESS.deliver_here).click();
+  await expect(page).toHaveURL(/order-summary/);
+}

@@ -1,0 +1,232 @@
+import { computed, inject, linkedSignal, signal } from '@angular/core';
+import { type Typed, isOffered, typedNumber } from '../../../../../common/money.ts';
+import { whileEntered } from '../../../core/bus';
+import { isSameDay, showDate } from '../../../core/dates';
+import { wholeAmount } from '../../../core/money';
+import { deliverySchedule, isWindowOffered } from '../../../delivery/delivery-schedule';
+import type {
+  CustomDeliveryOption,
+  DeliverySettings,
+  ManageSlotsDay,
+  TimeSchedule,
+} from '../../../delivery/delivery-settings';
+import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
+import type { NewOrder } from '../../../orders/order';
+import type OrderSummaryPage from './order-summary.page';
+
+/** The ways in which goods reach a customer; the first one that can be had is chosen at the start. */
+const deliveryTypes = ['delivery', 'instant', 'estimated', 'default_delivery', 'pickup'] as const;
+export type DeliveryType = (typeof deliveryTypes)[number];
+
+type DeliveryFields = Pick<
+  NewOrder,
+  'scheduledDate' | 'scheduledTime' | 'estimatedDeliveryTime' | 'instantDelivery' | 'storePickupObj'
+>;
+
+/** The store's settings under one of its delivery options. What an option leaves out is as with the store. */
+export function withOption(
+  store: DeliverySettings,
+  option: CustomDeliveryOption | undefined,
+): DeliverySettings {
+  if (!option) return store;
+  const { isDeliverySchedule, isStorePickup, maxDaysOfDelivery } = option;
+  return {
+    ...store,
+    ...option,
+    // An option has these only if it says so.
+    isDeliverySchedule,
+    isStorePickup,
+    maxDaysOfDelivery,
+    storePickupCharges: option.storePickupCharges || store.storePickupCharges,
+  };
+}
+
+/** How long an instant delivery takes; empty when the store can't be as fast as it promises. */
+export function instantTime(promised: Typed, needed: Typed): string {
+  const [hours, least] = [typedNumber(promised), typedNumber(needed)];
+  if (hours === undefined || least === undefined || hours < least) return '';
+  return hours <= 1 ? `${hours * 60} mins` : `${hours} hrs`;
+}
+
+/** The day that is some hours away, as orders keep it. */
+function expectedDay(typedHours: Typed): string {
+  const hours = typedNumber(typedHours);
+  return hours === undefined ? '' : showDate(Date.now() + hours * 60 * 60 * 1000, 'dddd, MMMM DD');
+}
+
+/** How the order reaches the customer: what the store offers, and what was chosen. */
+export class DeliveryChoices {
+  private readonly service = inject(DeliverySettingsService);
+
+  private readonly storeSettings = signal<DeliverySettings>({});
+  private readonly manageSlots = signal<(ManageSlotsDay & { id: string })[]>([]);
+  private readonly options = signal<CustomDeliveryOption[]>([]);
+
+  /** Those that serve the address. */
+  readonly customDeliveryOptions = computed(() => {
+    const address = this.page.address();
+    return this.options().filter((option) => !address || isOffered(option, address));
+  });
+  readonly selectedCustomDeliveryType = linkedSignal<CustomDeliveryOption[], string | undefined>({
+    source: this.customDeliveryOptions,
+    computation: (options, earlier) =>
+      (options.find(({ id }) => id === earlier?.value) ?? options.at(0))?.id,
+  });
+  readonly option = computed(() =>
+    this.customDeliveryOptions().find(({ id }) => id === this.selectedCustomDeliveryType()),
+  );
+  private readonly settings = computed(() => withOption(this.storeSettings(), this.option()));
+
+  // ---- on a day and at a time of the customer's choice
+
+  private readonly schedule = computed(() => {
+    const settings = this.settings();
+    const isDeliverySchedule = settings.isDeliverySchedule && this.storeDelivers();
+    return deliverySchedule({ ...settings, isDeliverySchedule }, new Date());
+  });
+  readonly scheduledDates = computed(() => this.schedule().dates);
+  readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
+  readonly selectedDate = linkedSignal<Date[], Date | undefined>({
+    source: this.scheduledDates,
+    computation: (dates, earlier) =>
+      dates.find((date) => earlier?.value && isSameDay(date, earlier.value)),
+  });
+  readonly selectedTime = linkedSignal<TimeSchedule[], TimeSchedule | undefined>({
+    source: () => this.timeSchedules().filter((time) => !this.disableTime(time)),
+    computation: (times, { value } = { source: [], value: undefined }) =>
+      times.find(({ start, end }) => start === value?.start && end === value.end),
+  });
+
+  // ---- as fast as the store can
+
+  private readonly storeDelivers = computed(
+    () => this.settings().isStoreDelivery?.isActive !== false,
+  );
+  /** The day on which the store usually brings goods. */
+  readonly storeDeliveryTime = computed(() =>
+    this.storeDelivers() ? expectedDay(this.settings().isStoreDelivery?.estimatedTime) : '',
+  );
+  /** Hours, known for some areas. */
+  private readonly timeToAddress = computed(
+    () => this.page.totals.paymentDetails()?.delivery.estimatedDeliveryTime,
+  );
+  readonly estimatedDeliveryTime = computed(() => expectedDay(this.timeToAddress()));
+  readonly instantTime = computed(() => {
+    const { isActive, time } = this.settings().instantDelivery ?? {};
+    const [first] = this.scheduledDates();
+    const isTodayOver = first && !isSameDay(first, new Date());
+    return isActive && !isTodayOver ? instantTime(time, this.timeToAddress()) : '';
+  });
+
+  // ---- fetched by the customer
+
+  readonly storeAddress = computed(() => this.page.store().storeAddress);
+  readonly isStorePickup = computed(
+    () => this.settings().isStorePickup === true && !!this.storeAddress()?.address,
+  );
+  readonly storePickupCharges = computed(() => wholeAmount(this.settings().storePickupCharges));
+
+  // ---- the way
+
+  readonly types = computed(() => {
+    const isAvailable: Record<DeliveryType, boolean> = {
+      delivery: this.scheduledDates().length > 0,
+      instant: this.instantTime() !== '',
+      estimated: this.estimatedDeliveryTime() !== '',
+      default_delivery: this.storeDeliveryTime() !== '',
+      pickup: this.isStorePickup(),
+    };
+    // Plans aren't delivered, and subscriptions have days of their own.
+    const isForGoods = this.page
+      .products()
+      .some(({ orderType }) => orderType !== 'subscription' && orderType !== 'membership');
+    return isForGoods ? deliveryTypes.filter((type) => isAvailable[type]) : [];
+  });
+  private readonly chosenType = signal<DeliveryType | undefined>(undefined);
+  /** Nothing when there is nothing to choose. */
+  readonly deliveryType = computed(() => {
+    const types = this.types();
+    return types.find((type) => type === this.chosenType()) ?? types.at(0);
+  });
+  readonly isPickup = computed(() => this.deliveryType() === 'pickup');
+
+  /** The store insists on a day and a time that haven't been chosen. */
+  readonly isTimeMissing = computed(() => {
+    const type = this.deliveryType();
+    const isFree = type === 'pickup' || type === 'instant' || !this.types().includes('delivery');
+    const isChosen = type === 'delivery' && this.selectedDate() && this.selectedTime();
+    return this.settings().isDeliveryScheduleMandatory === true && !isFree && !isChosen;
+  });
+
+  constructor(private readonly page: OrderSummaryPage) {
+    whileEntered({
+      'delivery-settings:publishDeliverySettingsData': (settings) =>
+        this.storeSettings.set(settings ?? {}),
+      'delivery-settings:publishManageSlots': (days) => this.manageSlots.set(days),
+    });
+  }
+
+  async load(): Promise<void> {
+    const [options] = await Promise.all([
+      this.service.getCustomDelivery(),
+      this.service.getDeliverySettingsData(),
+      this.service.getManageSlots(),
+    ]);
+    this.options.set(options);
+  }
+
+  /** Windows that can't be had on the chosen date. */
+  disableTime(time: TimeSchedule): boolean {
+    const date = this.selectedDate();
+    return date !== undefined && !isWindowOffered(time, date, this.schedule(), this.manageSlots());
+  }
+
+  /** A coupon has to be tested again. */
+  changeDeliveryType(type: DeliveryType): void {
+    if (type === this.deliveryType()) return;
+    this.page.discounts.coupon.set(undefined);
+    this.chosenType.set(type);
+    if (this.isStorePickup() && type !== 'pickup') {
+      this.selectedDate.set(undefined);
+      this.selectedTime.set(undefined);
+    }
+  }
+
+  async changeCustomDeliveryOption(id: string): Promise<void> {
+    if (id === this.selectedCustomDeliveryType()) return;
+    this.selectedCustomDeliveryType.set(id);
+    this.page.discounts.removeCouponCode();
+    await this.page.totals.getPrices();
+  }
+
+  /** The choice as the order carries it. */
+  orderFields(): DeliveryFields {
+    const fields: DeliveryFields = { scheduledDate: '', scheduledTime: '' };
+    switch (this.deliveryType()) {
+      case 'delivery':
+        return {
+          scheduledDate: this.selectedDate() ?? '',
+          scheduledTime: this.selectedTime() ?? '',
+        };
+      case 'instant':
+        return {
+          ...fields,
+          instantDelivery: { isActive: true, isAvailable: true, time: this.instantTime() },
+        };
+      case 'estimated':
+        return { ...fields, estimatedDeliveryTime: this.estimatedDeliveryTime() };
+      case 'default_delivery':
+        return { ...fields, estimatedDeliveryTime: this.storeDeliveryTime() };
+      case 'pickup':
+        return {
+          ...fields,
+          storePickupObj: {
+            charges: this.storePickupCharges(),
+            storeAddress: this.storeAddress(),
+          },
+        };
+      default:
+        return fields;
+    }
+  }
+}

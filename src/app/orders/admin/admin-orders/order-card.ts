@@ -1,0 +1,17 @@
+import type { OrderQuantity } from '../../../delivery/agent/delivery-orders/products-to-deliver';
+import type { Order } from '../../order';
+
+/** How an order stands with its payment, in the words of the staff's list. */
+export function getPaymentStatus({ payment }: Pick<Order, 'payment'>): string {
+  if (payment?.completed) return 'Payment - Paid';
+  return payment?.mode === 'cash' ? 'Payment - Unpaid (Cash)' : 'Payment - Unpaid';
+}
+
+/** How much is needed of each pack size of a product. */
+export function getVariantsQty(parts: OrderQuantity[]): { weight: string; qty: number }[] {
+  const totals = new Map<string, number>();
+  for (const { quantity, weight } of parts) {
+    if (weight) totals.set(weight, (totals.get(weight) ?? 0) + quantity);
+  }
+  return Array.from(totals, ([weight, qty]) => ({ weight, qty }));
+}

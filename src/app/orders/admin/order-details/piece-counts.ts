@@ -1,0 +1,24 @@
+import { goodsValue, rounded } from '../../../../../common/money.ts';
+import type { StoredOrder } from '../../order';
+
+/** The pieces that the staff have counted, by the line's position. */
+export type PieceCounts = Record<number, number>;
+
+/** An order with the prices of what has been counted. Everything else that it costs stays as it is. */
+export function withPieceCounts(order: StoredOrder, counts: PieceCounts): StoredOrder {
+  const products = order.products.map((line, position) => {
+    const totalPieces = counts[position];
+    const perPiece = line.pack?.perPcPrice;
+    if (!totalPieces || perPiece === undefined) return line;
+    return { ...line, totalPieces, price: rounded(totalPieces * perPiece) };
+  });
+  const isTaxed = order.defaultGst > 0;
+  const rise = goodsValue(products, isTaxed) - goodsValue(order.products, isTaxed);
+  if (rise === 0) return order;
+  return {
+    ...order,
+    products,
+    productsPrice: rounded(order.productsPrice + rise),
+    totalAmountToPaid: rounded(order.totalAmountToPaid + rise),
+  };
+}
