@@ -1,6 +1,6 @@
 import { type BrowserContext, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, signIn, signUp } from './people.ts';
+import { button, confirm, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
   add,
@@ -36,9 +36,15 @@ const failures: Record<string, (line: BrowserContext) => Promise<void>> = {
   'the order does not leave the phone': (line) => line.setOffline(true),
   'the order arrives, but its answer does not': (line) =>
     line.route(
-      '**/documents:commit',
+      /documents:commit/,
       async (route) => {
-        await route.fetch();
+        // Only browsers know the names under localhost.
+        await route.fetch({
+          url: route
+            .request()
+            .url()
+            .replace(/\w+\.localhost/, 'localhost'),
+        });
         await line.setOffline(true);
         await route.abort();
       },
@@ -47,7 +53,10 @@ const failures: Record<string, (line: BrowserContext) => Promise<void>> = {
 };
 
 for (const [what, fail] of Object.entries(failures)) {
-  test(`${what}: the customer is told, tries again and gets one order`, async ({ page, context }) => {
+  test(`${what}: the customer is told, tries again and gets one order`, async ({
+    page,
+    context,
+  }) => {
     await signUp(page, 'Asha');
     await openShelf(page);
     await add(page, 'Sunflower oil 1 l');
@@ -56,15 +65,13 @@ for (const [what, fail] of Object.entries(failures)) {
 
     await fail(context);
     await button(page, en.ORDER_SUMMARY.place_order).click();
-    await expect(page.getByText(en.USER_SERVICE.placing_order_error_msg)).toBeVisible();
-    await button(page, en.SHARED.ok).click();
+    await confirm(page, en.USER_SERVICE.placing_order_error_msg);
     await context.setOffline(false);
     await button(page, en.ORDER_SUMMARY.place_order).click();
-    await expect(page.getByText(en.ORDER_SUMMARY.order_placed_alert_message)).toBeVisible();
-    await button(page, en.SHARED.ok).click();
+    await confirm(page, en.ORDER_SUMMARY.order_placed_alert_message);
 
+    await expect(cartButton(page)).toHaveText(en.SHOP_CATEGORIES.my_cart);
     await page.getByRole('tab', { name: en.SIDEMENU.my_orders }).click();
     await expect(button(page, en.USER_ORDER_HISTORY.view_order)).toHaveCount(1);
-    await expect(cartButton(page)).toHaveText(en.SHOP_CATEGORIES.my_cart);
   });
 }

@@ -11,6 +11,7 @@ export const people = {
   agent: '9000000003',
   vendor: '9000000005',
   customer: '9000000006',
+  otherCustomer: '9000000007',
   blocked: '9000000008',
 };
 
@@ -20,6 +21,13 @@ export const newNumber = () => `8${String(Math.random()).slice(2, 11).padEnd(9, 
 /** The part of the screen in front; Ionic keeps the ones behind it. */
 export const button = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true });
+
+/** Reads a message of the app and taps on "OK". */
+export async function confirm(page: Page, message: string): Promise<void> {
+  const alert = page.getByRole('alertdialog').filter({ hasText: message });
+  await alert.getByRole('button', { name: en.SHARED.ok, exact: true }).click();
+  await expect(alert).toBeHidden();
+}
 
 export async function openSignIn(page: Page): Promise<void> {
   await page.goto('/');
@@ -61,5 +69,6 @@ export async function signUp(page: Page, name: string): Promise<string> {
 export async function introduce(page: Page, name: string): Promise<void> {
   await page.getByLabel(en.SHARED.name).filter({ visible: true }).fill(name);
   await button(page, en.HOME.save).click();
+  await button(page, en.TERMS_CONDITIONS.accept).click();
   await expect(page).toHaveURL(/shop-categories/);
 }

@@ -25,8 +25,7 @@ export async function addAnother(page: Page, name: string): Promise<void> {
 }
 
 /** The number on the button that leads to the cart. */
-export const cartButton = (page: Page) =>
-  page.locator('.cart-btn').filter({ visible: true });
+export const cartButton = (page: Page) => page.locator('.cart-btn').filter({ visible: true });
 
 export async function openCart(page: Page): Promise<void> {
   await cartButton(page).click();
@@ -52,5 +51,6 @@ export async function checkOut(page: Page): Promise<void> {
   await page.getByRole('radio', { name: 'Delhi', exact: true }).click();
   await form.getByLabel(en.NEW_ADDRESS.pincode).fill('110001');
   await button(page, en.NEW_ADDRESS.deliver_here).click();
-  await expect(page).toHaveURL(/order-summary/);
+  // The store has said what it costs.
+  await expect(button(page, en.ORDER_SUMMARY.place_order)).toBeEnabled();
 }

@@ -50,7 +50,9 @@ export interface Environment {
   openAlgoliaSearch: boolean;
   userSignature: boolean;
   appAccessOnApproval: boolean;
+  /** Names the app's maker on the profile, with a link to its web site. */
   brandingApp: boolean;
+  brandingUrl: string;
 
   scrollLimit: number;
   usersScrollLimit: number;
@@ -131,6 +133,7 @@ export const environment: Environment = {
   userSignature: false,
   appAccessOnApproval: false,
   brandingApp: false,
+  brandingUrl: 'https://tarnwick.example',
 
   scrollLimit: 20,
   usersScrollLimit: 20,

@@ -3,4 +3,9 @@ import type { Routes } from '@angular/router';
 export const accountRoutes: Routes = [
   // One line a screen, by path.
   { path: 'home', loadComponent: () => import('./shared/home/home.page') },
+  { path: 'profile', loadComponent: () => import('./shared/profile/profile.page') },
+  {
+    path: 'terms-conditions',
+    loadComponent: () => import('./shared/terms-conditions/terms-conditions.page'),
+  },
 ];

@@ -178,6 +178,11 @@ export class DeliveryService {
    * store yet.
    */
   followOrder(orderId: number, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
+    // The database client breaks on a question without a value.
+    if (!orderId) {
+      hear(undefined);
+      return () => {};
+    }
     return onSnapshot(
       query(collection(this.db, 'orders'), where('orderId', '==', orderId)),
       (found) => hear(convertSnaps<Order>(found)[0]),

@@ -57,6 +57,11 @@ export class OrderRecordsService {
     userId: string,
     hear: (order: StoredOrder | undefined) => void,
   ): Unsubscribe {
+    // The database client breaks on a question without a value.
+    if (!orderId) {
+      hear(undefined);
+      return () => {};
+    }
     const orders = collection(this.db, 'orders');
     return onSnapshot(
       query(orders, where('orderId', '==', orderId), where('userId', '==', userId)),

@@ -23,7 +23,13 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
 import { updateNow } from '../core/write-now';
-import type { Order, OrderStatus, PaymentMode, StoredOrder } from './order';
+import {
+  type Order,
+  type OrderStatus,
+  type PaymentMode,
+  type StoredOrder,
+  openStatuses,
+} from './order';
 import { type OrderNotice, orderNotice } from './order-notice';
 import { OrderRecordsService } from './order-records.service';
 import { checkChange } from './order-status';
@@ -115,10 +121,12 @@ export class OrderStatusService {
 
   /** With the lines as the staff have edited them. */
   confirmOrderByAdmin(orderDetails: Order, orderId: number): Promise<boolean> {
-    const { products, productsPrice, totalAmountToPaid } = orderDetails;
+    const { products, productsPrice, totalAmountToPaid, unavailablePrice = 0 } = orderDetails;
     const edited = { products, productsPrice, totalAmountToPaid };
     const done = 'user:confirmedOrderSuccessfully';
-    return this.change('confirmOrderByAdmin', orderId, 'Confirmed', done, edited);
+    // Units taken off since the screen read the order have lowered its total.
+    const isCurrent = (now: Order) => (now.unavailablePrice ?? 0) === unavailablePrice;
+    return this.change('confirmOrderByAdmin', orderId, 'Confirmed', done, edited, { isCurrent });
   }
 
   async cancelOrderByAdmin(orderId: number, reason: string): Promise<boolean> {
@@ -169,7 +177,8 @@ export class OrderStatusService {
   ): Promise<boolean> {
     const cancelData = { reason, by: `${this.users.getUserName()} (User)` };
     const done = callType === 'event' ? 'user:cancelledOrderByUserSuccessfully' : undefined;
-    return this.change('cancelOrderByUser', orderId, 'Cancelled', done, { cancelData }, 'user');
+    const author = 'user';
+    return this.change('cancelOrderByUser', orderId, 'Cancelled', done, { cancelData }, { author });
   }
 
   setPaymentModeOfOrderByUser(paymentMode: PaymentMode, orderId: number): Promise<boolean> {
@@ -198,7 +207,11 @@ export class OrderStatusService {
   assignDeliveryAgent(deliveryAgentId: string, orderId: number): Promise<boolean> {
     const done = 'user:assignDeliveryAgentSuccess';
     return this.attempt('assignDeliveryAgent', orderId, done, async ({ id }) => {
-      await updateNow(this.place(id), { deliveryAgentId, deliveryStatus: 'notStarted' });
+      await runTransaction(this.db, async (write) => {
+        const { status } = (await write.get(this.place(id))).data() as Order;
+        if (!openStatuses.includes(status)) throw new OrderChanged();
+        write.update(this.place(id), { deliveryAgentId, deliveryStatus: 'notStarted' });
+      });
     });
   }
 
@@ -211,14 +224,15 @@ export class OrderStatusService {
     status: Exclude<OrderStatus, 'Pending'>,
     done: Done | undefined,
     more: Partial<Order> = {},
-    author: OrderNotice['author'] = 'admin',
+    { author, isCurrent }: { author?: 'user'; isCurrent?: (now: Order) => boolean } = {},
   ): Promise<boolean> {
     return this.attempt(operation, orderId, done, async ({ id }) => {
       const place = this.place(id);
       const isNew = await runTransaction(this.db, async (write) => {
         const now = (await write.get(place)).data() as Order;
         const answer = checkChange(now.status, status);
-        if (answer === 'changed') throw new OrderChanged();
+        const isStale = answer === 'open' && isCurrent?.(now) === false;
+        if (answer === 'changed' || isStale) throw new OrderChanged();
         if (answer === 'open') write.update(place, { ...more, status });
         return answer === 'open';
       });

@@ -2,4 +2,8 @@ import type { Routes } from '@angular/router';
 
 export const settingsRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'select-language',
+    loadComponent: () => import('./customer/select-language/select-language.page'),
+  },
 ];

@@ -192,7 +192,7 @@ export default class HomePage {
     stopHearing = this.bus.subscribe({
       'user:userAlreadyExists': (uid) => {
         this.keepUserId(uid);
-        this.initializeSubs();
+        void this.initializeSubs();
         void this.multiCountries.setDefaultCountry();
       },
       'user:userCreatedSuccessfully': (uid, name, userEmail, phoneNo) => {
@@ -206,7 +206,7 @@ export default class HomePage {
         this.btnTxt.set('save');
         void this.multiCountries.setDefaultCountry();
       },
-      'user:updateNameOfNewUserSuccess': () => this.initializeSubs(),
+      'user:updateNameOfNewUserSuccess': () => void this.initializeSubs(),
     });
     void this.chooseFirstStep();
     void this.settings.getSettingsData().then((store) => {
@@ -355,14 +355,16 @@ export default class HomePage {
     if (message) void this.shared.presentToast(message);
   }
 
-  /** Signed in: wakes what belongs to the person and opens the store. */
-  private initializeSubs(): void {
+  /** Signed in: wakes what belongs to the person and opens the store, or first its terms for who hasn't accepted them. */
+  private async initializeSubs(): Promise<void> {
     this.bus.publish('best-sellers:getBestSellersForShopCategory');
     if (this.config.environment.multiRegion) {
       this.shared.regionEvSubscribed = false;
       this.bus.publish('multi-region:getActiveStatus');
     }
-    void this.nav.navigateRoot('tabs/tabs/shop-categories');
+    const user = await this.users.getUserDetails('return', this.userId).catch(() => undefined);
+    const hasToRead = user?.readTerms === false;
+    await this.nav.navigateRoot(hasToRead ? 'terms-conditions' : 'tabs/tabs/shop-categories');
   }
 
   private keepUserId(uid: string): void {

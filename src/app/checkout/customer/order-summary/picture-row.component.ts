@@ -12,7 +12,7 @@ import { cameraOutline, closeCircle, closeOutline, imagesOutline } from 'ionicon
 })
 export class PictureRowComponent {
   readonly pictures = input<string[]>([]);
-  readonly canAdd = input(true);
+  readonly canAdd = input(false);
   readonly add = output();
   readonly remove = output<number>();
   readonly open = output<string>();

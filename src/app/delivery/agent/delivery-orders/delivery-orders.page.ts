@@ -22,7 +22,7 @@ import {
   type OrderQuantity,
   type ProductToDeliver,
   productsToDeliver,
-} from './products-to-deliver';
+} from '../../../orders/products-to-deliver';
 
 type Section = 'pending' | 'delivered' | 'products';
 

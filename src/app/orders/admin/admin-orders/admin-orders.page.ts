@@ -27,7 +27,7 @@ import {
   type OrderQuantity,
   type ProductToDeliver,
   productsToDeliver,
-} from '../../../delivery/agent/delivery-orders/products-to-deliver';
+} from '../../products-to-deliver';
 import type { StoredOrder } from '../../order';
 import { OrderListsService, isListed } from '../../order-lists.service';
 import { StatusBadgeComponent } from '../../status-badge.component';
@@ -140,7 +140,7 @@ export default class AdminOrdersPage {
     this.late = setTimeout(() => this.isLate.set(true), answerWithin);
     this.lists.getPendingOrdersForAdmin();
     this.lists.getCompletedOrdersForAdmin();
-    void this.getProductsNeedToDeliverForAdmin();
+    if (this.section() === 'products') void this.getProductsNeedToDeliverForAdmin();
   }
 
   /** Read again each time that they are looked at. */

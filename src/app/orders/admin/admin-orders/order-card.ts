@@ -1,4 +1,4 @@
-import type { OrderQuantity } from '../../../delivery/agent/delivery-orders/products-to-deliver';
+import type { OrderQuantity } from '../../products-to-deliver';
 import type { Order } from '../../order';
 
 /** How an order stands with its payment, in the words of the staff's list. */

@@ -14,6 +14,7 @@ import { showAmount } from '../../../core/money';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { navigateTo } from '../../../core/platform/maps-app';
 import { SharedService } from '../../../core/shared.service';
+import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { type StoredOrder, cashToCollect, isStorePickup } from '../../order';
 import type OrderDetailsPage from './order-details.page';
 
@@ -34,6 +35,7 @@ import type OrderDetailsPage from './order-details.page';
   `,
   imports: [
     DatePipe,
+    DeliveryScheduleComponent,
     ImagePreloader,
     IonButton,
     IonCard,
@@ -70,11 +72,6 @@ export class DeliveryPaymentComponent {
   });
 
   protected readonly placedOn = computed(() => toDate(this.order().createdAt));
-  protected readonly scheduledDate = computed(() => toDate(this.order().scheduledDate));
-  protected readonly scheduledTime = computed(() => {
-    const time = this.order().scheduledTime;
-    return typeof time === 'object' ? `${time.start} - ${time.end}` : time;
-  });
 
   protected readonly cashToCollect = cashToCollect;
   protected readonly isStorePickup = isStorePickup;

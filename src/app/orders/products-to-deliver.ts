@@ -1,5 +1,5 @@
-import type { StoredImage } from '../../../core/image-upload';
-import type { Order } from '../../../orders/order';
+import type { StoredImage } from '../core/image-upload';
+import type { Order } from './order';
 
 /** What one order needs of a product. */
 export interface OrderQuantity {

@@ -1,0 +1,81 @@
+import { type Page, expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { bundled } from '../server/proof/running-store.ts';
+import type { Way, attempt } from './curious.ts';
+import { askForCode, code, enterCode, newNumber, openSignIn, people, signIn } from './people.ts';
+import { test } from './phones.ts';
+
+declare const program: { attempt: typeof attempt };
+type Attempt = [way: Way, target: string, data?: object];
+
+/** Goes past the screens; answers each attempt with what came of it. */
+async function tryAll(page: Page, attempts: Attempt[]): Promise<string[]> {
+  await page.addScriptTag({ content: await bundled('../../e2e/curious.ts') });
+  return page.evaluate(async (list) => {
+    const results: string[] = [];
+    for (const [way, target, data = {}] of list) {
+      results.push(`${way} ${target}: ${await program.attempt(way, target, data)}`);
+    }
+    return results;
+  }, attempts);
+}
+
+const all = (attempts: Attempt[], outcome: string) =>
+  attempts.map(([way, target]) => `${way} ${target}: ${outcome}`);
+
+test("a customer's order, address and cart are nobody else's", async ({ phone }) => {
+  const reads: Attempt[] = [
+    ['read', 'orders/pending'],
+    ['ordersOf', 'meera'],
+    ['read', 'users/meera/addresses/home'],
+    ['list', 'users/meera/addresses'],
+    ['read', 'users/meera/cart/tomatoes'],
+    ['list', 'users/meera/cart'],
+  ];
+  const writes: Attempt[] = [
+    ['update', 'orders/pending', { status: 'Cancelled' }],
+    ['update', 'users/meera/addresses/home', { address: 'My own door' }],
+    ['update', 'users/meera/cart/tomatoes', { quantity: 9 }],
+    ['set', 'users/meera/cart/gift', { quantity: 1 }],
+    ['delete', 'users/meera/cart/tomatoes'],
+  ];
+  const [meera, other] = [await phone(), await phone()];
+  await signIn(meera, people.customer);
+  expect(await tryAll(meera, reads)).toEqual(all(reads, 'done'));
+  await signIn(other, people.otherCustomer);
+  const attempts = [...reads, ...writes];
+  expect(await tryAll(other, attempts)).toEqual(all(attempts, 'permission-denied'));
+});
+
+test('customers name neither their price nor their payment', async ({ page }) => {
+  await signIn(page, people.customer);
+  const attempts: Attempt[] = [
+    { totalAmountToPaid: 1 },
+    { delivery: 0 },
+    { products: [] },
+    { walletAmount: 500 },
+    { status: 'Delivered' },
+    { 'payment.completed': true },
+    { payment: { completed: true, mode: 'cash', details: null } },
+  ].map((changes) => ['update', 'orders/pending', changes]);
+  expect(await tryAll(page, attempts)).toEqual(all(attempts, 'permission-denied'));
+});
+
+test('nobody gives themselves a role or money', async ({ page }) => {
+  await openSignIn(page);
+  await askForCode(page, newNumber());
+  await enterCode(page, code);
+  // The account is new, and still open for what the customer tells about themselves.
+  await expect(page.getByText(en.HOME.personal_details)).toBeVisible();
+  const attempts: Attempt[] = [
+    ['update', 'users/{me}', { role: 'admin' }],
+    ['update', 'users/{me}', { 'wallet.balance': 500 }],
+    ['update', 'users/{me}', { 'wallet.cashback': 500 }],
+    ['update', 'users/{me}', { membership: { isMember: true } }],
+    ['set', 'users/{me}', { role: 'admin', active: true }],
+    ['set', 'users/{me}/walletTransactions/gift', { type: 'credit', amount: 500 }],
+    ['set', 'features/managers/managersList/{me}', { active: true, permissions: ['admin-orders'] }],
+    ['call', 'wallet-addMoneyToSingleUserWallet', { uid: '{me}', amount: 500, type: 'wallet' }],
+  ];
+  expect(await tryAll(page, attempts)).toEqual(all(attempts, 'permission-denied'));
+});

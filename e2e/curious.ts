@@ -1,0 +1,49 @@
+// What a curious customer can do in a browser's console: the store's own client, signed in as the app is.
+import { initializeApp } from 'firebase/app';
+import { connectAuthEmulator, indexedDBLocalPersistence, initializeAuth } from 'firebase/auth';
+import {
+  collection,
+  connectFirestoreEmulator,
+  deleteDoc,
+  doc,
+  getDocFromServer,
+  getDocsFromServer,
+  getFirestore,
+  query,
+  setDoc,
+  updateDoc,
+  where,
+} from 'firebase/firestore';
+import { connectFunctionsEmulator, getFunctions, httpsCallable } from 'firebase/functions';
+import { environment } from '../src/environments/environment.ts';
+
+const port = Number(location.port);
+const app = initializeApp(environment.firebase);
+const auth = initializeAuth(app, { persistence: indexedDBLocalPersistence });
+connectAuthEmulator(auth, `http://localhost:${port + 2}`, { disableWarnings: true });
+const db = getFirestore(app);
+connectFirestoreEmulator(db, 'localhost', port + 1);
+const functions = getFunctions(app);
+connectFunctionsEmulator(functions, 'localhost', port + 4);
+
+const ways = {
+  read: (path: string) => getDocFromServer(doc(db, path)),
+  list: (path: string) => getDocsFromServer(collection(db, path)),
+  ordersOf: (uid: string) =>
+    getDocsFromServer(query(collection(db, 'orders'), where('userId', '==', uid))),
+  update: (path: string, changes: object) => updateDoc(doc(db, path), changes),
+  set: (path: string, data: object) => setDoc(doc(db, path), data),
+  delete: (path: string) => deleteDoc(doc(db, path)),
+  call: (name: string, argument: object) => httpsCallable(functions, name)(argument),
+};
+export type Way = keyof typeof ways;
+
+/** Answers "done", or why it was refused. "{me}" stands for the own id. */
+export async function attempt(way: Way, target: string, data: object): Promise<string> {
+  await auth.authStateReady();
+  const fill = (text: string) => text.replaceAll('{me}', auth.currentUser!.uid);
+  return ways[way](fill(target), JSON.parse(fill(JSON.stringify(data))) as object).then(
+    () => 'done',
+    (error: { code: string }) => error.code.replace('functions/', ''),
+  );
+}

@@ -1,0 +1,172 @@
+import {
+  barChartOutline,
+  bookmarkOutline,
+  calendarOutline,
+  chatboxOutline,
+  chatbubblesOutline,
+  constructOutline,
+  cubeOutline,
+  documentTextOutline,
+  funnelOutline,
+  gridOutline,
+  helpCircleOutline,
+  languageOutline,
+  peopleOutline,
+  personOutline,
+  pricetagOutline,
+  receiptOutline,
+  repeatOutline,
+  ribbonOutline,
+  settingsOutline,
+  shareSocialOutline,
+  storefrontOutline,
+  cashOutline,
+} from 'ionicons/icons';
+import { type MenuEntry, type MenuGroup, screenOf } from './menu-entry';
+import type { SidemenuPage } from './sidemenu.page';
+
+/** What administrators find in the menu, and of it what each manager may open. */
+export function adminEntries(menu: SidemenuPage): MenuGroup[] {
+  const { membership, priceReqFeature } = menu.environment();
+  const groups: MenuGroup[] = [
+    [
+      {
+        label: 'SIDEMENU.messages',
+        icon: chatbubblesOutline,
+        glyph: 'null-29',
+        route: 'tabs/tabs/admin-home',
+        isChat: true,
+      },
+      {
+        label: 'SIDEMENU.orders',
+        icon: receiptOutline,
+        glyph: 'shopping-bag',
+        route: 'tabs/tabs/admin-orders',
+      },
+      {
+        label: 'SIDEMENU.shop',
+        icon: storefrontOutline,
+        // Needs no permission: the shop is open to everybody.
+        tap: () => menu.goToPage('tabs/tabs/shop-categories'),
+      },
+      {
+        label: 'SIDEMENU.dashboard',
+        icon: barChartOutline,
+        glyph: 'bar-chart',
+        route: 'dashboard',
+      },
+      {
+        label: 'SIDEMENU.service_requests',
+        icon: calendarOutline,
+        glyph: 'business-and-finance',
+        route: 'service-requests',
+      },
+      {
+        label: 'SIDEMENU.settings',
+        icon: settingsOutline,
+        below: storeSettings(menu),
+        when: menu.role() === 'admin',
+      },
+    ],
+    [
+      {
+        label: 'SIDEMENU.categories',
+        icon: gridOutline,
+        glyph: 'squares',
+        route: 'admin-categories',
+      },
+      { label: 'SIDEMENU.brands', icon: bookmarkOutline, glyph: 'squares', route: 'all-brands' },
+      { label: 'SIDEMENU.products', icon: cubeOutline, glyph: 'null-33', route: 'admin-products' },
+      {
+        label: 'SIDEMENU.services',
+        icon: constructOutline,
+        glyph: 'null-4',
+        route: 'all-services',
+      },
+    ],
+    [
+      { label: 'SIDEMENU.profile', icon: personOutline, glyph: 'null-32', route: 'profile' },
+      {
+        label: 'SIDEMENU.users',
+        icon: peopleOutline,
+        glyph: 'null-31',
+        route: 'tabs/tabs/admin-allusers',
+      },
+      {
+        label: 'SIDEMENU.offers',
+        icon: pricetagOutline,
+        glyph: 'discount-2',
+        route: 'offer-settings',
+      },
+      {
+        label: 'SIDEMENU.share',
+        icon: shareSocialOutline,
+        glyph: 'share-1',
+        tap: () => menu.shareApp(),
+        when: Boolean(menu.appUrl()),
+      },
+      {
+        label: 'SIDEMENU.languages',
+        icon: languageOutline,
+        glyph: 'null-4',
+        route: 'all-languages',
+      },
+      {
+        label: 'SIDEMENU.subscriptions',
+        icon: repeatOutline,
+        glyph: 'null-4',
+        route: 'product-subscriptions',
+        when: menu.subscriptionFeature(),
+      },
+      {
+        label: 'SIDEMENU.price_requests',
+        icon: cashOutline,
+        glyph: 'discount',
+        route: 'price-requests',
+        when: priceReqFeature,
+      },
+      { label: 'SIDEMENU.filters', icon: funnelOutline, route: 'all-filters' },
+      {
+        label: 'SIDEMENU.membership',
+        icon: ribbonOutline,
+        route: 'membership-settings',
+        when: membership,
+      },
+      { label: 'SIDEMENU.help', icon: helpCircleOutline, route: 'help' },
+      { label: 'SIDEMENU.feedback', icon: chatboxOutline, route: 'all-feedbacks' },
+      {
+        label: 'SIDEMENU.terms_and_privacy',
+        icon: documentTextOutline,
+        route: 'admin-terms-settings',
+      },
+    ],
+  ];
+  return groups.map((group) =>
+    group.filter(({ route }) => !route || menu.checkPagePermission(screenOf(route))),
+  );
+}
+
+/** The screens on which the store is set up; those of a feature only while the store has it. */
+function storeSettings(menu: SidemenuPage): MenuEntry[] {
+  const { appointmentFeature, multiRegion, multiVendor, referralFeature } = menu.environment();
+  return [
+    { label: 'SIDEMENU.store_settings', route: 'admin-settings' },
+    { label: 'SIDEMENU.payment_settings', route: 'admin-payment-settings' },
+    { label: 'SIDEMENU.delivery_settings', route: 'delivery-settings' },
+    { label: 'WALLET_SETTINGS.header_text', route: 'wallet-settings' },
+    { label: 'REFERRAL_SETTINGS.header_text', route: 'referral-settings', when: referralFeature },
+    { label: 'SIDEMENU.regions', route: 'all-regions', when: multiRegion },
+    { label: 'ALL_VENDORS.header_text', route: 'all-vendors', when: multiVendor },
+    { label: 'SIDEMENU.banners', route: 'admin-banners' },
+    { label: 'PROMO_POPUP_SETTINGS.header_text', route: 'promo-popup-settings' },
+    { label: 'SIDEMENU.promo_video', route: 'promo-video-settings' },
+    { label: 'SIDEMENU.best_sellers', route: 'admin-best-sellers' },
+    { label: 'SIDEMENU.coupons', route: 'coupon-codes' },
+    { label: 'SIDEMENU.booking_orders', route: 'booking-orders' },
+    {
+      label: 'ADMIN_APPOINTMENTS.header_text',
+      route: 'admin-appointments',
+      when: appointmentFeature,
+    },
+  ];
+}

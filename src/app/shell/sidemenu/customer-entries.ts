@@ -1,0 +1,183 @@
+import {
+  barcodeOutline,
+  bagOutline,
+  bicycleOutline,
+  businessOutline,
+  calendarOutline,
+  callOutline,
+  chatboxOutline,
+  chatbubbleOutline,
+  constructOutline,
+  documentTextOutline,
+  giftOutline,
+  headsetOutline,
+  heartOutline,
+  helpCircleOutline,
+  homeOutline,
+  informationCircleOutline,
+  languageOutline,
+  locationOutline,
+  personOutline,
+  pricetagOutline,
+  receiptOutline,
+  repeatOutline,
+  ribbonOutline,
+  shareSocialOutline,
+  timeOutline,
+  walletOutline,
+} from 'ionicons/icons';
+import type { MenuGroup } from './menu-entry';
+import type { SidemenuPage } from './sidemenu.page';
+
+/** What customers and guests find in the menu. */
+export function customerEntries(menu: SidemenuPage): MenuGroup[] {
+  const { appointmentFeature, membership, referralFeature, storeName } = menu.environment();
+  const { externalContact, storePhone } = menu.storeData() ?? {};
+  const signedIn = menu.loginStatus();
+  const invites = signedIn && menu.isReferralActive();
+  return [
+    [
+      { label: 'SIDEMENU.home', icon: homeOutline, route: 'tabs/tabs/shop-categories' },
+      {
+        label: 'SIDEMENU.chat',
+        icon: chatbubbleOutline,
+        route: 'tabs/tabs/chat-bot',
+        tap: () => menu.goToChat(),
+        isChat: true,
+      },
+      { label: 'SIDEMENU.categories', isCatalogue: true },
+      { label: 'SIDEMENU.offers', icon: pricetagOutline, route: 'tabs/tabs/all-offers' },
+      {
+        label: 'SIDEMENU.services',
+        icon: constructOutline,
+        glyph: 'accept',
+        route: 'user-services',
+        when: signedIn && menu.isServiceActive(),
+      },
+      {
+        label: 'SIDEMENU.barcode_scanner',
+        icon: barcodeOutline,
+        tap: () => menu.openBarcodeScanner(),
+      },
+    ],
+    !signedIn
+      ? []
+      : [
+          {
+            label: 'SIDEMENU.my_orders',
+            icon: receiptOutline,
+            glyph: 'order',
+            route: 'tabs/tabs/user-order-history',
+          },
+          {
+            label: 'SIDEMENU.my_cart',
+            icon: bagOutline,
+            glyph: 'shopping-cart',
+            route: 'user-cart',
+          },
+          {
+            label: 'SIDEMENU.my_wishlist',
+            icon: heartOutline,
+            glyph: 'like',
+            route: 'user-wishlist',
+          },
+          {
+            label: 'SIDEMENU.my_wallet',
+            icon: walletOutline,
+            glyph: 'wallet',
+            route: 'user-wallet',
+            when: menu.isWalletActive(),
+          },
+          {
+            label: 'SIDEMENU.my_subscriptions',
+            icon: repeatOutline,
+            glyph: 'order',
+            route: 'user-subscriptions',
+            when: menu.subscriptionFeature(),
+          },
+          {
+            label: 'SIDEMENU.my_addresses',
+            icon: locationOutline,
+            glyph: 'address',
+            route: 'user-addresses',
+          },
+          {
+            label: 'SIDEMENU.my_membership',
+            icon: ribbonOutline,
+            glyph: 'null-4',
+            route: 'membership',
+            when: membership,
+          },
+          {
+            label: 'SIDEMENU.pick_and_drop',
+            icon: bicycleOutline,
+            glyph: 'delivery-truck',
+            route: 'pick-and-drop',
+            when: menu.pickDropActive(),
+          },
+          {
+            label: 'SIDEMENU.my_bookings',
+            icon: calendarOutline,
+            glyph: 'business-and-finance',
+            route: 'user-bookings',
+          },
+          {
+            label: 'APPOINTMENT_BOOKINGS.header_text',
+            icon: timeOutline,
+            route: 'appointment-bookings',
+            when: appointmentFeature,
+          },
+          { label: 'SIDEMENU.profile', icon: personOutline, glyph: 'null-24', route: 'profile' },
+        ],
+    [
+      { label: 'SIDEMENU.language_settings', icon: languageOutline, route: 'select-language' },
+      {
+        label: 'SIDEMENU.connect_us_on',
+        name: externalContact?.name,
+        icon: headsetOutline,
+        glyph: 'male-telemarketer',
+        tap: () => menu.openLink(externalContact?.link),
+        when: Boolean(externalContact?.name && externalContact.link),
+      },
+      {
+        label: 'SIDEMENU.call',
+        name: storeName,
+        icon: callOutline,
+        glyph: 'telephone',
+        tap: () => menu.callAdmin(),
+        when: Boolean(storePhone),
+      },
+      { label: 'SIDEMENU.about_us', icon: informationCircleOutline, route: 'about-us' },
+      { label: 'SIDEMENU.contact', icon: businessOutline, route: 'contact' },
+      {
+        label: 'SIDEMENU.faq',
+        icon: helpCircleOutline,
+        glyph: 'accept',
+        route: 'faq',
+        when: menu.hasQuestions(),
+      },
+      {
+        label: 'SIDEMENU.share',
+        icon: shareSocialOutline,
+        glyph: 'share',
+        tap: () => menu.shareApp(),
+        when: Boolean(menu.appUrl()) && !invites,
+      },
+      {
+        label: 'SIDEMENU.share_and_earn',
+        icon: giftOutline,
+        glyph: 'share',
+        route: 'user-referral',
+        when: invites && referralFeature,
+      },
+      {
+        label: 'SIDEMENU.feedback',
+        icon: chatboxOutline,
+        glyph: 'comment',
+        route: 'user-feedback',
+        when: signedIn,
+      },
+      { label: 'SIDEMENU.terms_and_privacy', icon: documentTextOutline, route: 'select-policy' },
+    ],
+  ];
+}

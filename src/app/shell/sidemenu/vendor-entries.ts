@@ -1,0 +1,39 @@
+import {
+  calendarOutline,
+  callOutline,
+  chatbubbleOutline,
+  cubeOutline,
+  personOutline,
+  receiptOutline,
+  settingsOutline,
+  storefrontOutline,
+} from 'ionicons/icons';
+import type { MenuGroup } from './menu-entry';
+import type { SidemenuPage } from './sidemenu.page';
+
+/** What the vendors of a shared store find in the menu. */
+export const vendorEntries = (menu: SidemenuPage): MenuGroup[] => [
+  [
+    { label: 'SIDEMENU.orders', icon: receiptOutline, route: 'tabs/tabs/vendor-orders' },
+    { label: 'SIDEMENU.booking_orders', icon: calendarOutline, route: 'vendor-booking-orders' },
+    { label: 'SIDEMENU.products', icon: cubeOutline, route: 'admin-products' },
+    {
+      label: 'SIDEMENU.chat',
+      icon: chatbubbleOutline,
+      route: 'tabs/tabs/chat-bot',
+      isChat: true,
+    },
+    { label: 'SIDEMENU.settings', icon: settingsOutline, route: 'vendor-settings' },
+    { label: 'SIDEMENU.shop', icon: storefrontOutline, route: 'tabs/tabs/shop-categories' },
+  ],
+  [
+    { label: 'SIDEMENU.profile', icon: personOutline, route: 'profile' },
+    {
+      label: 'SIDEMENU.call',
+      name: menu.environment().storeName,
+      icon: callOutline,
+      tap: () => menu.callAdmin(),
+      when: Boolean(menu.storeData()?.storePhone),
+    },
+  ],
+];
