@@ -62,7 +62,12 @@ export function unitPrice(
   return slab ? { ...unit, price: slab.price * pieces, mrpPrice: slab.mrp * pieces } : unit;
 }
 
-function slabFor(product: CatalogPrices, quantity: number, label?: string): PriceSlab | undefined {
+/** The quantity price that applies to so many. */
+export function slabFor(
+  product: CatalogPrices,
+  quantity: number,
+  label?: string,
+): PriceSlab | undefined {
   const { active, singleSlabs, variantSlabs } = product.priceSlabs ?? {};
   if (!active) return undefined;
   const slabs = product.isPriceList ? variantSlabs?.[label ?? ''] : singleSlabs;

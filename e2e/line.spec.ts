@@ -1,6 +1,6 @@
 import { type BrowserContext, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, signIn, signUp } from './people.ts';
+import { button, confirm, openTab, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
   add,
@@ -32,7 +32,7 @@ test('what is added without a line counts once', async ({ phone }) => {
 });
 
 /** What happens to the line while an order is placed. */
-const failures: Record<string, (line: BrowserContext) => Promise<void>> = {
+const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
   'the order does not leave the phone': (line) => line.setOffline(true),
   'the order arrives, but its answer does not': (line) =>
     line.route(
@@ -71,7 +71,7 @@ for (const [what, fail] of Object.entries(failures)) {
     await confirm(page, en.ORDER_SUMMARY.order_placed_alert_message);
 
     await expect(cartButton(page)).toHaveText(en.SHOP_CATEGORIES.my_cart);
-    await page.getByRole('tab', { name: en.SIDEMENU.my_orders }).click();
+    await openTab(page, en.SIDEMENU.my_orders);
     await expect(button(page, en.USER_ORDER_HISTORY.view_order)).toHaveCount(1);
   });
 }

@@ -9,6 +9,7 @@ export const people = {
   admin: '9000000001',
   manager: '9000000002',
   agent: '9000000003',
+  otherAgent: '9000000004',
   vendor: '9000000005',
   customer: '9000000006',
   otherCustomer: '9000000007',
@@ -22,10 +23,13 @@ export const newNumber = () => `8${String(Math.random()).slice(2, 11).padEnd(9, 
 export const button = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true });
 
-/** Reads a message of the app and taps on "OK". */
-export async function confirm(page: Page, message: string): Promise<void> {
+export const openTab = (page: Page, name: string) =>
+  page.getByRole('tab', { name, exact: true }).click();
+
+/** Reads a message or a question of the app, and answers it. */
+export async function confirm(page: Page, message: string, answer = en.SHARED.ok): Promise<void> {
   const alert = page.getByRole('alertdialog').filter({ hasText: message });
-  await alert.getByRole('button', { name: en.SHARED.ok, exact: true }).click();
+  await alert.getByRole('button', { name: answer, exact: true }).click();
   await expect(alert).toBeHidden();
 }
 

@@ -19,12 +19,19 @@ interface Note {
   subscriptionId?: string;
   walletAmount?: number;
   cashbackAmount?: number;
+  /** By the store; a step may run twice. */
+  settled?: boolean;
 }
 
 export interface Paid {
   user?: { id: string };
   status?: string;
-  payment?: Fields & { completed?: boolean; mode?: string | null };
+  payment?: Fields & {
+    completed?: boolean;
+    mode?: string | null;
+    details?: { amount?: number } | null;
+    partial?: { cod?: number };
+  };
   item?: {
     id: string;
     name?: string;
@@ -56,6 +63,8 @@ const pathOf = ({ orderId, subscriptionId }: Note): string | undefined => {
 
 const amount = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0);
 
+const RETURNED = 'Payment returned to wallet';
+
 /** Takes the wallet's part and what the gateway confirms into the book, once for each note. */
 export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>): Promise<void> {
   const target = pathOf(note);
@@ -63,33 +72,43 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
     isGateway(note.mode) && isRecord(note.details)
       ? await proofOf(host, note.mode, note.details, namesOf(target?.split('/')[1]))
       : undefined;
-  const status = await host.db.transaction(async (documents) => {
-    const [paid, book, used] = await Promise.all([
+  const found = target ? await host.db.get<Paid>(target) : undefined;
+  // Then nothing is due any more, and what a gateway has taken all the same goes to the wallet.
+  const isClosed = found && (found.data.status === 'rejected' || (await isPaid(host, found)));
+  await host.db.transaction(async (documents) => {
+    const [told, paid, book, used] = await Promise.all([
+      documents.get<Note>(path),
       target ? documents.get<Paid>(target) : undefined,
       target ? documents.get<Book>(bookPath(target)) : undefined,
-      proof ? documents.get<{ note?: string }>(refPath(proof)) : undefined,
+      proof ? documents.get(refPath(proof)) : undefined,
     ]);
-    if (used) return used.data.note === id ? 'successful' : 'failed';
+    if (told?.data.settled) return;
+    const settle = (status: 'successful' | 'failed') =>
+      documents.update(path, { status, settled: true });
     const isTheirs = paid?.data.user?.id === note.userId;
-    if (!paid || !isTheirs || (isGateway(note.mode) && !proof)) return 'failed';
-    const parts = { wallet: amount(note.walletAmount), cashback: amount(note.cashbackAmount) };
+    if (used || !paid || !isTheirs || (isGateway(note.mode) && !proof)) return settle('failed');
     const message = target!.startsWith('bookings') ? 'Booking payment' : 'Subscription payment';
-    const money = await prepareMoves(documents, note.userId, [
-      { key: `paid-balance-${id}`, purse: 'balance', amount: -parts.wallet, message },
-      { key: `paid-cashback-${id}`, purse: 'cashback', amount: -parts.cashback, message },
-    ]);
-    const before = book?.data ?? {};
+    const parts = { wallet: amount(note.walletAmount), cashback: amount(note.cashbackAmount) };
+    const online = proof?.amount ?? 0;
+    const movements: Movement[] = isClosed
+      ? [{ key: `returned-late-${id}`, purse: 'balance', amount: online, message: RETURNED }]
+      : [
+          { key: `paid-balance-${id}`, purse: 'balance', amount: -parts.wallet, message },
+          { key: `paid-cashback-${id}`, purse: 'cashback', amount: -parts.cashback, message },
+        ];
+    const money = await prepareMoves(documents, note.userId, movements);
     if (money.covered) money.write();
+    if (proof) documents.set(refPath(proof), { note: id, createdAt: host.now() });
+    if (isClosed) return settle('failed');
+    const before = book?.data ?? {};
     documents.set(bookPath(target!), {
       ...before,
       wallet: (before.wallet ?? 0) + (money.covered ? parts.wallet : 0),
       cashback: (before.cashback ?? 0) + (money.covered ? parts.cashback : 0),
-      online: (before.online ?? 0) + (proof?.amount ?? 0),
+      online: (before.online ?? 0) + online,
     });
-    if (proof) documents.set(refPath(proof), { note: id, createdAt: host.now() });
-    return money.covered ? 'successful' : 'failed';
+    return settle(money.covered ? 'successful' : 'failed');
   });
-  await host.db.update(path, { status });
   if (target) await checkPayment(host, target);
 }
 
@@ -169,11 +188,25 @@ export async function checkPayment(host: Host, path: string): Promise<void> {
 
 async function prepareReturn(documents: Transaction, { id, data }: Doc<Paid>, book: Book) {
   const { wallet = 0, cashback = 0, online = 0, round = 0 } = book;
-  const message = 'Payment returned to wallet';
+  const message = RETURNED;
   const back: Movement[] = [
     { key: `returned-balance-${round}-${id}`, purse: 'balance', amount: wallet + online, message },
     { key: `returned-cashback-${round}-${id}`, purse: 'cashback', amount: cashback, message },
   ];
   const money = await prepareMoves(documents, data.user?.id ?? '', back);
   return { write: () => money.covered && money.write() };
+}
+
+/** A phone may name less than what is left to collect in cash: it counted on a wallet that hasn't paid. */
+export async function checkCash(host: Host, booking: Doc<Paid>): Promise<void> {
+  const { payment } = booking.data;
+  const isCash = payment?.mode === 'cash' && payment.completed === false;
+  if (!payment || (!isCash && !payment.partial)) return;
+  const book = await read<Book>(host.db, bookPath(booking.path));
+  const taken = (book.wallet ?? 0) + (book.cashback ?? 0) + (book.online ?? 0);
+  const left = rounded((await priceOf(host, booking.data)) - taken);
+  const [field, named = 0] = isCash
+    ? ['payment.details.amount', payment.details?.amount]
+    : ['payment.partial.cod', payment.partial?.cod];
+  if (named < left && left < Infinity) await host.db.update(booking.path, { [field]: left });
 }

@@ -26,6 +26,28 @@ it('a top-up credits what the gateway took, once, to the one who paid', async ()
   expect(await shop.db.query('users/meera/walletTransactions')).toHaveLength(1);
 });
 
+it('a payment fills the wallet or pays an order, never both', async () => {
+  await shop.order('o1');
+  const [first, second] = [await shop.paid(140), await shop.paid(140)];
+  const topUp = (txnDetails: object) => {
+    const payment = { uid: 'meera', mode: 'razorpay', txnDetails, amount: 140, txnId: 't1' };
+    return shop.call('wallet-addMoneyToWalletByUser', payment, 'meera');
+  };
+  const payOrder = (txnRes: object) => {
+    const payment = { order: { id: 'o1' }, mode: 'razorpay', txnRes, amount: 140 };
+    return shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
+  };
+  expect([await topUp(first), await payOrder(first)]).toEqual([
+    { status: 'success' },
+    { status: 'failed' },
+  ]);
+  expect([await payOrder(second), await topUp(second)]).toEqual([
+    { status: 'success' },
+    { status: 'failed' },
+  ]);
+  expect(await wallet('meera')).toMatchObject({ balance: 240 });
+});
+
 it.each([
   ['credits', 'addMoneyToSingleUserWallet', { type: 'wallet', amount: 30 }, true, 130, 20],
   ['gives cashback', 'addMoneyToSingleUserWallet', { type: 'cashback', amount: 30 }, true, 100, 50],

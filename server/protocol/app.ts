@@ -29,7 +29,7 @@ const TYPES: Record<string, string> = {
 const COMPRESSIBLE = /text|json|svg|wasm/;
 
 /** The build gives these a new name whenever they change. */
-const HASHED = /[-.][A-Z0-9]{8}\.\w+$/;
+const HASHED = /^\/[\w-]+-[\w-]{8}\.(js|css)$/;
 
 type Encoding = 'br' | 'gzip' | 'identity';
 

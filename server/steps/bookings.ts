@@ -1,6 +1,6 @@
 import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { registerParcel } from '../bookings/parcels.ts';
-import { checkPayment, type Paid, settleNote } from '../bookings/payment.ts';
+import { checkCash, checkPayment, type Paid, settleNote } from '../bookings/payment.ts';
 import { deliveryDays, type Subscription } from '../bookings/subscriptions.ts';
 import type { Doc } from '../db.ts';
 import { nextNumber } from '../orders/register.ts';
@@ -33,6 +33,7 @@ const bookingPayment: Step = {
       return;
     }
     await checkPayment(host, after.path);
+    if (by === user?.id) await checkCash(host, after as unknown as Doc<Paid>);
     await makeBookingInvoice(host, after.id);
   },
 };

@@ -97,7 +97,7 @@ export interface Product extends CatalogPrices {
   // variants and colours
   priceList?: PriceListEntry[];
   /** The details screen shows one group of rows at a time. */
-  variantGroups?: { groups: { variants: string[] }[] };
+  variantGroups?: { groups: { name?: string; variants: string[] }[] };
   color?: ProductColor;
   /** Its other colours, each a record below it. */
   options?: { optionId: string; color?: ProductColor; coverPic?: string }[];

@@ -30,7 +30,9 @@ import { SearchSuggestionsService } from '../search/search-suggestions.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { LanguageService } from '../settings/language.service';
 import { WishlistService } from '../storefront/wishlist.service';
+import { ProductSubscriptionsService } from '../subscriptions/product-subscriptions.service';
 import { VendorService } from '../vendors/vendor.service';
+import { WalletService } from '../wallet/wallet.service';
 
 interface Starting {
   initializeSubscriptions(): void;
@@ -63,10 +65,12 @@ export const services: Type<Starting>[] = [
   VariantsService,
   ProductOptionsService,
   PriceRequestService,
+  WalletService,
   OfferService,
   WishlistService,
   FiltersService,
   LanguageService,
+  ProductSubscriptionsService,
   RatingService,
   MultiRegionService,
   VendorService,

@@ -1,6 +1,14 @@
 /** How far a vendor is with a line, or with all its lines of an order. */
 export type VendorProgress = 'notSet' | 'prepared' | 'dispatched' | 'cancelled';
 
+/** The meaning of each in colour; a class of the state badge. */
+export const vendorStatusColors: Record<VendorProgress, string> = {
+  notSet: '',
+  prepared: 'info',
+  dispatched: 'good',
+  cancelled: 'bad',
+};
+
 /** A line of a vendor's. The store's own lines have none. */
 export interface VendorLineStatus {
   /** The vendor's uid. */

@@ -10,4 +10,8 @@ export const ordersRoutes: Routes = [
     path: 'user-order-details',
     loadComponent: () => import('./customer/user-order-details/user-order-details.page'),
   },
+  {
+    path: 'view-pdf',
+    loadComponent: () => import('./shared/view-pdf/view-pdf.page'),
+  },
 ];

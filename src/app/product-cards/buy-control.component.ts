@@ -25,6 +25,13 @@ addIcons({ add, remove });
       justify-content: flex-end;
       min-width: 108px;
     }
+    /* At the foot of a grid card, as wide as the card. */
+    :host(.full) {
+      margin-top: auto;
+    }
+    :host(.full) > * {
+      flex: 1;
+    }
     ion-button {
       margin: 0;
     }
@@ -35,18 +42,23 @@ export class BuyControlComponent {
   readonly product = input.required<CardProduct>();
   /** Where the product lies in the cart. */
   readonly line = input<LineInCart>();
+  /** There a variant is always chosen from the list of all, and only single products are counted. */
+  readonly inSlider = input(false);
 
   protected readonly actions = inject(CardActions);
   protected readonly canAddOne = canAddOne;
   protected readonly kind = computed(() => {
-    if (checkPdtStock(this.product())) return 'notify';
-    if (isPriceSlabsAvailable(this.product())) return 'view';
+    const product = this.product();
+    if (checkPdtStock(product)) return 'notify';
+    if (this.inSlider() && product.isPriceList) return 'choose';
+    if (!this.inSlider() && isPriceSlabsAvailable(product)) return 'view';
     return this.line() ? 'count' : 'add';
   });
 
   protected addItem(): void {
     const product = this.product();
-    if (product.isPriceList) void this.actions.priceListFirstToCart(product);
+    if (this.kind() === 'choose') void this.actions.openPriceModal(product);
+    else if (product.isPriceList) void this.actions.priceListFirstToCart(product);
     else void this.actions.addProductToCart(product);
   }
 }

@@ -2,4 +2,8 @@ import type { Routes } from '@angular/router';
 
 export const productRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'product-details',
+    loadComponent: () => import('./customer/product-details/product-details.page'),
+  },
 ];

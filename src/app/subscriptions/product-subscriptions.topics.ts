@@ -1,4 +1,38 @@
+import type { RazorpayMethod } from '../payment/gateways/razorpay';
+import type {
+  ProductSubscription,
+  SubscriptionSchedule,
+  SubscriptionSettings,
+} from './product-subscription';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'product-subscriptions:getSettings': [];
+    'product-subscriptions:publishSettings': [settings?: SubscriptionSettings];
+    'product-subscriptions:saveSettings': [settings: SubscriptionSettings];
+    'product-subscriptions:saveSettingsSuccess': [];
+
+    // A customer subscribes. The waiting indicator of `SharedService` ends before a gateway's page opens; nothing is
+    // published when the customer closes that page.
+    'product-subscriptions:payWithCash': [terms: SubscriptionSchedule];
+    'product-subscriptions:payWithRazorpay': [
+      terms: SubscriptionSchedule,
+      method: RazorpayMethod,
+      razorpayId: string,
+    ];
+    'product-subscriptions:payWithPaytm': [terms: SubscriptionSchedule];
+    'product-subscriptions:subscriptionCreatedSuccess': [];
+    'product-subscriptions:subscriptionFailed': [];
+
+    'product-subscriptions:getSubscriptionsOfUser': [];
+    'product-subscriptions:publishSubscriptionsOfUser': [subscriptions: ProductSubscription[]];
+
+    // The staff; `index` is the subscription's place in the screen's list, and comes back.
+    'product-subscriptions:getSubscriptions': [];
+    'product-subscriptions:publishSubscriptions': [subscriptions: ProductSubscription[]];
+    'product-subscriptions:toggleActive': [id: string, active: boolean, index: number];
+    'product-subscriptions:toggleActiveSuccess': [index: number];
+    'product-subscriptions:removeSub': [id: string, index: number];
+    'product-subscriptions:removeSubSuccess': [index: number];
+  }
 }
-export {};

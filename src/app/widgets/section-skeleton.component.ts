@@ -1,5 +1,6 @@
 import { Component, computed, input } from '@angular/core';
 import { IonSkeletonText } from '@ionic/angular/ion-skeleton-text';
+import { CardsSkeletonComponent } from '../product-cards/cards-skeleton.component';
 
 /** Keeps a section's place until it is there. */
 @Component({
@@ -9,14 +10,18 @@ import { IonSkeletonText } from '@ionic/angular/ion-skeleton-text';
       <ion-skeleton-text animated class="pic wide" />
     } @else {
       <div class="head"><ion-skeleton-text animated /></div>
-      <div class="tiles">
-        @for (tile of tiles(); track $index) {
-          <div>
-            <ion-skeleton-text animated class="pic" />
-            <ion-skeleton-text animated />
-          </div>
-        }
-      </div>
+      @if (shape() === 'tiles') {
+        <div class="tiles">
+          @for (tile of tiles(); track $index) {
+            <div>
+              <ion-skeleton-text animated class="pic" />
+              <ion-skeleton-text animated />
+            </div>
+          }
+        </div>
+      } @else {
+        <app-cards-skeleton [shape]="shape()" />
+      }
     }
   `,
   styles: `
@@ -37,10 +42,10 @@ import { IonSkeletonText } from '@ionic/angular/ion-skeleton-text';
       margin: auto;
     }
   `,
-  imports: [IonSkeletonText],
+  imports: [CardsSkeletonComponent, IonSkeletonText],
 })
 export class SectionSkeletonComponent {
-  readonly shape = input<'banner' | 'tiles'>('tiles');
+  readonly shape = input<'banner' | 'tiles' | 'shelf' | 'goods'>('tiles');
   /** How many tiles will come. */
   readonly count = input(6);
   protected readonly tiles = computed(() => Array.from({ length: this.count() }));

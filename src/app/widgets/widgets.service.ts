@@ -12,14 +12,16 @@ import {
   where,
 } from 'firebase/firestore';
 import { ProductDisplayService } from '../catalogue/product-display.service';
-import type { Product, ProductWithId } from '../catalogue/product';
+import type { Product } from '../catalogue/product';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedService } from '../core/shared.service';
+import { LocalStore } from '../core/storage';
 import { Uploads } from '../core/uploads';
+import type { CardProduct } from '../product-cards/card-actions';
 import { type BannerLink, linkKind } from '../promotions/banner-link';
 import {
   type FormSubmission,
@@ -46,6 +48,7 @@ export class WidgetsService {
   private readonly nav = inject(NavController);
   private readonly records = inject(WidgetRecords);
   private readonly shared = inject(SharedService);
+  private readonly store = inject(LocalStore);
   private readonly uploads = inject(Uploads);
 
   // ---- pages
@@ -81,11 +84,19 @@ export class WidgetsService {
     return widget?.data();
   }
 
-  /** The widget's own copies of its products, in the store's order. */
-  @logged<ProductWithId[]>([])
-  async getProductsForCarousel(widgetId: string): Promise<ProductWithId[]> {
-    const entries = await this.records.read(`widgets/${widgetId}/products`);
-    return entries.map((entry) => ({ ...(entry.get('data') as Product), id: entry.id }));
+  /** The widget's own copies of its products, in the store's order and at this customer's prices. */
+  @logged<CardProduct[]>([])
+  async getProductsForCarousel(widgetId: string): Promise<CardProduct[]> {
+    const [entries, subRole] = await Promise.all([
+      this.records.read(`widgets/${widgetId}/products`),
+      this.store.get('userSubRole'),
+    ]);
+    return Promise.all(
+      entries.map((entry) => {
+        const product = { ...(entry.get('data') as Product), id: entry.id };
+        return this.display.updateProductPrices(product, subRole);
+      }),
+    );
   }
 
   /** Newest first. */
@@ -154,7 +165,7 @@ export class WidgetsService {
     const open = (page: string, state?: object) => this.nav.navigateForward(page, { state });
     switch (linkKind(link, this.labels.labels['BANNER_SETTINGS'])) {
       case 'product':
-        await open('product-details', { productId: id });
+        await this.nav.navigateForward(['product-details', { productId: id }]);
         break;
       case 'category':
         await open(isSubcategories ? 'shop-subcategories' : 'shop', {

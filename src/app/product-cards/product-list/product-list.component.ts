@@ -1,7 +1,7 @@
-import { Component, computed, effect, inject, input, model, signal } from '@angular/core';
+import { Component, inject, input, model } from '@angular/core';
 import type { LineInCart } from '../../cart/cart-line';
-import { SharedNewService } from '../../core/shared-new.service';
 import { CardActions, type CardProduct } from '../card-actions';
+import { shownCards } from '../shown-cards';
 import { GeneralFaceComponent } from './general-face.component';
 
 /** Products below each other, each with the card of its kind. */
@@ -18,31 +18,7 @@ export class ProductListComponent {
 
   private readonly actions = inject(CardActions);
 
-  /** Undefined until it is known, and nothing is drawn before. */
-  protected readonly showProductPrices = signal<boolean | undefined>(undefined);
-  /** The first line of each product. */
-  protected readonly lines = computed(
-    () =>
-      new Map(
-        this.cartProducts()
-          .toReversed()
-          .map((line) => [line.productId, line]),
-      ),
-  );
-
-  /** After the first screen, rows are drawn one by one: a whole page at once would hold up the finger that scrolls. */
-  private readonly drawn = signal(8);
-  protected readonly rows = computed(() => this.products().slice(0, this.drawn()));
-
-  constructor() {
-    effect(() => {
-      if (this.drawn() >= this.products().length) return;
-      requestAnimationFrame(() => this.drawn.update((count) => count + 1));
-    });
-    void inject(SharedNewService)
-      .showPrices()
-      .then((shown) => this.showProductPrices.set(shown));
-  }
+  protected readonly cards = shownCards(this.products, this.cartProducts);
 
   protected deleteWishlistPdt(product: CardProduct): void {
     this.actions.deleteWishlistPdt(product);

@@ -14,7 +14,7 @@ import type { SidemenuPage } from './sidemenu.page';
 @Component({
   selector: 'app-catalogue-tree',
   templateUrl: './catalogue-tree.component.html',
-  styles: '.names { text-transform: capitalize; }',
+  styles: '.row { padding-inline-end: 16px; } .names { text-transform: capitalize; }',
   imports: [IonIcon, IonItem, IonLabel, IonSpinner, TranslatePipe],
 })
 export class CatalogueTreeComponent {

@@ -132,6 +132,8 @@ export class SidemenuPage {
 
   constructor() {
     this.bus.subscribe({
+      // Early in a run the menu may be open before the store has said who this is.
+      'auth:roleOnAuthState': () => void this.getUserData(),
       'chat:publishUnreadMsgOfAdmin': (count) => this.unreadMsgs.set(count),
       makeUnreadAdminMsgsZero: () => this.unreadMsgs.set(0),
     });
@@ -154,7 +156,8 @@ export class SidemenuPage {
 
   /** What the phone knows of the person. */
   async getUserData(): Promise<void> {
-    const [name, picture, role = 'user'] = await Promise.all([
+    const [uid, name, picture, role = 'user'] = await Promise.all([
+      this.store.get('uid'),
       this.store.get('userName'),
       this.store.get('userPic'),
       this.store.get('userRole'),
@@ -166,7 +169,7 @@ export class SidemenuPage {
     this.userName.set(givenName(name));
     this.userPic.set(picture || defaultPicture);
     this.phoneNo.set(this.users.getPhoneNo());
-    this.loginStatus.set(this.users.getUserId() !== '');
+    this.loginStatus.set(Boolean(uid));
     this.role.set(role);
   }
 
@@ -194,7 +197,7 @@ export class SidemenuPage {
     this.pickDropActive.set(parcels);
   }
 
-  /** Whether the store has switched a feature on; one that can't be read counts as off. */
+  /** A switch that can't be read counts as off. Read here, so that the menu needs none of the features themselves. */
   private async isActive(path: string): Promise<boolean> {
     const settings = await getDoc(doc(this.db, path)).catch(() => undefined);
     return (settings?.get('active') ?? settings?.get('isActive')) === true;
@@ -229,7 +232,7 @@ export class SidemenuPage {
   }
 
   goToChat(): void {
-    if (this.users.getUserId()) this.goToPage('tabs/tabs/chat-bot');
+    if (this.loginStatus()) this.goToPage('tabs/tabs/chat-bot');
     else this.login();
   }
 

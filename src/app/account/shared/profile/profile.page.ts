@@ -73,7 +73,6 @@ export default class ProfilePage {
   constructor() {
     addIcons({ cameraOutline, trashOutline });
     whileEntered({
-      'user:publishUserInfo': (user) => this.showUser(user),
       'user:uploadProdilePicSuccess': (address) => {
         this.showPicture(address);
         void this.finish(this.labels.labels['PROFILE']['image_uploaded_msg']);
@@ -84,13 +83,16 @@ export default class ProfilePage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    // What was typed stays when the person comes back.
-    if (!this.userData()) this.bus.publish('user:getUserInfo');
     this.showUpdate.set(false);
     this.role.set(await this.shared.getStorageRole());
+    // What was typed stays when the person comes back.
+    if (!this.userData()) await this.getUser();
   }
 
-  private showUser(user: User): void {
+  @logged()
+  async getUser(): Promise<void> {
+    const user = await this.users.getUserDetails('return');
+    if (!user) return;
     this.userData.set(user);
     this.userName.set(givenName(user.name));
     this.userEmail.set(user.email ?? '');
@@ -123,6 +125,7 @@ export default class ProfilePage {
   protected async update(): Promise<void> {
     const { PROFILE, SHARED } = this.labels.labels;
     const email = this.userEmail().trim();
+    this.userEmail.set(email);
     if (email && !isEmail(email)) return this.shared.presentAlert(PROFILE['enter_valid_email']);
     await this.shared.presentLoading();
     const isSaved = await this.users.updateUserDetails(

@@ -221,7 +221,7 @@ export default class UserCartPage {
   /** An option opens its product. */
   protected goToPrdouctDetails({ productId, parentProductId }: LineInCart): void {
     const state = { productId: parentProductId ?? productId };
-    if (state.productId) void this.nav.navigateForward('product-details', { state });
+    if (state.productId) void this.nav.navigateForward(['product-details', state], { state });
   }
 
   protected onClickStartShopping(): void {

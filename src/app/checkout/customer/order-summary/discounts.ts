@@ -81,7 +81,7 @@ export class Discounts {
     const lines = this.page.products().map((line, position) => ({
       ...line,
       couponDiscount: this.coupon()?.products[position]?.couponDiscount ?? 0,
-      membershipDiscount: share * line.price * line.quantity,
+      membershipDiscount: rounded(share * line.price * line.quantity),
     }));
     const free = this.freeLine();
     return free ? [...lines, free] : lines;

@@ -8,6 +8,7 @@ import { addIcons } from 'ionicons';
 import { cardOutline, cashOutline, mapOutline } from 'ionicons/icons';
 import { ConfigService } from '../../../core/config.service';
 import { toDate } from '../../../core/dates';
+import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { showAmount } from '../../../core/money';
@@ -37,6 +38,7 @@ import type OrderDetailsPage from './order-details.page';
     DatePipe,
     DeliveryScheduleComponent,
     ImagePreloader,
+    ImgZoom,
     IonButton,
     IonCard,
     IonIcon,

@@ -1,0 +1,81 @@
+import { type Page, expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
+import { test } from './phones.ts';
+import { add, checkOut, openCart, openShelf } from './shopping.ts';
+
+/** An order in the open list. */
+const listed = (page: Page, number: string) =>
+  page.locator('ion-card').filter({ hasText: `: ${number}`, visible: true });
+
+async function openOrder(page: Page, number: string): Promise<void> {
+  const view = { name: en.ADMIN_ORDERS.view_order, exact: true };
+  await listed(page, number).getByRole('button', view).click();
+}
+
+/** The timeline on the open screen has come so far. */
+async function expectReached(page: Page, ...steps: string[]): Promise<void> {
+  const reached = page.locator('app-order-timeline li:not(.status-missing)');
+  await expect(reached.filter({ visible: true }).getByRole('heading')).toHaveText(steps);
+}
+
+test('an order, from the first tap to the door', async ({ phone }) => {
+  const [customer, admin, agent, otherAgent] = await Promise.all([
+    phone(),
+    phone(),
+    phone(),
+    phone(),
+  ]);
+  await Promise.all([
+    signUp(customer, 'Asha'),
+    signIn(admin, people.admin).then(() => openTab(admin, en.SIDEMENU.orders)),
+    signIn(agent, people.agent).then(() => openTab(agent, en.SIDEMENU.orders)),
+    signIn(otherAgent, people.otherAgent).then(() => openTab(otherAgent, en.SIDEMENU.orders)),
+  ]);
+
+  // The customer finds tomatoes, fills the cart, gives an address and orders.
+  await openShelf(customer);
+  await add(customer, 'Tomatoes');
+  await add(customer, 'Sunflower oil 1 l');
+  await openCart(customer);
+  await checkOut(customer);
+  await button(customer, en.ORDER_SUMMARY.place_order).click();
+  await confirm(customer, en.ORDER_SUMMARY.order_placed_alert_message);
+  await openTab(customer, en.SIDEMENU.my_orders);
+  const title = customer.getByRole('heading', { name: en.USER_ORDER_HISTORY.order_id });
+  await expect(title).toHaveText(/\d/);
+  const number = (await title.innerText()).split(': ')[1]!;
+  await openOrder(customer, number);
+  await expectReached(customer, 'Placed');
+
+  // The administrator, whose list was open all the time, confirms it and names an agent.
+  await openOrder(admin, number);
+  await button(admin, en.ORDER_DETAILS.confirm).click();
+  await confirm(admin, en.ORDER_DETAILS.order_confirmed_msg);
+  await expectReached(customer, 'Placed', 'Confirmed');
+  await openOrder(admin, number);
+  await admin.getByText(en.ORDER_DETAILS.select_delivery_agent).click();
+  await admin.getByRole('radio', { name: 'Dev' }).click();
+  await confirm(admin, en.ORDER_DETAILS.delivery_agent_assigned_msg);
+
+  // The customer is asked to pay, and will do so in cash.
+  await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
+  await customer.getByRole('button', { name: en.SHARED.cash_on_delivery }).click();
+  await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
+  await openOrder(customer, number);
+
+  // The agent sets out, and hands the goods over for the customer's code.
+  await openOrder(agent, number);
+  const map = agent.waitForEvent('popup');
+  await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
+  await (await map).close();
+  await expectReached(customer, 'Placed', 'Confirmed', 'Dispatched');
+  await button(agent, en.SHARED.delivered).click();
+  const otp = await customer.locator('.code').innerText();
+  await agent.getByPlaceholder('Enter OTP').fill(otp);
+  await button(agent, 'Verify').click();
+  await expectReached(customer, 'Placed', 'Confirmed', 'Dispatched', 'Delivered');
+
+  await expect(listed(otherAgent, number)).toHaveCount(0);
+});

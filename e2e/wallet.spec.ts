@@ -1,0 +1,47 @@
+import { type Page, expect, test } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button, confirm, signUp } from './people.ts';
+
+const { SHARED, SIDEMENU, USER_WALLET, WALLET_SERVICE } = en;
+
+/** Goes to a gateway's payment page, and does there what the customer does. */
+async function payWith(page: Page, mode: string, answer: 'Pay' | 'Decline'): Promise<void> {
+  await button(page, mode).click();
+  const gateway = page.frameLocator('iframe[name="gateway"]');
+  await gateway.getByRole('button', { name: answer }).click();
+}
+
+test('a customer fills the wallet, as far as the gateway takes the money', async ({ page }) => {
+  await signUp(page, 'Tara');
+  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  await button(page, SIDEMENU.my_wallet).click();
+  const wallet = page.locator('app-user-wallet');
+  const balance = wallet.locator('dd').first();
+  // The store's welcome.
+  await expect(balance).toHaveText('₹25.00');
+
+  const amount = wallet.getByRole('spinbutton', { name: USER_WALLET.enter_amount });
+  await amount.fill('9976');
+  await button(page, SHARED.upi).click();
+  await confirm(page, USER_WALLET.max_limit_for_adding_money_in_wallet);
+
+  await button(page, '₹500.00').click();
+  await payWith(page, SHARED.paytm, 'Pay');
+  await confirm(page, `INR500 ${WALLET_SERVICE.successfully_added_to_your_wallet}`);
+  await expect(balance).toHaveText('₹525.00');
+
+  await button(page, '₹200.00').click();
+  await payWith(page, SHARED.netbanking, 'Decline');
+  const failure = page
+    .getByRole('alertdialog')
+    .filter({ hasText: WALLET_SERVICE.payment_failed_msg });
+  await failure.getByRole('button', { name: WALLET_SERVICE.try_again }).click();
+  await amount.fill('80.5');
+  await payWith(page, SHARED.netbanking, 'Pay');
+  await confirm(page, `INR80.5 ${WALLET_SERVICE.successfully_added_to_your_wallet}`);
+  await expect(balance).toHaveText('₹605.50');
+
+  await button(page, USER_WALLET.view_all_transactions).click();
+  const amounts = page.locator('app-wallet-transactions-modal .num');
+  await expect(amounts).toHaveText(['+80.5', '+500', '+25']);
+});

@@ -1,0 +1,97 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Fields } from '../db.ts';
+import { runDaily } from '../steps/daily.ts';
+import { openShop, type Shop } from '../test-shop.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+  for (const id of ['b1', 'b2']) shop.writeAs('meera', `bookings/${id}`, BOOKING);
+  await shop.settled();
+});
+
+/** For 50. */
+const BOOKING = {
+  item: { id: 'tea', price: 50, allowPayment: true },
+  user: { id: 'meera', name: 'Meera' },
+  status: 'pending',
+  payment: { required: true },
+};
+
+/** A phone tells of a payment, and then writes it into the booking, where the access rules let it. */
+async function pay(booking: string, details: Fields, more: Fields = {}): Promise<void> {
+  const note = { userId: 'meera', orderId: booking, mode: 'razorpay', details, ...more };
+  shop.writeAs(note.userId, `payment/history/payments/${Math.random()}`, note);
+  await shop.settled();
+  const now = await shop.read(`bookings/${booking}`);
+  if (now?.['status'] !== 'pending' || note.userId !== 'meera') return;
+  const payment = { completed: note.mode !== 'cash', mode: note.mode, details };
+  shop.writeAs('meera', `bookings/${booking}`, { ...now, status: 'accepted', payment });
+  await shop.settled();
+}
+
+const booking = (id: string) => shop.read(`bookings/${id}`);
+const balance = async (uid = 'meera') =>
+  (await shop.read<{ wallet: { balance: number } }>(`users/${uid}`))!.wallet.balance;
+
+const accepted = { status: 'accepted', payment: { completed: true } };
+const unpaid = { status: 'pending', payment: { completed: false } };
+
+it.each([
+  ['in full', 50, {}, accepted, 100],
+  ['with a part from the wallet', 30, { walletAmount: 20 }, accepted, 80],
+  ['too little, which goes to the wallet', 49, {}, unpaid, 149],
+  ['beyond the balance', 30, { walletAmount: 101 }, unpaid, 130],
+])('a booking is paid %s', async (_, amount, note, outcome, left) => {
+  await pay('b1', await shop.paid(amount), note);
+  expect(await booking('b1')).toMatchObject(outcome);
+  expect(await balance()).toBe(left);
+});
+
+it('a payment counts for one booking, and for the one who booked', async () => {
+  const details = await shop.paid(50);
+  await pay('b1', details, { userId: 'rahul' });
+  await pay('b1', details);
+  await pay('b2', details);
+  expect([await booking('b1'), await booking('b2')]).toMatchObject([accepted, unpaid]);
+  expect([await balance(), await balance('rahul')]).toEqual([100, 0]);
+});
+
+it('what comes for a booking that is paid or refused goes to the wallet', async () => {
+  await pay('b1', await shop.paid(50));
+  await pay('b1', await shop.paid(50), { walletAmount: 10 });
+  expect(await balance()).toBe(150);
+  await shop.db.update('bookings/b2', { status: 'rejected' });
+  await pay('b2', await shop.paid(50), { walletAmount: 10 });
+  expect(await balance()).toBe(200);
+});
+
+it('cash makes up for a wallet that did not pay', async () => {
+  await pay('b1', { amount: 0 }, { mode: 'cash', walletAmount: 101 });
+  await pay('b2', { amount: 30 }, { mode: 'cash', walletAmount: 20 });
+  expect([await booking('b1'), await booking('b2')]).toMatchObject([
+    { payment: { details: { amount: 50 } } },
+    { payment: { details: { amount: 30 } } },
+  ]);
+  expect(await balance()).toBe(80);
+});
+
+it.each([
+  ['is delivered once it is paid', 100, 1],
+  ['is not delivered for a part of its price', 99, 0],
+  ["is not delivered on the phone's word", 0, 0],
+])('a subscription %s', async (_, amount, orders) => {
+  const payment = { completed: true, mode: 'razorpay', status: 'completed' };
+  const terms = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2, amountPayable: 100 };
+  const product = { id: 'tea', prodName: 'Tea' };
+  const user = { id: 'meera', name: 'Meera' };
+  shop.writeAs('meera', 'subscriptions/s1', { ...terms, product, user, active: true, payment });
+  await shop.settled();
+  const note = { userId: 'meera', mode: 'razorpay', subscriptionId: 's1' };
+  const details = await shop.paid(amount);
+  if (amount) shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
+  await shop.settled();
+  shop.time = new Date(shop.time.getTime() + 24 * 3600_000);
+  await runDaily(shop);
+  expect(await shop.db.query('orders')).toHaveLength(orders);
+});

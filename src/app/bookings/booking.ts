@@ -1,0 +1,88 @@
+import type { UserAddress } from '../addresses/user-address';
+import type { AddonSelection } from '../cart/addons';
+import type { BookingSchedule, Product } from '../catalogue/product';
+import type { Moment } from '../core/dates';
+import type { PaymentRecord } from '../payment/payment-record';
+
+/** In the order of a booking's way; a rejected one goes no further. */
+export type BookingStatus = 'pending' | 'accepted' | 'claimed' | 'completed' | 'rejected';
+
+/** The tax in a booking's price. */
+export interface BookingTax {
+  /** In per cent. */
+  value: number;
+  /** It comes on top of the prices. */
+  isExclusive: boolean;
+  total: number;
+}
+
+export interface BookedItem {
+  id: string;
+  name: string;
+  /** What the whole booking costs, tax and add-ons included. */
+  price: number;
+  totalGst: number;
+  gst: BookingTax;
+  addOns: AddonSelection & { totalGst: number };
+  coverPic?: Product['coverPic'];
+  /** HTML. */
+  shortDescription?: string;
+  allowPayment: boolean;
+  allowAddress: boolean;
+  additionalInfo: Product['additionalInfo'] | null;
+}
+
+/** When a booking takes place. */
+export interface BookedSlot {
+  active: boolean;
+  /** "DD-MM-YYYY" */
+  date: string;
+  /** In 24-hour times. */
+  slot: { start: string; end: string };
+  /** "Monday" to "Sunday". */
+  day: string;
+}
+
+/** A booking that isn't written yet. */
+export interface NewBooking {
+  item: BookedItem;
+  /** Null for what needs no date. */
+  schedule: BookedSlot | null;
+  /** The id is empty for the store's own services. */
+  vendor: { id: string };
+  user: { id: string; name: string; address: UserAddress | null };
+  status: BookingStatus;
+  /** `required` until the customer has tried to pay. */
+  payment: { required?: boolean } & Partial<PaymentRecord>;
+  /** With the customer's own input. */
+  additionalInfo: Product['additionalInfo'] | null;
+}
+
+/** A booked service, `bookings/{id}`. */
+export interface Booking extends NewBooking {
+  id: string;
+
+  // written by the store
+  createdAt: Moment;
+  /** The number that people use. */
+  bookingId?: string;
+  invoice?: { url?: string };
+}
+
+/** What the booking screen is opened with. */
+export interface BookingSetup {
+  /** Its price is that of the service alone. */
+  item: Omit<BookedItem, 'totalGst' | 'gst' | 'addOns'> & {
+    gst: Omit<BookingTax, 'total'>;
+    addOns: AddonSelection;
+  };
+  vendor: { id: string };
+  scheduleData?: BookingSchedule;
+}
+
+/** Moves a booking to another slot. */
+export interface SlotChangeRequest {
+  bookingDocId: string;
+  productId: string;
+  schedule: BookedSlot;
+}

@@ -1,0 +1,17 @@
+import { goodsValue, rounded } from '../../../common/money.ts';
+import type { StoredOrder } from './order';
+
+type Goods = Pick<StoredOrder, 'products' | 'defaultGst'>;
+
+/** What the customer pays for these units of a line: a gift costs nothing, and discounts count for every unit alike. */
+export function getUnavailableProductPrice(
+  { products, defaultGst }: Goods,
+  position: number,
+  units: number,
+): number {
+  const line = products[position];
+  const { pack, couponDiscount = 0, membershipDiscount = 0 } = line;
+  const price = pack?.variantType === 'pieces' ? pack.price : line.price;
+  const full = goodsValue([{ ...line, price, quantity: units }], defaultGst > 0);
+  return rounded(full - ((couponDiscount + membershipDiscount) / line.quantity) * units);
+}

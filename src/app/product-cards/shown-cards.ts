@@ -1,0 +1,36 @@
+import { computed, effect, inject, signal } from '@angular/core';
+import type { LineInCart } from '../cart/cart-line';
+import { SharedNewService } from '../core/shared-new.service';
+import type { CardProduct } from './card-actions';
+
+/** What a list, a grid and a slider of cards have in common. For a field of theirs. */
+export function shownCards(
+  products: () => readonly CardProduct[],
+  cartProducts: () => readonly LineInCart[],
+) {
+  /** Undefined until it is known, and nothing is drawn before. */
+  const showProductPrices = signal<boolean | undefined>(undefined);
+  void inject(SharedNewService)
+    .showPrices()
+    .then((shown) => showProductPrices.set(shown));
+
+  /** The first line of each product. */
+  const lines = computed(
+    () =>
+      new Map(
+        cartProducts()
+          .toReversed()
+          .map((line) => [line.productId, line]),
+      ),
+  );
+
+  /** After the first screen, cards are drawn one by one: a whole page at once would hold up the finger that scrolls. */
+  const drawn = signal(8);
+  effect(() => {
+    if (drawn() >= products().length) return;
+    requestAnimationFrame(() => drawn.update((count) => count + 1));
+  });
+  const rows = computed(() => products().slice(0, drawn()));
+
+  return { showProductPrices, lines, rows };
+}

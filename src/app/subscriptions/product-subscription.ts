@@ -1,0 +1,68 @@
+import type { UserAddress } from '../addresses/user-address';
+import type { SubscriptionTerms } from '../cart/cart-line';
+import type { ProductWithId } from '../catalogue/product';
+import type { Moment } from '../core/dates';
+
+/** How many deliveries, weeks or months customers may choose. */
+export interface DeliveryBounds {
+  min: number;
+  max: number;
+}
+
+/** What the store offers, `settings/subscription`. */
+export interface SubscriptionSettings {
+  isActive?: boolean;
+  isCashAllowed?: boolean;
+  dailyDeliveries: DeliveryBounds;
+  weeklyDeliveries: DeliveryBounds;
+  monthlyDeliveries: DeliveryBounds;
+}
+
+/** The terms of a subscription, as the customer or the store has set them up. */
+export interface SubscriptionSchedule extends Required<SubscriptionTerms> {
+  type: 'daily' | 'weekly' | 'monthly';
+  /** Null until the terms are settled. */
+  product: ProductWithId | null;
+  /** The store may pause it. */
+  active: boolean;
+  /** The times of day; empty when none was chosen. */
+  deliverySlot: { start?: string; end?: string };
+  /** Names of weekdays. */
+  deliveryDays: string[];
+  /** "01" to "31". */
+  deliveryDates: string[];
+  /** In per cent. */
+  discount: number;
+
+  // for the whole subscription
+  totalMrp: number;
+  offerDiscount: number;
+  amountPayable: number;
+
+  address?: UserAddress;
+  billingAddress?: UserAddress;
+}
+
+export interface SubscriptionPayment {
+  /** For cash there is nothing more. */
+  mode: 'cash' | 'razorpay' | 'paytm' | null;
+  completed?: boolean;
+  /** What the gateway answered. */
+  details?: object | null;
+  status?: 'pending' | 'completed' | 'failed';
+}
+
+/** A repeating delivery, `subscriptions/{id}`. */
+export interface ProductSubscription extends SubscriptionSchedule {
+  id: string;
+  createdAt: Moment;
+  user: { id: string; name: string };
+  payment: SubscriptionPayment;
+
+  // written by the store
+  userId?: string;
+  userName?: string;
+  /** The days of its orders, and how many of these were made. */
+  ordersAt?: Moment[];
+  orderCreated?: number;
+}

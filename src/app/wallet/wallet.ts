@@ -1,0 +1,50 @@
+import type { Purse, WalletRules } from '../../../common/payment.ts';
+import type { User } from '../account/user';
+import type { Moment } from '../core/dates';
+
+/** The store's rules for wallets, `settings/wallet`. */
+export interface WalletSettings extends WalletRules {
+  /** The most that a customer may bring the own money in the wallet to; nothing and 0 mean 10000. */
+  maxUserWalletAmnt?: number;
+  /** What a new customer finds in the wallet. */
+  newUserWalletAmnt?: number;
+}
+
+/** Cashback for orders from an amount on, `settings/wallet/cashbacks/{id}`. */
+export interface CashbackRule {
+  id: string;
+  createdAt: Moment;
+  orderAmount: number;
+  cashback: number;
+  /** How often one customer gets it. */
+  perUser: number;
+}
+
+/** Such a rule as the administrator types it. */
+export type CashbackForm = Record<'orderAmnt' | 'cashback' | 'perUser', string>;
+
+/** A request that the store credits every customer, `settings/wallet/transactions/{id}`. */
+export interface WalletBulkCredit {
+  amount: number;
+  storeName: string;
+}
+
+/** A line of a customer's wallet, `users/{uid}/walletTransactions/{id}`. Only the store writes them. */
+export interface WalletTransaction {
+  id: string;
+  type: 'credit' | 'debit';
+  amount: number;
+  message: string;
+  reason?: string;
+  createdAt: Moment;
+}
+
+/** What is in a customer's wallet; an account without one has nothing. */
+export const purseOf = ({ wallet }: Partial<User>): Purse => ({
+  balance: wallet?.balance ?? 0,
+  cashback: wallet?.cashback ?? 0,
+});
+
+/** How far customers may fill their wallets. */
+export const topUpLimit = (settings?: WalletSettings): number =>
+  settings?.maxUserWalletAmnt || 10_000;

@@ -1,0 +1,67 @@
+import { Component, type OnInit, inject, input, signal } from '@angular/core';
+import { BannerSliderComponent } from './banner-slider/banner-slider.component';
+import { SectionSkeletonComponent } from './section-skeleton.component';
+import type { WidgetSlide } from './widget';
+import { WidgetsService } from './widgets.service';
+
+/** The pictures of a widget: one at a time, or all side by side. Each leads somewhere. */
+@Component({
+  selector: 'app-widget-slides',
+  template: `
+    @if (!slides()) {
+      <app-section-skeleton shape="banner" />
+    } @else if (slides()?.length) {
+      @if (kind() === 'bannerSlider') {
+        <app-banner-slider [banners]="slides()!" (clicked)="onClickBanner($event)" />
+      } @else {
+        <div class="side-by-side">
+          @for (slide of slides(); track slide) {
+            <button (click)="onClickBanner(slide)">
+              @if (slide.image.mob || slide.image.org; as picture) {
+                <img [src]="picture" [alt]="slide.link.name" loading="lazy" />
+              }
+            </button>
+          }
+        </div>
+      }
+    }
+  `,
+  styles: `
+    .side-by-side {
+      display: flex;
+      align-items: center;
+      gap: 8px;
+      padding-inline: 8px;
+    }
+    button {
+      flex: 1 1 0;
+      min-width: 0;
+      min-height: 44px;
+      border-radius: 10px;
+      background: var(--soft);
+      overflow: hidden;
+    }
+    /* The shape that most have keeps the place until a picture tells its own. */
+    img {
+      display: block;
+      width: 100%;
+      aspect-ratio: auto 1;
+    }
+  `,
+  imports: [BannerSliderComponent, SectionSkeletonComponent],
+})
+export class WidgetSlidesComponent implements OnInit {
+  readonly widgetID = input.required<string>();
+  readonly kind = input.required<'bannerSlider' | 'imagesBanner'>();
+
+  private readonly widgets = inject(WidgetsService);
+  protected readonly slides = signal<WidgetSlide[] | undefined>(undefined);
+
+  async ngOnInit(): Promise<void> {
+    this.slides.set(await this.widgets.getImagesForBanner(this.widgetID()));
+  }
+
+  protected onClickBanner(slide: WidgetSlide): void {
+    void this.widgets.bannerLink(slide);
+  }
+}
