@@ -46,7 +46,7 @@ export class AddressBookService {
       'user:saveNewAddress': (address, type) => void this.saveNewAddress(address, type),
       'user:editSavedAddress': (address, type) => void this.editSavedAddress(address, type),
       'user:deleteAddress': (address) => void this.deleteAddress(address),
-      'user:getAllSavedAddresses': () => this.getAllSavedAddresses(),
+      'user:getAllSavedAddresses': () => void this.getAllSavedAddresses(),
       'user:userAlreadyExists': (uid) => void this.takeDefaultAddress(uid),
       'auth:logoutSuccess': () => this.stopListing(),
     });
@@ -89,10 +89,14 @@ export class AddressBookService {
   }
 
   /** Publishes the list, newest first, now and after each change. The latest request is the one that is followed. */
-  getAllSavedAddresses(): void {
+  @logged()
+  async getAllSavedAddresses(): Promise<void> {
+    // At a start that opens such a list at once, the phone alone knows yet who is signed in.
+    const uid = await this.users.getStorageUid();
+    if (!uid) return;
     this.stopListing();
     this.stopListing = onSnapshot(
-      query(this.addresses(), orderBy('createdAt', 'desc')),
+      query(collection(this.db, `users/${uid}/addresses`), orderBy('createdAt', 'desc')),
       { includeMetadataChanges: true },
       (snap) => {
         // Without a line, the client first tells that it knows nothing.

@@ -31,7 +31,8 @@ export class ConfigService {
   async loadConfig(): Promise<void> {
     const cached = await this.store.get('envConfig');
     if (cached) {
-      this.environment = cached;
+      // An update of the app may have brought settings that the cache doesn't know.
+      this.environment = { ...environment, ...cached };
       // The line may be down: the cached settings stay in use then.
       void this.getEnvFromDB().catch(() => undefined);
       return;

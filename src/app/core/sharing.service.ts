@@ -59,7 +59,8 @@ export class SharingService {
   @logged()
   async navigateToProduct(link: string): Promise<void> {
     this.shared.sharedLinkRouted = true;
-    await this.nav.navigateRoot('product-details', { state: { productId: idOf(link) } });
+    const state = { productId: idOf(link) };
+    await this.nav.navigateRoot(['product-details', state], { state });
   }
 
   /** Whoever signs up in this run was invited by the sender of the last such link. */

@@ -19,6 +19,8 @@ const lists: Record<string, QueryConstraint[]> = {
   slides: [where('active', '==', true), orderBy('createdAt', 'desc')],
 };
 
+const homePage = 'pages/homepage';
+
 /** By then the home page stands, on a slow line too. */
 const settledAfter = 10_000;
 
@@ -32,18 +34,15 @@ export class WidgetRecords {
   private readonly store = inject(LocalStore);
   private readonly early = new Map<string, Promise<QueryDocumentSnapshot[]>>();
   private readonly used = new Set<string>();
-  private hasStarted = false;
 
-  /** Only the first call of a run does anything. */
+  /** For the start of the app. */
   async readAhead(): Promise<void> {
-    if (this.hasStarted) return;
-    this.hasStarted = true;
     setTimeout(() => {
       this.early.clear();
       // Without a line nothing was needed, which says nothing about the next start.
       if (this.used.size > 0) void this.store.set('homeRecords', [...this.used]);
     }, settledAfter);
-    for (const path of (await this.store.get('homeRecords')) ?? []) {
+    for (const path of (await this.store.get('homeRecords')) ?? [homePage]) {
       const answer = this.ask(path);
       this.early.set(path, answer);
       // A later read tries again.
@@ -53,8 +52,9 @@ export class WidgetRecords {
 
   /** The document, if there is one, or the list below a widget. */
   async read(path: string): Promise<QueryDocumentSnapshot[]> {
+    const found = await (this.early.get(path) ?? this.ask(path));
     this.used.add(path);
-    return this.early.get(path) ?? this.ask(path);
+    return found;
   }
 
   private async ask(path: string): Promise<QueryDocumentSnapshot[]> {

@@ -4,7 +4,6 @@ import {
   collection,
   doc,
   documentId,
-  getDoc,
   getDocsFromServer,
   limit,
   query,
@@ -56,7 +55,6 @@ export class WidgetsService {
   /** The storefront home's sections; nothing when they can't be read. */
   @logged()
   async getSections(): Promise<PageSection[] | undefined> {
-    void this.records.readAhead();
     return (await this.readPage('homepage')).sections;
   }
 
@@ -68,11 +66,11 @@ export class WidgetsService {
   }
 
   private async readPage(pageId: string) {
-    const [stored, { regionId }] = await Promise.all([
-      getDoc(doc(this.db, `pages/${pageId}`)),
+    const [[stored], { regionId }] = await Promise.all([
+      this.records.read(`pages/${pageId}`),
       this.display.checkRegionIdForApi(),
     ]);
-    const page: WidgetPage = stored.data() ?? {};
+    const page: WidgetPage = stored?.data() ?? {};
     return { pageName: page.name ?? '', sections: shownSections(page, regionId) };
   }
 

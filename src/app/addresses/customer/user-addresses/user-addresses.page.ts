@@ -35,7 +35,7 @@ export default class UserAddressesPage {
   }
 
   ionViewWillEnter(): void {
-    this.addressBook.getAllSavedAddresses();
+    void this.addressBook.getAllSavedAddresses();
   }
 
   /** Without an address, for a new one. */

@@ -21,6 +21,7 @@ const labels: Record<DeliveryType, string> = {
 @Component({
   selector: 'app-order-delivery',
   templateUrl: './delivery.component.html',
+  styles: '.pick:disabled { opacity: 0.4; }',
   imports: [IonCard, IonItem, IonRadio, IonRadioGroup, ShowAmountPipe, ShowDatePipe, TranslatePipe],
 })
 export class DeliveryComponent {

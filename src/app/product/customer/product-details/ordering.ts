@@ -67,12 +67,18 @@ export class Ordering {
 
   /** What the product can be had by; nothing for goods that are only looked at. */
   readonly way = computed<'book' | 'notify' | 'quote' | 'buy' | undefined>(() => {
-    const { productType, inactiveByVendor } = this.page.data() ?? { inactiveByVendor: true };
-    if (!this.page.showProductPrices() || inactiveByVendor) return undefined;
-    if (productType === 'showcase') return undefined;
-    if (productType === 'booking' || productType === 'appointment') return 'book';
-    if (this.checkPdtStock()) return 'notify';
-    return productType === 'quotation' ? 'quote' : 'buy';
+    const product = this.page.data();
+    if (!product || product.inactiveByVendor || !this.page.showProductPrices()) return undefined;
+    switch (product.productType) {
+      case 'showcase':
+      case 'appointment':
+        return undefined;
+      case 'booking':
+        return 'book';
+      default:
+        if (this.checkPdtStock()) return 'notify';
+        return product.productType === 'quotation' ? 'quote' : 'buy';
+    }
   });
   readonly hasQuantity = computed(() => this.way() === 'buy' || this.way() === 'quote');
   readonly canRequestQuote = () => this.config.environment.RFQFeature;
@@ -227,8 +233,8 @@ export class Ordering {
 
   /** The main product is booked, also while an option is shown. */
   bookAppointment(): void {
-    const product = { ...this.page.data()!, id: this.page.productId() };
-    if (product.productType === 'booking') void this.bookings.startBookingProcess(product);
+    const id = this.page.productId();
+    void this.bookings.startBookingProcess({ ...this.page.data()!, id });
   }
 
   private text(key: string): string {

@@ -105,7 +105,11 @@ export default class ProductDetailsPage {
     addIcons({ bagOutline, heart, heartOutline, shareSocialOutline });
     whileEntered({
       'product:publishgetProductWithId': (product) => void this.showMainProduct(product),
-      'product-options:publishOptionData': (option) => option && void this.show(option),
+      'product-options:publishOptionData': (option) => {
+        // It may come after the customer has gone back to the main product.
+        if (option && this.oid()) void this.show(option);
+        else void this.shared.dismissLoading();
+      },
       'rating:limitedProductRatings': (ratings, summary) => {
         this.ratings.set(ratings);
         this.ratingData.set(summary);
@@ -116,6 +120,7 @@ export default class ProductDetailsPage {
 
   async ionViewWillEnter(): Promise<void> {
     this.showProductPrices.set(await this.sharedNew.showPrices());
+    this.bus.publish('admin-settings:getSubscribedStoreInfo');
     this.open(this.productId());
     this.regionId.set((await this.display.checkRegionIdForApi()).regionId);
   }
