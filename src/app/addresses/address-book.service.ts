@@ -83,7 +83,14 @@ export class AddressBookService {
       if (heir) write.update(doc(addresses, heir.id), { defaultAddress: true });
       write.update(account, { defaultAddress: heir });
     });
+    // No checkout may go on using it.
+    const [chosen, billing] = await Promise.all([
+      this.store.get('userDefaultAddress'),
+      this.store.get('userBillingAddress'),
+    ]);
     if (address.defaultAddress) await this.store.set('userDefaultAddress', heir);
+    else if (chosen?.id === address.id) await this.takeDefaultAddress(this.users.getUserId());
+    if (billing?.id === address.id) await this.store.remove('userBillingAddress');
     this.bus.publish('user:deleteAddressSuccess');
     return true;
   }

@@ -45,6 +45,13 @@ export class ProductDisplayService {
     return this.updateProductPrices(forCustomer, subRole);
   }
 
+  async atCustomersPrices<P extends Product>(
+    products: P[],
+  ): Promise<(P & Pick<DisplayProduct, 'dealActive'>)[]> {
+    const subRole = await this.store.get('userSubRole');
+    return Promise.all(products.map((product) => this.updateProductPrices(product, subRole)));
+  }
+
   /** Puts this customer's prices in place of the stored ones. */
   async updateProductPrices<P extends Product>(
     product: P,

@@ -1,13 +1,10 @@
 /** How far a vendor is with a line, or with all its lines of an order. */
 export type VendorProgress = 'notSet' | 'prepared' | 'dispatched' | 'cancelled';
 
-/** The meaning of each in colour; a class of the state badge. */
-export const vendorStatusColors: Record<VendorProgress, string> = {
-  notSet: '',
-  prepared: 'info',
-  dispatched: 'good',
-  cancelled: 'bad',
-};
+const colors = { notSet: '', prepared: 'info', dispatched: 'good', cancelled: 'bad' };
+
+/** What it means in colour: a class of the state badge. */
+export const getVendorStatusColor = (status: VendorProgress): string => colors[status];
 
 /** A line of a vendor's. The store's own lines have none. */
 export interface VendorLineStatus {

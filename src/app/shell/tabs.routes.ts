@@ -12,7 +12,10 @@ export const tabsRoutes: Routes = [
     children: [
       // Every start begins here: a file of its own would cost another trip.
       { path: 'shop-categories', component: ShopCategoriesPage },
-      { path: 'all-categories', loadComponent: unbuilt, data: { label: 'SIDEMENU.categories' } },
+      {
+        path: 'all-categories',
+        loadComponent: () => import('../storefront/customer/all-categories/all-categories.page'),
+      },
       {
         path: 'user-order-history',
         loadComponent: () =>

@@ -6,11 +6,12 @@ import { CardsSkeletonComponent } from '../product-cards/cards-skeleton.componen
 @Component({
   selector: 'app-section-skeleton',
   template: `
-    @if (shape() === 'banner') {
+    @let place = shape();
+    @if (place === 'banner') {
       <ion-skeleton-text animated class="pic wide" />
     } @else {
       <div class="head"><ion-skeleton-text animated /></div>
-      @if (shape() === 'tiles') {
+      @if (place === 'tiles') {
         <div class="tiles">
           @for (tile of tiles(); track $index) {
             <div>
@@ -20,7 +21,7 @@ import { CardsSkeletonComponent } from '../product-cards/cards-skeleton.componen
           }
         </div>
       } @else {
-        <app-cards-skeleton [shape]="shape()" />
+        <app-cards-skeleton [shape]="place" />
       }
     }
   `,

@@ -161,18 +161,22 @@ export class WidgetsService {
   async bannerLink({ link }: { link: BannerLink }): Promise<void> {
     const { id, name, isSubcategories, serviceData } = link;
     const open = (page: string, state?: object) => this.nav.navigateForward(page, { state });
+    // An id makes it another address than that of a listing opened before.
+    const openListing = (page: string, address: object, state: object) =>
+      this.nav.navigateForward([page, address], { state: { ...address, ...state } });
     switch (linkKind(link, this.labels.labels['BANNER_SETTINGS'])) {
       case 'product':
         await this.nav.navigateForward(['product-details', { productId: id }]);
         break;
       case 'category':
-        await open(isSubcategories ? 'shop-subcategories' : 'shop', {
-          categoryId: id,
-          categoryName: name,
-        });
+        await openListing(
+          isSubcategories ? 'shop-subcategories' : 'shop',
+          { categoryId: id },
+          { categoryName: name },
+        );
         break;
       case 'brand':
-        await open('shop', { brandId: id, brandName: name });
+        await openListing('shop', { brandId: id }, { brandName: name });
         break;
       case 'search':
         await open('search-items', { searchTxt: name });

@@ -52,13 +52,15 @@ export class CatalogueTreeComponent {
     this.showBrands.update((open) => !open);
   }
 
+  // The ids make it another address than that of a listing opened before.
+
   protected onClickCategory({ id, name, isSubcategories }: Category): void {
     const page = isSubcategories ? 'shop-subcategories' : 'shop';
-    this.menu().goToPage(page, { categoryId: id, categoryName: name });
+    this.menu().goToPage([page, { categoryId: id }], { categoryId: id, categoryName: name });
   }
 
   protected onClickSubcategory({ id, name }: Subcategory, parent: Category): void {
-    this.menu().goToPage('shop', {
+    this.menu().goToPage(['shop', { categoryId: id }], {
       categoryId: id,
       categoryName: name,
       subcatParentId: parent.id,
@@ -67,6 +69,6 @@ export class CatalogueTreeComponent {
   }
 
   protected onClickBrand({ id, name }: Brand): void {
-    this.menu().goToPage('shop', { brandId: id, brandName: name });
+    this.menu().goToPage(['shop', { brandId: id }], { brandId: id, brandName: name });
   }
 }

@@ -226,7 +226,7 @@ export class SidemenuPage {
     else if (route) this.goToPage(route);
   }
 
-  goToPage(route: string, state: object = { routeFromSidemenu: true }): void {
+  goToPage(route: string | unknown[], state: object = { routeFromSidemenu: true }): void {
     void this.menu.close();
     void this.nav.navigateForward(route, { state });
   }

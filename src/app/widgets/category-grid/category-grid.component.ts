@@ -65,6 +65,7 @@ export class CategoryGridComponent {
       subcatParentId: this.subcatParentId(),
       subcatParentName: this.subcatParentName(),
     };
-    void this.nav.navigateForward('shop', { state });
+    // The id makes it another address than that of a listing opened before.
+    void this.nav.navigateForward(['shop', { categoryId: id }], { state });
   }
 }

@@ -14,7 +14,7 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { EditOrderButtonComponent } from '../../edit-order-button.component';
 import { LineCommentComponent } from '../../line-comment.component';
 import type { OrderLine, StoredOrder } from '../../order';
-import { vendorStatusColors } from '../../order-vendor';
+import { getVendorStatusColor } from '../../order-vendor';
 import { StatusBadgeComponent } from '../../status-badge.component';
 import { UnavailableLinesComponent } from '../../unavailable-lines.component';
 import type OrderDetailsPage from './order-details.page';
@@ -52,7 +52,7 @@ export class OrderLinesComponent {
     () => this.order().status === 'Pending' && this.page().canWork(),
   );
 
-  protected readonly vendorStatusColors = vendorStatusColors;
+  protected readonly getVendorStatusColor = getVendorStatusColor;
 
   constructor() {
     addIcons({ add, remove, repeat });

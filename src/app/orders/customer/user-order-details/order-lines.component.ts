@@ -14,7 +14,7 @@ import { StarsComponent } from '../../../core/stars.component';
 import { VendorService } from '../../../vendors/vendor.service';
 import { LineCommentComponent } from '../../line-comment.component';
 import type { OrderLine, StoredOrder } from '../../order';
-import { vendorStatusColors } from '../../order-vendor';
+import { getVendorStatusColor } from '../../order-vendor';
 import { StatusBadgeComponent } from '../../status-badge.component';
 import type { OrderActions } from './order-actions';
 
@@ -25,6 +25,7 @@ import type { OrderActions } from './order-actions';
   styles: `
     .rate {
       gap: 8px;
+      margin-top: 6px;
     }
   `,
   imports: [
@@ -60,7 +61,7 @@ export class OrderLinesComponent {
   /** Stars that aren't stored yet, and their line. */
   protected readonly picked = signal<{ rating: number; index: number } | undefined>(undefined);
 
-  protected readonly vendorStatusColors = vendorStatusColors;
+  protected readonly getVendorStatusColor = getVendorStatusColor;
 
   constructor() {
     addIcons({ refresh, repeat });

@@ -19,6 +19,11 @@ import { SearchSuggestionsService } from '../../search-suggestions.service';
 @Component({
   selector: 'app-autocomplete-search',
   templateUrl: './autocomplete-search.page.html',
+  styles: `
+    ion-searchbar {
+      padding-top: 10px;
+    }
+  `,
   imports: [
     IonContent,
     IonIcon,

@@ -31,6 +31,11 @@ const doneTypingInterval = 1000;
 @Component({
   selector: 'app-search-items',
   templateUrl: './search-items.page.html',
+  styles: `
+    ion-searchbar {
+      padding-top: 10px;
+    }
+  `,
   imports: [
     IonBadge,
     IonButton,
