@@ -1,6 +1,6 @@
 // What a curious customer can do in a browser's console: the store's own client, signed in as the app is.
 import { initializeApp } from 'firebase/app';
-import { connectAuthEmulator, indexedDBLocalPersistence, initializeAuth } from 'firebase/auth';
+import { connectAuthEmulator, browserLocalPersistence, initializeAuth } from 'firebase/auth';
 import {
   collection,
   connectFirestoreEmulator,
@@ -19,7 +19,7 @@ import { environment } from '../src/environments/environment.ts';
 
 const port = Number(location.port);
 const app = initializeApp(environment.firebase);
-const auth = initializeAuth(app, { persistence: indexedDBLocalPersistence });
+const auth = initializeAuth(app, { persistence: browserLocalPersistence });
 connectAuthEmulator(auth, `http://localhost:${port + 2}`, { disableWarnings: true });
 const db = getFirestore(app);
 connectFirestoreEmulator(db, 'localhost', port + 1);

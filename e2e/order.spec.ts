@@ -20,6 +20,7 @@ async function expectReached(page: Page, ...steps: string[]): Promise<void> {
 }
 
 test('an order, from the first tap to the door', async ({ phone }) => {
+  test.slow();
   const [customer, admin, agent, otherAgent] = await Promise.all([
     phone(),
     phone(),

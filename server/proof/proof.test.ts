@@ -13,13 +13,13 @@ type Results = Record<string, string>;
 async function prove(run: (call: string, address: string) => Promise<Results>): Promise<void> {
   const store = new RunningStore();
   await store.start();
-  const control = createServer(async (request, response) => {
-    if (request.url === '/restart') {
-      await store.stop();
-      await store.start();
-    }
+  const restart = () => store.stop().then(() => store.start());
+  const control = createServer((request, response) => {
     response.setHeader('Access-Control-Allow-Origin', '*');
-    response.writeHead(200, { 'Content-Type': 'text/html' }).end('<!doctype html>');
+    const answer = () =>
+      response.writeHead(200, { 'Content-Type': 'text/html' }).end('<!doctype html>');
+    if (request.url === '/restart') void restart().then(answer);
+    else answer();
   }).listen(store.port + 9, '127.0.0.1');
   try {
     const address = `http://127.0.0.1:${store.port + 9}`;

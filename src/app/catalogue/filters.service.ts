@@ -94,17 +94,18 @@ export class FiltersService {
     await this.listing.readOn(goods, 'product:productsLimitReached');
   }
 
-  /** In the listing's own order. No index could answer every mix of choices, so the phone compares. */
+  /** In the listing's own order, unless one is given. No index could answer every mix of choices, so the phone compares. */
   @logged()
   async filterByAttributes(
     filters: AppliedFilters,
     id: string,
     type: ListingType,
     page: number,
+    sort?: { by: SortedField; order: SortOrder },
   ): Promise<void> {
     if (page === 0) this.listing.start();
     await this.listing.readOn(
-      { id, type, order: newestFirst },
+      { id, type, order: sort ? orderBy(sort.by, sort.order) : newestFirst },
       page === 0 ? 'product:noProductAvailable' : 'product:productsLimitReached',
       (product) => passes(product, filters),
     );

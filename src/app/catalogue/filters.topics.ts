@@ -18,6 +18,7 @@ declare global {
       id: string,
       type: ListingType,
       page: number,
+      sort?: { by: SortedField; order: SortOrder },
     ];
     /** The sorted listing is no longer followed. */
     'product:removeSusbcriptions': [];

@@ -2,4 +2,5 @@ import type { Routes } from '@angular/router';
 
 export const chatRoutes: Routes = [
   // One line a screen, by path.
+  { path: 'admin-chat', loadComponent: () => import('./admin/admin-chat/admin-chat.page') },
 ];

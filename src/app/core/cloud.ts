@@ -3,7 +3,6 @@ import { initializeApp } from 'firebase/app';
 import {
   browserLocalPersistence,
   connectAuthEmulator,
-  indexedDBLocalPersistence,
   initializeAuth,
 } from 'firebase/auth';
 import {
@@ -44,9 +43,9 @@ const firestore = initializeFirestore(app, {
   localCache: memoryLocalCache(),
   ignoreUndefinedProperties: true,
 });
-const auth = initializeAuth(app, {
-  persistence: [indexedDBLocalPersistence, browserLocalPersistence],
-});
+// The database asks nothing before it knows who is signed in. The browser's own database would tell it several steps
+// later, behind all that a start has to draw.
+const auth = initializeAuth(app, { persistence: browserLocalPersistence });
 const storage = getStorage(app);
 const functions = getFunctions(app);
 

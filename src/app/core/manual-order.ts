@@ -12,7 +12,7 @@ interface Sorted {
 interface Move {
   from: number;
   to: number;
-  complete(stay: boolean): void;
+  complete: (stay: boolean) => void;
 }
 
 const beyond = 5 * 60_000;

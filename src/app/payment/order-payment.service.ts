@@ -40,7 +40,7 @@ export class OrderPaymentService {
       'order:completePaymentWithWallet': (order) => void this.completePaymentWithWallet(order),
       'order:payWithPaytm': (order) => void this.payWithPaytm(order),
       'order:payWithRazorPay': (...payment) => void this.payWithRazorPay(...payment),
-      'order:sendPaymentRequest': (...request) => void this.sendPaymentRequest(...request),
+      'order:sendPaymentRequest': (...request) => this.sendPaymentRequest(...request),
       'order:updatePaymentComplete': (orderId) => void this.updatePaymentComplete(orderId),
     });
   }

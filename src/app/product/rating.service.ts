@@ -52,9 +52,12 @@ export class RatingService {
       'rating:submitOrderRating': (...rating) => void this.submitOrderRating(...rating),
       'rating:checkProductBought': (...product) => void this.checkProductBought(...product),
       'rating:getLimitedProductRatings': (id) => void this.getLimitedProductRatings(id),
-      'rating:getRatings': (id) => (this.reading = this.reading.then(() => this.getRatings(id))),
-      'rating:getMoreRatings': (id) =>
-        (this.reading = this.reading.then(() => this.getMoreRatings(id))),
+      'rating:getRatings': (id) => {
+        this.reading = this.reading.then(() => this.getRatings(id));
+      },
+      'rating:getMoreRatings': (id) => {
+        this.reading = this.reading.then(() => this.getMoreRatings(id));
+      },
     });
   }
 

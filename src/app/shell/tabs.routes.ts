@@ -21,13 +21,19 @@ export const tabsRoutes: Routes = [
         loadComponent: () =>
           import('../orders/customer/user-order-history/user-order-history.page'),
       },
-      { path: 'chat-bot', loadComponent: unbuilt, data: { label: 'SIDEMENU.chat' } },
+      {
+        path: 'chat-bot',
+        loadComponent: () => import('../chat/customer/chat-bot/chat-bot.page'),
+      },
       { path: 'all-offers', loadComponent: unbuilt, data: { label: 'SIDEMENU.offers' } },
       {
         path: 'admin-orders',
         loadComponent: () => import('../orders/admin/admin-orders/admin-orders.page'),
       },
-      { path: 'admin-home', loadComponent: unbuilt, data: { label: 'SIDEMENU.messages' } },
+      {
+        path: 'admin-home',
+        loadComponent: () => import('../chat/admin/admin-home/admin-home.page'),
+      },
       { path: 'admin-allusers', loadComponent: unbuilt, data: { label: 'SIDEMENU.users' } },
       {
         path: 'delivery-orders',

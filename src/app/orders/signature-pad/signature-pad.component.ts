@@ -35,15 +35,17 @@ export class SignaturePadComponent {
   private pad?: SignaturePad;
 
   constructor() {
-    afterNextRender(async () => {
-      const { default: Pad } = await import('signature_pad');
-      this.pad = new Pad(this.canvas().nativeElement, {
-        minWidth: 1.5,
-        maxWidth: 1.5,
-        backgroundColor: 'white',
-      });
-      this.pad.addEventListener('endStroke', () => this.isEmpty.set(false));
+    afterNextRender(() => void this.open());
+  }
+
+  private async open(): Promise<void> {
+    const { default: Pad } = await import('signature_pad');
+    this.pad = new Pad(this.canvas().nativeElement, {
+      minWidth: 1.5,
+      maxWidth: 1.5,
+      backgroundColor: 'white',
     });
+    this.pad.addEventListener('endStroke', () => this.isEmpty.set(false));
   }
 
   protected clear(): void {

@@ -9,14 +9,14 @@ export interface PaypalOrder {
 /** What happens when the customer taps PayPal's button, and when they have agreed to pay. */
 export interface PaypalSteps {
   /** Answers the id that `create` gives. */
-  createOrder(
+  createOrder: (
     data: unknown,
     actions: { order: { create(order: PaypalOrder): Promise<string> } },
-  ): Promise<string>;
-  onApprove(
+  ) => Promise<string>;
+  onApprove: (
     data: unknown,
     actions: { order: { capture(): Promise<{ id: string }> } },
-  ): Promise<void>;
+  ) => Promise<void>;
 }
 
 /** What the PayPal modal uses of PayPal's script. */

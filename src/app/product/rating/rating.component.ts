@@ -58,8 +58,8 @@ export class RatingComponent {
   }
 
   protected async openImageActionSheet(): Promise<void> {
-    const url = await this.pictures.pick();
-    if (url) this.photos.update((photos) => [...photos, { url }]);
+    const added = (await this.pictures.pickSeveral()).map((url) => ({ url }));
+    this.photos.update((photos) => [...photos, ...added].slice(0, this.maxPhotos));
   }
 
   protected removeImage(index: number): void {

@@ -9,7 +9,7 @@ export interface MenuEntry {
   /** The row is there once the app has this screen. */
   route?: string;
   /** In place of opening the screen. */
-  tap?: () => void;
+  tap?: () => unknown;
   below?: MenuEntry[];
   /** Carries the number of unread messages. */
   isChat?: boolean;

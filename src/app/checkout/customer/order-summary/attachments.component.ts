@@ -14,6 +14,7 @@ import { PictureRowComponent } from './picture-row.component';
 @Component({
   selector: 'app-order-attachments',
   templateUrl: './attachments.component.html',
+  styles: '.field { margin-top: 12px; }',
   imports: [
     FormsModule,
     IonCard,

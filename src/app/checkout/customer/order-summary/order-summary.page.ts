@@ -154,8 +154,6 @@ export default class OrderSummaryPage {
     this.showLoader.set(false);
     if (this.products().length === 0) return;
     await Promise.all([uid && this.readUser(), this.totals.getPrices()]);
-    // Other goods may have been handed over since.
-    if (this.discounts.coupon()) await this.discounts.applyCouponCode();
   }
 
   private async readUser(): Promise<void> {

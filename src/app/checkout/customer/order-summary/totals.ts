@@ -100,7 +100,7 @@ export class Totals {
 
   /** Asks for the prices, with the settings that decide on taxes and on how the store takes orders. */
   async getPrices(): Promise<void> {
-    const { address, products, paymentInfo, isGstApplicable, delivery } = this.page;
+    const { address, products, paymentInfo, isGstApplicable, delivery, discounts } = this.page;
     this.hasFailed.set(false);
     this.paymentDetails.set(undefined);
     await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);
@@ -113,5 +113,7 @@ export class Totals {
       );
     }
     this.hasFailed.set(this.showPriceInfoLoader());
+    // Other goods may have been handed over since the store accepted it.
+    if (discounts.coupon()) await discounts.applyCouponCode();
   }
 }

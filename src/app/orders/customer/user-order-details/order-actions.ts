@@ -39,10 +39,12 @@ export class OrderActions {
   constructor(private readonly page: UserOrderDetailsPage) {
     const clock = setInterval(() => this.now.set(Date.now()), 1000);
     inject(DestroyRef).onDestroy(() => clearInterval(clock));
-    const { order_cancelled_msg } = this.labels.labels['USER_ORDER_DETAILS'];
     whileEntered({
       'user:cancelledOrderByUserSuccessfully': () =>
-        void this.presentAlert(order_cancelled_msg, 'tabs/tabs/user-order-history'),
+        void this.presentAlert(
+          this.labels.labels['USER_ORDER_DETAILS']['order_cancelled_msg'],
+          'tabs/tabs/user-order-history',
+        ),
       'user:orderNotUpdated': (reason) =>
         void this.presentAlert(reason ?? this.labels.labels['SHARED']['some_issue_msg']),
     });

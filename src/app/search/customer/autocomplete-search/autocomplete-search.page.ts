@@ -21,7 +21,7 @@ import { SearchSuggestionsService } from '../../search-suggestions.service';
   templateUrl: './autocomplete-search.page.html',
   styles: `
     ion-searchbar {
-      padding-top: 10px;
+      padding-top: 8px;
     }
   `,
   imports: [

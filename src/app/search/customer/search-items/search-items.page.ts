@@ -33,7 +33,7 @@ const doneTypingInterval = 1000;
   templateUrl: './search-items.page.html',
   styles: `
     ion-searchbar {
-      padding-top: 10px;
+      padding-top: 8px;
     }
   `,
   imports: [

@@ -29,9 +29,11 @@ export class ListingSearch {
     answered: () => void,
   ) {
     whileEntered({
-      'search-engine:productCategorySearchResults': async (products) => {
-        this.searchProducts.set(await prepare(oncePerName(products)));
-        answered();
+      'search-engine:productCategorySearchResults': (products) => {
+        void prepare(oncePerName(products)).then((found) => {
+          this.searchProducts.set(found);
+          answered();
+        });
       },
       // Also when a further page couldn't be read.
       'search-engine:noCategorySearchProductsAvailable': () => {
