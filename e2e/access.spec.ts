@@ -8,20 +8,22 @@ import { test } from './phones.ts';
 declare const program: { attempt: typeof attempt };
 type Attempt = [way: Way, target: string, data?: object];
 
-/** Goes past the screens; answers each attempt with what came of it. */
+const all = (attempts: Attempt[], outcome: string) =>
+  attempts.map((attempt) => `${outcome}: ${JSON.stringify(attempt)}`);
+
+/** Goes past the screens, and tells what came of each attempt. */
 async function tryAll(page: Page, attempts: Attempt[]): Promise<string[]> {
   await page.addScriptTag({ content: await bundled('../../e2e/curious.ts') });
-  return page.evaluate(async (list) => {
-    const results: string[] = [];
-    for (const [way, target, data = {}] of list) {
-      results.push(`${way} ${target}: ${await program.attempt(way, target, data)}`);
-    }
-    return results;
-  }, attempts);
+  const results: string[] = [];
+  for (const attempt of attempts) {
+    const outcome = await page.evaluate(
+      ([way, target, data = {}]) => program.attempt(way, target, data),
+      attempt,
+    );
+    results.push(...all([attempt], outcome));
+  }
+  return results;
 }
-
-const all = (attempts: Attempt[], outcome: string) =>
-  attempts.map(([way, target]) => `${way} ${target}: ${outcome}`);
 
 test("a customer's order, address and cart are nobody else's", async ({ phone }) => {
   const reads: Attempt[] = [

@@ -38,13 +38,9 @@ const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
     line.route(
       /documents:commit/,
       async (route) => {
+        const address = route.request().url();
         // Only browsers know the names under localhost.
-        await route.fetch({
-          url: route
-            .request()
-            .url()
-            .replace(/\w+\.localhost/, 'localhost'),
-        });
+        await route.fetch({ url: address.replace(/\w+\.localhost/, 'localhost') });
         await line.setOffline(true);
         await route.abort();
       },
@@ -53,10 +49,7 @@ const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
 };
 
 for (const [what, fail] of Object.entries(failures)) {
-  test(`${what}: the customer is told, tries again and gets one order`, async ({
-    page,
-    context,
-  }) => {
+  test(`${what}: the customer tries again and gets one order`, async ({ page, context }) => {
     await signUp(page, 'Asha');
     await openShelf(page);
     await add(page, 'Sunflower oil 1 l');

@@ -66,7 +66,9 @@ test('an order, from the first tap to the door', async ({ phone }) => {
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
   await openOrder(customer, number);
 
-  // The agent sets out, and hands the goods over for the customer's code.
+  // The agent, and no other, finds it in the list, sets out, and hands the goods over for the customer's code.
+  await expect(listed(agent, number)).toBeVisible();
+  await expect(listed(otherAgent, number)).toBeHidden();
   await openOrder(agent, number);
   const map = agent.waitForEvent('popup');
   await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
@@ -77,6 +79,4 @@ test('an order, from the first tap to the door', async ({ phone }) => {
   await agent.getByPlaceholder('Enter OTP').fill(otp);
   await button(agent, 'Verify').click();
   await expectReached(customer, 'Placed', 'Confirmed', 'Dispatched', 'Delivered');
-
-  await expect(listed(otherAgent, number)).toHaveCount(0);
 });

@@ -5,65 +5,116 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, type CDPSession, type Page, chromium as browsers } from '@playwright/test';
+import { type BrowserContext, type Page, chromium as browsers } from '@playwright/test';
+import { LocalHost } from '../server/hosts/local/host.ts';
+import { reset } from '../server/hosts/local/tools.ts';
+import { openDatabase } from '../server/store/database.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { chromium } from './chromium.mjs';
 
-const SLOWED = 4;
-const TRIP = 150;
+const slowed = 4;
+const trip = 150;
 /** 1.6 Mbit/s, in bytes for each millisecond. */
-const RATE = 200;
-/** The page, its program, the line to the database, and its answer. */
-const TRIPS = 4;
+const rate = 200;
+/** For the page, its program, the connection to the database, and the goods. */
+const trips = 4;
 
-/** What was loaded until the first goods stood on the screen, in bytes; times in milliseconds. */
+/** Until the first goods stand on the screen: times in milliseconds, and what was loaded in bytes. */
 export interface Start {
   time: number;
-  bytes: number;
-  script: number;
   /** What no phone can beat on this line. */
   limit: number;
+  script: number;
 }
 
 declare global {
   interface Window {
-    goodsAt?: number;
+    measured?: number;
   }
 }
 
-export class SlowPhone {
+/** A store with a long list of goods, and new phones to visit it with. */
+export class SlowPhones {
   private readonly port = 20_000 + 10 * randomInt(1000);
   private readonly address = `http://localhost:${this.port}`;
   private readonly folder = mkdtempSync(join(tmpdir(), 'bench-'));
-  private readonly store;
+  private stop = async () => {};
 
-  /** For the built app in this folder, with a store of its own. */
-  constructor(app: string) {
-    const env = { ...process.env, PORT: String(this.port), DATA: join(this.folder, 'data') };
-    this.store = spawn(process.execPath, ['server/main.ts', app], { env });
+  async open(app: string): Promise<void> {
+    const data = join(this.folder, 'data');
+    await this.fill(data);
+    const env = { ...process.env, PORT: String(this.port), DATA: data };
+    const store = spawn(process.execPath, ['server/main.ts', app], { env });
+    this.stop = async () => {
+      store.kill();
+      await once(store, 'exit');
+    };
+    await once(store.stdout, 'data', { signal: AbortSignal.timeout(30_000) });
   }
 
-  async ready(): Promise<void> {
-    await once(this.store.stdout, 'data', { signal: AbortSignal.timeout(30_000) });
+  async close(): Promise<void> {
+    await this.stop();
+    rmSync(this.folder, { recursive: true });
   }
 
-  /** Unpacks a new phone, and starts the app on it twice. */
+  /** The sample store, with 60 more products of its first brand. */
+  private async fill(data: string): Promise<void> {
+    const sqlite = openDatabase(data);
+    const host = new LocalHost(sqlite, data, this.address);
+    await reset(host);
+    const oil = (await host.db.get('products/sunflower-oil'))!;
+    for (let n = 0; n < 60; n++) await host.db.set(`products/oil-${n}`, oil.data);
+    await host.background.settled();
+    sqlite.close();
+  }
+
+  /** The app's first start on a new phone, and its second. */
   async starts(): Promise<[first: Start, second: Start]> {
     const phone = await this.unpack();
-    const first = await this.start(phone);
-    // The phone now notes what the next start will need.
-    const page = phone.pages().at(-1)!;
+    const [page, first] = await this.start(phone);
+    // By then the phone knows what the next start will need.
     await page.waitForFunction(() => 'CapacitorStorage.homeRecords' in localStorage);
     await page.close();
-    const second = await this.start(phone);
+    const [, second] = await this.start(phone);
     await phone.close();
     return [first, second];
   }
 
-  async close(): Promise<void> {
-    this.store.kill();
-    await once(this.store, 'exit');
-    rmSync(this.folder, { recursive: true });
+  /** In a list of 50 products: from each tap on Add until the badge shows it, and the longest frame of each scroll. */
+  async shopping(): Promise<{ taps: number[]; frames: number[] }> {
+    const phone = await this.unpack();
+    const page = await phone.newPage();
+    await page.goto(this.address);
+    await page.getByRole('button', { name: 'Green Field' }).click();
+    const add = page
+      .locator('app-shop app-buy-control ion-button')
+      .filter({ hasText: en.CO_PRODUCT_GRID.add_item });
+    await add.nth(40).waitFor({ state: 'attached' });
+    const tools = await phone.newCDPSession(page);
+    await tools.send('Emulation.setCPUThrottlingRate', { rate: slowed });
+
+    const taps = [];
+    for (let i = 0; i < 8; i++) {
+      // After each tap, the list takes no other for a second.
+      await page.waitForTimeout(1500);
+      await timeNextTap(page);
+      await add.first().click();
+      taps.push(await measured(page));
+    }
+    const frames = [];
+    for (let i = 0; i < 5; i++) {
+      const longest = await watchFrames(page);
+      const down = i % 2 === 0 ? -1 : 1;
+      await tools.send('Input.synthesizeScrollGesture', {
+        x: 150,
+        y: 500,
+        yDistance: down * 6000,
+        speed: 3000,
+      });
+      frames.push(await longest());
+    }
+    await phone.close();
+    return { taps, frames };
   }
 
   private unpack(): Promise<BrowserContext> {
@@ -74,40 +125,71 @@ export class SlowPhone {
     });
   }
 
-  private async start(phone: BrowserContext): Promise<Start> {
+  private async start(phone: BrowserContext): Promise<[Page, Start]> {
     const page = await phone.newPage();
     const tools = await phone.newCDPSession(page);
-    await slowDown(tools);
-    const loaded = { bytes: 0, script: 0 };
+    await tools.send('Network.enable');
+    await tools.send('Network.emulateNetworkConditions', {
+      offline: false,
+      latency: trip,
+      downloadThroughput: rate * 1000,
+      uploadThroughput: rate * 1000,
+    });
+    await tools.send('Emulation.setCPUThrottlingRate', { rate: slowed });
+    let bytes = 0;
+    let script = 0;
     const scripts = new Set<string>();
     tools.on('Network.responseReceived', ({ requestId, type }) => {
       if (type === 'Script') scripts.add(requestId);
     });
     tools.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-      loaded.bytes += encodedDataLength;
-      if (scripts.has(requestId)) loaded.script += encodedDataLength;
+      bytes += encodedDataLength;
+      if (scripts.has(requestId)) script += encodedDataLength;
     });
     await page.addInitScript(() => {
       new MutationObserver((_, watch) => {
         if (!document.querySelector('app-shop-categories app-feature-products')) return;
         watch.disconnect();
-        requestAnimationFrame(() => setTimeout(() => (window.goodsAt = performance.now())));
+        requestAnimationFrame(() => setTimeout(() => (window.measured = performance.now())));
       }).observe(document, { childList: true, subtree: true });
     });
     await page.goto(this.address, { waitUntil: 'commit' });
-    await page.waitForFunction(() => window.goodsAt);
-    const time = (await page.evaluate(() => window.goodsAt))!;
-    return { time, ...loaded, limit: loaded.bytes / RATE + TRIPS * TRIP };
+    const time = await measured(page);
+    return [page, { time, limit: bytes / rate + trips * trip, script }];
   }
 }
 
-async function slowDown(tools: CDPSession): Promise<void> {
-  await tools.send('Network.enable');
-  await tools.send('Network.emulateNetworkConditions', {
-    offline: false,
-    latency: TRIP,
-    downloadThroughput: RATE * 1000,
-    uploadThroughput: RATE * 1000,
+async function measured(page: Page): Promise<number> {
+  await page.waitForFunction(() => window.measured, null, { timeout: 60_000 });
+  return (await page.evaluate(() => window.measured))!;
+}
+
+const timeNextTap = (page: Page) =>
+  page.evaluate(() => {
+    window.measured = undefined;
+    const badge = () => document.querySelector('app-shop .cart-btn ion-badge')?.textContent;
+    const before = badge();
+    const onTap = (tap: Event) => {
+      new MutationObserver((_, watch) => {
+        if (badge() === before) return;
+        watch.disconnect();
+        requestAnimationFrame(() => (window.measured = performance.now() - tap.timeStamp));
+      }).observe(document, { childList: true, subtree: true, characterData: true });
+    };
+    addEventListener('click', onTap, { capture: true, once: true });
   });
-  await tools.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
+
+/** Answers how to ask for the longest frame since. */
+async function watchFrames(page: Page): Promise<() => Promise<number>> {
+  await page.evaluate(() => {
+    window.measured = 0;
+    let last = performance.now();
+    const next = (now: number) => {
+      window.measured = Math.max(window.measured!, now - last);
+      last = now;
+      requestAnimationFrame(next);
+    };
+    requestAnimationFrame(next);
+  });
+  return async () => (await page.evaluate(() => window.measured))!;
 }

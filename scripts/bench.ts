@@ -9,7 +9,9 @@ import { chromium as browsers } from '@playwright/test';
 import { LocalDb } from '../server/hosts/local/db.ts';
 import { RunningStore, bundled } from '../server/proof/running-store.ts';
 import { Documents } from '../server/store/documents.ts';
+import { SlowPhones, type Start } from './bench-app.ts';
 import { searchTimes } from './bench-search.ts';
+import { buildIfOld, built } from './build.ts';
 import { chromium } from './chromium.mjs';
 
 interface Figure {
@@ -21,7 +23,7 @@ interface Figure {
   note?: string;
 }
 
-const SECTIONS: Record<string, () => Promise<Figure[]>> = { pages, search, live, commits };
+const SECTIONS: Record<string, () => Promise<Figure[]>> = { app, pages, search, live, commits };
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 const ms = (time: number) => `${time.toPrecision(2)} ms`;
@@ -29,6 +31,43 @@ const ms = (time: number) => `${time.toPrecision(2)} ms`;
 function compared(what: string, times: number[], others: number[], aim?: number): Figure {
   const [time, other] = [median(times), median(others)];
   return { what, ratio: time / other, aim, note: `${ms(time)} against ${ms(other)}` };
+}
+
+/** The built app on a phone with a slow processor and a slow line. */
+async function app(): Promise<Figure[]> {
+  buildIfOld();
+  const phones = new SlowPhones();
+  await phones.open(built);
+  try {
+    const [firsts, seconds]: [Start[], Start[]] = [[], []];
+    for (let i = 0; i < 5; i++) {
+      const [first, second] = await phones.starts();
+      firsts.push(first);
+      seconds.push(second);
+    }
+    const { taps, frames } = await phones.shopping();
+    const of = (starts: Start[], what: keyof Start) => starts.map((start) => start[what]);
+    const times = (starts: Start[]) => [of(starts, 'time'), of(starts, 'limit')] as const;
+    return [
+      compared('first goods on a new phone, against what the line allows', ...times(firsts), 1.3),
+      compared('the same at the second start', ...times(seconds), 1.3),
+      compared('from a tap on Add to the badge, against 60 ms', taps, [60], 1),
+      compared(
+        'the longest frame in a scrolled list of 50 products, against 50 ms',
+        frames,
+        [50],
+        1,
+      ),
+      {
+        what: 'JavaScript until the first goods, against 400 kB',
+        ratio: median(of(firsts, 'script')) / 400_000,
+        aim: 1,
+        note: `${Math.round(median(of(firsts, 'script')) / 1000)} kB`,
+      },
+    ];
+  } finally {
+    await phones.close();
+  }
 }
 
 /** A search by words, as the app's search box asks. */

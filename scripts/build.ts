@@ -8,8 +8,12 @@ export const built = 'dist/app/browser';
 /** Answers whether it went well. */
 export function build(options = '', output: 'inherit' | 'ignore' = 'inherit'): boolean {
   const stdio = ['ignore', output, 'inherit'] as const;
-  if (spawnSync(`ng build ${options}`, { shell: true, stdio: [...stdio] }).status !== 0) return false;
-  const main = join(built, readdirSync(built).find((file) => /^main-.*\.js$/.test(file))!);
+  if (spawnSync(`ng build ${options}`, { shell: true, stdio: [...stdio] }).status !== 0)
+    return false;
+  const main = join(
+    built,
+    readdirSync(built).find((file) => /^main-.*\.js$/.test(file))!,
+  );
   // Nearly all of this file runs at each start. So told, the browser compiles it beside the download, not while it runs.
   writeFileSync(main, `//# allFunctionsCalledOnLoad\n${readFileSync(main, 'utf8')}`);
   return true;

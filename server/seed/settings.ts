@@ -250,7 +250,8 @@ function delivery(calendar: Calendar): Records {
         { ...evening, active: true, orderLimit: 8, orderCreated: 0 },
       ],
     },
-    'features/delivery/custom/Standard': DELIVERY,
+    // The first by name is the one that the checkout begins with.
+    'features/delivery/custom/Economy': DELIVERY,
     'features/delivery/custom/Express': {
       ...DELIVERY,
       defaultDeliveryAmt: '90',

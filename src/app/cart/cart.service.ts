@@ -294,6 +294,8 @@ export class CartService {
 
   /** Catches further taps for a second, since the quantity buttons appear where the add button was. */
   private async presentCartLoader(): Promise<HTMLIonLoadingElement> {
+    // The badge is drawn first.
+    await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
     const loader = await this.loadings.create({
       cssClass: 'cart-loader',
       spinner: null,

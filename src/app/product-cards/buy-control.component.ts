@@ -10,6 +10,7 @@ import {
   type CardProduct,
   checkPdtStock,
   isPriceSlabsAvailable,
+  needsOwnScreen,
 } from './card-actions';
 
 addIcons({ add, remove });
@@ -49,6 +50,7 @@ export class BuyControlComponent {
   protected readonly canAddOne = canAddOne;
   protected readonly kind = computed(() => {
     const product = this.product();
+    if (needsOwnScreen(product)) return 'view';
     if (checkPdtStock(product)) return 'notify';
     if (this.inSlider() && product.isPriceList) return 'choose';
     if (!this.inSlider() && isPriceSlabsAvailable(product)) return 'view';

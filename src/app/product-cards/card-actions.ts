@@ -52,6 +52,10 @@ export const isPriceSlabsAvailable = ({ priceSlabs }: CardProduct): boolean =>
   priceSlabs?.active === true;
 
 /** Showcase goods are only looked at. */
+/** Bookings, appointments and quotations are arranged on the product's own screen. */
+export const needsOwnScreen = ({ productType }: CardProduct): boolean =>
+  productType !== undefined && !['', 'food', 'showcase'].includes(productType);
+
 export const showPriceBasedOnType = ({ productType }: CardProduct): boolean =>
   productType !== 'showcase';
 

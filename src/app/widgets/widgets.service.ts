@@ -18,7 +18,6 @@ import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedService } from '../core/shared.service';
-import { LocalStore } from '../core/storage';
 import { Uploads } from '../core/uploads';
 import type { CardProduct } from '../product-cards/card-actions';
 import { type BannerLink, linkKind } from '../promotions/banner-link';
@@ -47,7 +46,6 @@ export class WidgetsService {
   private readonly nav = inject(NavController);
   private readonly records = inject(WidgetRecords);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
   private readonly uploads = inject(Uploads);
 
   // ---- pages
@@ -85,15 +83,9 @@ export class WidgetsService {
   /** The widget's own copies of its products, in the store's order and at this customer's prices. */
   @logged<CardProduct[]>([])
   async getProductsForCarousel(widgetId: string): Promise<CardProduct[]> {
-    const [entries, subRole] = await Promise.all([
-      this.records.read(`widgets/${widgetId}/products`),
-      this.store.get('userSubRole'),
-    ]);
-    return Promise.all(
-      entries.map((entry) => {
-        const product = { ...(entry.get('data') as Product), id: entry.id };
-        return this.display.updateProductPrices(product, subRole);
-      }),
+    const entries = await this.records.read(`widgets/${widgetId}/products`);
+    return this.display.atCustomersPrices(
+      entries.map((entry) => ({ ...(entry.get('data') as Product), id: entry.id })),
     );
   }
 

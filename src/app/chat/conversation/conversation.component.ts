@@ -153,6 +153,8 @@ export class ConversationComponent {
   }
 
   private show(entries: ChatEntry[]): void {
+    // Only the newest: older ones that were on the screen can be asked for again.
+    if (entries.length < (this.allMsgs()?.length ?? 0)) this.showNoMsgs.set(false);
     this.allMsgs.set(entries);
     this.scrollToBottom();
     this.removeSavedImagesFromStorage(entries);

@@ -4,20 +4,18 @@ import type { CardProduct } from '../card-actions';
 import { shownCards } from '../shown-cards';
 import { GeneralCardComponent } from './general-card.component';
 
-/** Products beside each other, each with the card of its kind. */
+/** Products beside each other. */
 @Component({
   selector: 'app-product-grid',
   template: `
     @if (cards.showProductPrices() !== undefined) {
       <div class="goods">
         @for (product of cards.rows(); track product.id) {
-          @if (!product.productType || product.productType === 'showcase') {
-            <app-general-card
-              [product]="product"
-              [line]="cards.lines().get(product.id)"
-              [showProductPrices]="cards.showProductPrices()!"
-            />
-          }
+          <app-general-card
+            [product]="product"
+            [line]="cards.lines().get(product.id)"
+            [showProductPrices]="cards.showProductPrices()!"
+          />
         }
       </div>
     }

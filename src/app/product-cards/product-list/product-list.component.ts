@@ -4,7 +4,7 @@ import { CardActions, type CardProduct } from '../card-actions';
 import { shownCards } from '../shown-cards';
 import { GeneralFaceComponent } from './general-face.component';
 
-/** Products below each other, each with the card of its kind. */
+/** Products below each other. */
 @Component({
   selector: 'app-product-list',
   templateUrl: './product-list.component.html',

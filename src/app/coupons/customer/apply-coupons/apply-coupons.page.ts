@@ -23,7 +23,7 @@ import { CouponCodesService } from '../../coupon-codes.service';
 @Component({
   selector: 'app-apply-coupons',
   templateUrl: './apply-coupons.page.html',
-  styles: 'h3 { margin-top: 12px; } ul { margin: 4px 0 12px; padding-inline-start: 18px; }',
+  styleUrl: './apply-coupons.page.scss',
   imports: [
     FormsModule,
     IonButton,

@@ -1,0 +1,38 @@
+import { inject, signal } from '@angular/core';
+import { type AppliedFilters, noPriceLimit } from '../../../catalogue/filter-definition';
+import { Dialogs } from '../../../core/dialogs';
+import type { FiltersAnswer } from '../shop-filters/shop-filters.page';
+
+const noFilters: AppliedFilters = {
+  active: false,
+  priceRange: { lower: 1, upper: noPriceLimit },
+  discountRange: [0, 100],
+  ratingRange: [0, 5],
+  adminFilters: [],
+};
+
+/** What a listing is narrowed by. */
+export class ListingFilters {
+  private readonly dialogs = inject(Dialogs);
+
+  readonly applied = signal(noFilters);
+
+  constructor(private readonly listing: { categoryId?: string; brandId?: string }) {}
+
+  /** Lets the customer choose; whether the listing has to be read again. */
+  async choose(): Promise<boolean> {
+    const { categoryId, brandId } = this.listing;
+    const { active: _, parentFilterObj, ...chosen } = this.applied();
+    const answer = await this.dialogs.open<FiltersAnswer>(
+      import('../shop-filters/shop-filters.page'),
+      { ...chosen, categoryId, brandId, appliedParentFilter: parentFilterObj },
+    );
+    if (!answer) return false;
+    if (answer.clearAll) this.applied.set(noFilters);
+    else {
+      const { clearAll: __, parentObj, ...filters } = answer;
+      this.applied.set({ ...filters, active: true, parentFilterObj: parentObj });
+    }
+    return true;
+  }
+}
