@@ -55,9 +55,10 @@ export default class AdminChatPage {
   protected readonly lastAccessAt = computed(
     () => this.userDetails()?.lastAccessAt as Moment | undefined,
   );
-  protected readonly givenName = givenName;
   protected readonly showSearch = signal(false);
   protected readonly searchMsg = signal('');
+
+  protected readonly givenName = givenName;
 
   constructor() {
     addIcons({ ellipsisVertical, searchOutline });

@@ -68,9 +68,8 @@ export default class AdminHomePage {
     );
   });
 
-  protected readonly givenName = givenName;
-
   private readonly more = viewChild(IonInfiniteScroll);
+  protected readonly givenName = givenName;
   private late?: ReturnType<typeof setTimeout>;
 
   constructor() {
