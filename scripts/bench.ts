@@ -26,7 +26,7 @@ interface Figure {
 const SECTIONS: Record<string, () => Promise<Figure[]>> = { app, pages, search, live, commits };
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
-const ms = (time: number) => `${time.toPrecision(2)} ms`;
+const ms = (time: number) => `${time < 100 ? time.toPrecision(2) : Math.round(time)} ms`;
 
 function compared(what: string, times: number[], others: number[], aim?: number): Figure {
   const [time, other] = [median(times), median(others)];
