@@ -33,13 +33,14 @@ export function deliverySchedule(settings: DeliverySettings, now: Date): Deliver
   return { dates: dates.slice(allowSameDayDelivery ? days : days - 1), firstHour: hour % 24 };
 }
 
-/** Whether a window of a chosen date can still be had. */
+/** Whether a window can still be had on the chosen date; before one is chosen, all can. */
 export function isWindowOffered(
   window: TimeSchedule,
-  date: Date,
+  date: Date | undefined,
   { dates, firstHour }: DeliverySchedule,
   days: (ManageSlotsDay & { id: string })[],
 ): boolean {
+  if (!date) return true;
   const start = timeOn(date, window.start)?.getHours() ?? 0;
   const isTooSoon = isSameDay(date, dates[0]) && firstHour > start;
   return !isTooSoon && isWindowOpen(window, days.find(({ id }) => id === dayText(date))?.slots);

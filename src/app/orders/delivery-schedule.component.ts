@@ -15,15 +15,13 @@ import type { Order } from './order';
       <p class="dim">{{ 'ORDER_DETAILS.not_set_by' | translate }} {{ order().address.name }}</p>
     }
     @if (expected) {
-      <p class="dim">
-        {{ 'ORDER_DETAILS.expected_delivery_text' | translate }} <b>{{ expected }}</b>
-      </p>
+      <p>{{ 'ORDER_DETAILS.expected_delivery_text' | translate }} <b>{{ expected }}</b></p>
     }
     @if (within) {
-      <p class="dim">{{ 'ORDER_DETAILS.instant_delivery_txt' | translate }} <b>{{ within }}</b></p>
+      <p>{{ 'ORDER_DETAILS.instant_delivery_txt' | translate }} <b>{{ within }}</b></p>
     }
     @if (day) {
-      <p class="dim">
+      <p>
         <b>{{ day | date: 'mediumDate' }}</b>
         @if (scheduledTime(); as time) {
           {{ 'ORDER_DETAILS.at' | translate }} <b>{{ time }}</b>

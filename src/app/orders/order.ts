@@ -242,6 +242,13 @@ export interface UserMembership {
 export const isStorePickup = ({ storePickupObj }: Pick<Order, 'storePickupObj'>): boolean =>
   storePickupObj?.charges !== undefined;
 
+export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
+  status === 'Confirmed' || status === 'Dispatched';
+
+/** The agent has set out with it. */
+export const isOnItsWay = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
+  order.deliveryStatus === 'inProgress' && isUnderWay(order);
+
 /** What is left when wallet and cashback are taken off. */
 export const amountLeft = (
   order: Pick<Order, 'totalAmountToPaid' | 'walletAmount' | 'cashbackAmount'>,
@@ -250,6 +257,12 @@ export const amountLeft = (
 export const cashToCollect = (
   order: Pick<Order, 'payment' | 'totalAmountToPaid' | 'walletAmount' | 'cashbackAmount'>,
 ): number => order.payment.details?.amount ?? amountLeft(order);
+
+/** Of a whole line. Packs of pieces are priced as a whole. */
+export function linePrice({ pack, price, quantity }: OrderLine): number | undefined {
+  if (pack && !pack.variantType) return undefined;
+  return pack?.variantType === 'pieces' ? price : price * quantity;
+}
 
 /** How often a subscription's goods come: the label of each count, and the count. */
 export function deliveryCounts({ subData = {} }: OrderLine): { label: string; count: number }[] {

@@ -30,3 +30,6 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
   }
   return [...products.values()];
 }
+
+export const calcTotalQtyPerOrder = (parts: OrderQuantity[]): number =>
+  parts.reduce((total, { quantity }) => total + quantity, 0);

@@ -100,6 +100,10 @@ export class CardActions {
 
   // ---- cart
 
+  async goToCart(): Promise<void> {
+    if (await this.shared.checkCartAvailability()) await this.nav.navigateForward('user-cart');
+  }
+
   async addProductToCart(product: CardProduct): Promise<void> {
     if (!(await this.shared.checkCartAvailability(product.inactiveByVendor))) return;
     await this.cart.addProductToCart(this.cartLines.getCartObj(product, product.id));

@@ -65,8 +65,7 @@ export class DeliveryChoice {
 
   /** Windows that can't be had on the chosen date. */
   disableTime(time: TimeSchedule): boolean {
-    const date = this.selectedDate();
-    return date !== undefined && !isWindowOffered(time, date, this.schedule(), this.manageSlots());
+    return !isWindowOffered(time, this.selectedDate(), this.schedule(), this.manageSlots());
   }
 
   /** As the order carries it, its date as text. Where there is no choice now, the earlier one stays. */

@@ -1,8 +1,8 @@
 import { Component, inject, input, model } from '@angular/core';
 import type { LineInCart } from '../../cart/cart-line';
 import { CardActions, type CardProduct } from '../card-actions';
+import { GeneralFaceComponent } from '../general-face.component';
 import { shownCards } from '../shown-cards';
-import { GeneralFaceComponent } from './general-face.component';
 
 /** Products below each other. */
 @Component({

@@ -177,8 +177,7 @@ export class DeliveryChoices {
 
   /** Windows that can't be had on the chosen date. */
   disableTime(time: TimeSchedule): boolean {
-    const date = this.selectedDate();
-    return date !== undefined && !isWindowOffered(time, date, this.schedule(), this.manageSlots());
+    return !isWindowOffered(time, this.selectedDate(), this.schedule(), this.manageSlots());
   }
 
   /** A coupon has to be tested again. */

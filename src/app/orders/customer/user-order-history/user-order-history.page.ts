@@ -15,7 +15,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { LocalStore } from '../../../core/storage';
-import type { StoredOrder } from '../../order';
+import { type StoredOrder, isOnItsWay } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { StatusBadgeComponent } from '../../status-badge.component';
 
@@ -51,6 +51,8 @@ export default class UserOrderHistoryPage {
 
   private stopFollowing = () => {};
 
+  protected readonly isOnItsWay = isOnItsWay;
+
   constructor() {
     addIcons({ closeCircleOutline, repeat });
   }
@@ -70,10 +72,6 @@ export default class UserOrderHistoryPage {
     // Without a line, what is on the screen stays.
     if (orders) this.orders.set(orders);
     this.showLoader.set(false);
-  }
-
-  protected isOnItsWay({ deliveryStatus, status }: StoredOrder): boolean {
-    return deliveryStatus === 'inProgress' && (status === 'Confirmed' || status === 'Dispatched');
   }
 
   protected onClickViewDetails(orderId: number | null): void {

@@ -35,6 +35,7 @@ import { SharedService, type UserRole } from '../../../core/shared.service';
 import { SharingService } from '../../../core/sharing.service';
 import { LocalStore } from '../../../core/storage';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
+import { WaitingComponent } from '../../../core/waiting.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { StoreSettings } from '../../../settings/store-settings';
 import { VendorService } from '../../../vendors/vendor.service';
@@ -61,6 +62,7 @@ import { WidgetsService } from '../../../widgets/widgets.service';
     SectionSkeletonComponent,
     ShowAmountPipe,
     TranslatePipe,
+    WaitingComponent,
     WidgetsComponent,
   ],
 })

@@ -1,0 +1,47 @@
+import { Component, inject, input, output } from '@angular/core';
+import { ConfigService } from '../core/config.service';
+import { ImagePreloader } from '../core/image-preloader.directive';
+import type { ProductToDeliver } from './products-to-deliver';
+
+/** A product with the orders that wait for it. What a screen adds stands below the name, a `<b>` at the end. */
+@Component({
+  selector: 'app-product-to-deliver',
+  host: { class: 'row top' },
+  template: `
+    <div class="pic s">
+      <img alt="" [img-preloader]="product().img?.mob || product().img?.url" />
+    </div>
+    <div class="grow">
+      <h3 class="cut">{{ product().name }}</h3>
+      <ng-content />
+      @for (part of product().quantityPerOrder; track $index) {
+        <button (click)="picked.emit(part.orderId)">
+          <bdi>{{ orderIdPrefix }}{{ part.orderId }}-</bdi>
+          <b class="link">
+            {{ part.quantity }}
+            @if (part.weight) {
+              ({{ part.weight }})
+            }
+          </b>
+        </button>
+        @if (!$last) {
+          +
+        }
+      }
+    </div>
+    <ng-content select="b" />
+  `,
+  styles: `
+    button {
+      min-height: 32px;
+    }
+  `,
+  imports: [ImagePreloader],
+})
+export class ProductToDeliverComponent {
+  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+
+  readonly product = input.required<ProductToDeliver>();
+  /** The number of the order to look at. */
+  readonly picked = output<number | null>();
+}
