@@ -87,7 +87,7 @@ export class SlowPhones {
     await page.goto(this.address);
     await page.getByRole('button', { name: 'Green Field' }).click();
     const add = page
-      .locator('app-shop app-buy-control ion-button')
+      .locator('app-shop app-buy-control button')
       .filter({ hasText: en.CO_PRODUCT_GRID.add_item });
     await add.nth(40).waitFor({ state: 'attached' });
     const tools = await phone.newCDPSession(page);

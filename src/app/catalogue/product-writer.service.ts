@@ -3,6 +3,7 @@ import { collection, doc, runTransaction } from 'firebase/firestore';
 import { Database } from '../core/cloud';
 import { type ImageUpload, placeholderImage } from '../core/image-upload';
 import { Uploads } from '../core/uploads';
+import { setNow, updateNow } from '../core/write-now';
 import type { Product } from './product';
 
 /** Where a product, or an option of one, keeps its record and its pictures. */
@@ -28,9 +29,7 @@ export class ProductWriter {
     const stored = await this.withStoredPictures(files, product);
     // The cover follows with the pictures.
     if (images.length === 0) stored.coverPic = placeholderImage;
-    await runTransaction(this.db, async (write) => {
-      write.set(doc(this.db, record), stored);
-    });
+    await setNow(doc(this.db, record), stored);
   }
 
   /** The store itself adds new pictures to `images`, so that list is written only when some were removed from it. */
@@ -42,9 +41,8 @@ export class ProductWriter {
   ): Promise<void> {
     const { images = [], ...stored } = await this.withStoredPictures(place.files, product);
     if (images.length + newImages.length === 0) stored.coverPic = placeholderImage;
-    await runTransaction(this.db, async (write) => {
-      write.update(doc(this.db, place.record), needToUpdateImages ? { ...stored, images } : stored);
-    });
+    const changes = needToUpdateImages ? { ...stored, images } : stored;
+    await updateNow(doc(this.db, place.record), changes);
     await this.addimgtoFirebase(place, newImages);
   }
 
