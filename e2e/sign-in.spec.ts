@@ -75,3 +75,10 @@ test('a blocked person is told so', async ({ page }) => {
   await enterCode(page, code);
   await expect(page.getByText(en.AUTH_SERVICE.admin_has_blocked_you)).toBeVisible();
 });
+
+test('a tap in the menu counts while it still slides open', async ({ page }) => {
+  await page.goto('/');
+  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  await page.locator('app-sidemenu ion-button').evaluate((signIn: HTMLElement) => signIn.click());
+  await expect(page.getByRole('textbox', { name: en.SHARED.phone_no })).toBeVisible();
+});

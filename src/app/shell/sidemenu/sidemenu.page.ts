@@ -226,8 +226,14 @@ export class SidemenuPage {
     else if (route) this.goToPage(route);
   }
 
+  /** The drawer ignores a close while it is still sliding open. */
+  private async close(): Promise<void> {
+    while (await this.menu.isAnimating()) await new Promise(requestAnimationFrame);
+    await this.menu.close();
+  }
+
   goToPage(route: string | unknown[], state: object = { routeFromSidemenu: true }): void {
-    void this.menu.close();
+    void this.close();
     void this.nav.navigateForward(route, { state });
   }
 
@@ -237,23 +243,23 @@ export class SidemenuPage {
   }
 
   login(): void {
-    void this.menu.close();
+    void this.close();
     void this.shared.openLoginModal();
   }
 
   async logout(): Promise<void> {
-    await this.menu.close();
+    await this.close();
     this.bus.publish('auth:logout');
     this.bus.publish('makeUnreadAdminMsgsZero');
   }
 
   /** A place for the store's own scanner; until there is one, the row only closes the menu. */
   openBarcodeScanner(): void {
-    void this.menu.close();
+    void this.close();
   }
 
   openLink(address = ''): void {
-    void this.menu.close();
+    void this.close();
     void this.links.open(address);
   }
 
@@ -263,7 +269,7 @@ export class SidemenuPage {
   }
 
   async shareApp(): Promise<void> {
-    void this.menu.close();
+    void this.close();
     const { appSharingImg, storeName } = this.environment();
     await this.sharing.socialShare(`${storeName} link:`, '', appSharingImg, this.appUrl(), 'all');
   }
