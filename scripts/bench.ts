@@ -35,7 +35,7 @@ function compared(what: string, times: number[], others: number[], aim?: number)
 
 /** The built app on a phone with a slow processor and a slow line. */
 async function app(): Promise<Figure[]> {
-  buildIfOld();
+  await buildIfOld();
   const phones = new SlowPhones();
   await phones.open(built);
   try {

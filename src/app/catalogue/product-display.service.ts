@@ -94,8 +94,7 @@ export class ProductDisplayService {
     if (!this.config.environment.multiRegion || (await this.store.get('userRole')) === 'admin') {
       return scope;
     }
-    const regions = await this.regions.getActiveStatus();
-    const region = regions?.active === true && (await this.store.get('region'));
+    const region = (await this.regions.isActive()) && (await this.store.get('region'));
     return region ? { ...scope, regionId: region.id } : scope;
   }
 

@@ -1,7 +1,8 @@
-import { Component, type OnInit, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { CategoryGridComponent, type Tile } from './category-grid/category-grid.component';
 import { SectionSkeletonComponent } from './section-skeleton.component';
 import { isForRegion } from './widget';
+import { readAgain } from './widget-records.service';
 import { WidgetsService } from './widgets.service';
 
 const idLists = {
@@ -22,7 +23,7 @@ const idLists = {
   `,
   imports: [CategoryGridComponent, SectionSkeletonComponent],
 })
-export class WidgetTilesComponent implements OnInit {
+export class WidgetTilesComponent {
   readonly widgetID = input.required<string>();
   /** Also the collection that holds them. */
   readonly listType = input.required<keyof typeof idLists>();
@@ -36,7 +37,11 @@ export class WidgetTilesComponent implements OnInit {
     this.found()?.filter((tile) => isForRegion(tile, this.regionId())),
   );
 
-  async ngOnInit(): Promise<void> {
+  constructor() {
+    readAgain(() => this.readTiles());
+  }
+
+  private async readTiles(): Promise<void> {
     const listType = this.listType();
     const widget = await this.widgets.getWidgetData(this.widgetID());
     const ids = widget?.[idLists[listType]] ?? [];

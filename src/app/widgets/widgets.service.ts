@@ -64,44 +64,38 @@ export class WidgetsService {
   }
 
   private async readPage(pageId: string) {
-    const [[stored], { regionId }] = await Promise.all([
-      this.records.read(`pages/${pageId}`),
+    const [[page], { regionId }] = await Promise.all([
+      this.records.read<WidgetPage>(`pages/${pageId}`),
       this.display.checkRegionIdForApi(),
     ]);
-    const page: WidgetPage = stored?.data() ?? {};
-    return { pageName: page.name ?? '', sections: shownSections(page, regionId) };
+    return { pageName: page?.name ?? '', sections: shownSections(page ?? {}, regionId) };
   }
 
   // ---- what their blocks show
 
   @logged()
   async getWidgetData(widgetId: string): Promise<Widget | undefined> {
-    const [widget] = await this.records.read(`widgets/${widgetId}`);
-    return widget?.data();
+    const [widget] = await this.records.read<Widget>(`widgets/${widgetId}`);
+    return widget;
   }
 
   /** The widget's own copies of its products, in the store's order and at this customer's prices. */
   @logged<CardProduct[]>([])
   async getProductsForCarousel(widgetId: string): Promise<CardProduct[]> {
-    const entries = await this.records.read(`widgets/${widgetId}/products`);
-    return this.display.atCustomersPrices(
-      entries.map((entry) => ({ ...(entry.get('data') as Product), id: entry.id })),
-    );
+    const entries = await this.records.read<{ data: Product }>(`widgets/${widgetId}/products`);
+    return this.display.atCustomersPrices(entries.map(({ id, data }) => ({ ...data, id })));
   }
 
   /** Newest first. */
   @logged<WidgetSlide[]>([])
   async getImagesForBanner(widgetId: string): Promise<WidgetSlide[]> {
-    return convertSnaps<WidgetSlide>({
-      docs: await this.records.read(`widgets/${widgetId}/slides`),
-    });
+    return this.records.read<WidgetSlide>(`widgets/${widgetId}/slides`);
   }
 
   /** One record of a collection such as `categories`; null when there is none. */
   @logged(null)
   async getCBSDataFromId<T>(id: string, from: string): Promise<(T & { id: string }) | null> {
-    const docs = await this.records.read(`${from}/${id}`);
-    return convertSnaps<T>({ docs })[0] ?? null;
+    return (await this.records.read<T>(`${from}/${id}`))[0] ?? null;
   }
 
   /** The records of these ids, in no certain order. */
@@ -186,6 +180,11 @@ export class WidgetsService {
         break;
       case 'membership':
         await open('membership');
+        break;
+      case 'page':
+        await this.nav.navigateForward('custom-page', {
+          queryParams: { values: JSON.stringify([id]) },
+        });
         break;
       case 'none':
     }

@@ -1,7 +1,7 @@
 declare global {
   interface StoredValues {
-    /** The paths of what the home page was made of at the last start. */
-    homeRecords: string[];
+    /** What the home page was made of at the last start, by path. */
+    homeRecords: Record<string, { id: string }[]>;
   }
 }
 export {};
