@@ -14,6 +14,9 @@ export interface PriceSlab {
   mrp: number;
 }
 
+/** How often a subscription's goods come. */
+export type PlanType = 'daily' | 'weekly' | 'monthly';
+
 export interface CatalogPrices {
   prodPrice?: number;
   discountedPrice?: number;
@@ -21,6 +24,8 @@ export interface CatalogPrices {
   priceList?: PriceRow[];
   variantType?: string;
   productType?: string;
+  /** In per cent. */
+  subscription?: { [plan in `${PlanType}Discount`]?: number };
   priceSlabs?: {
     active?: boolean;
     singleSlabs?: PriceSlab[];
@@ -60,6 +65,21 @@ export function unitPrice(
 
   const slab = slabFor(product, quantity, label);
   return slab ? { ...unit, price: slab.price * pieces, mrpPrice: slab.mrp * pieces } : unit;
+}
+
+export const planDiscount = ({ subscription }: CatalogPrices, plan: PlanType): number =>
+  Number(subscription?.[`${plan}Discount`]) || 0;
+
+/** The price of one unit in a subscription: the plan's discount is taken off the list price. */
+export function subscriptionPrice(
+  product: CatalogPrices,
+  plan: PlanType,
+  label?: string,
+): { price: number; mrpPrice: number } | undefined {
+  const unit = unitPrice({ ...product, priceSlabs: undefined }, 1, label);
+  if (!unit) return undefined;
+  const { price, mrpPrice = price } = unit;
+  return { price: mrpPrice - (mrpPrice * planDiscount(product, plan)) / 100, mrpPrice };
 }
 
 /** The quantity price that applies to so many. */

@@ -1,12 +1,21 @@
 import { expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { askForCode, button, code, enterCode, introduce, newNumber, signIn } from './people.ts';
+import {
+  askForCode,
+  button,
+  code,
+  enterCode,
+  introduce,
+  newNumber,
+  openApp,
+  signIn,
+} from './people.ts';
 import { test } from './phones.ts';
 import { add, addAnother, cartButton, expectInCart, openCart, openShelf } from './shopping.ts';
 
 test('a guest fills a cart, then signs in and finds it again', async ({ phone }) => {
   const guest = await phone();
-  await guest.goto('/');
+  await openApp(guest);
   await openShelf(guest);
   await add(guest, 'Tomatoes');
   await addAnother(guest, 'Tomatoes');

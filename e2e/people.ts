@@ -33,8 +33,15 @@ export async function confirm(page: Page, message: string, answer = en.SHARED.ok
   await expect(alert).toBeHidden();
 }
 
-export async function openSignIn(page: Page): Promise<void> {
+/** Starts the app, which the store greets with a pop-up. */
+export async function openApp(page: Page): Promise<void> {
   await page.goto('/');
+  await page.locator('app-promo-popup .close').click();
+  await expect(page.locator('app-promo-popup')).toHaveCount(0);
+}
+
+export async function openSignIn(page: Page): Promise<void> {
+  await openApp(page);
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await button(page, en.SIDEMENU.login_signup).click();
 }

@@ -7,6 +7,7 @@ import {
   enterCode,
   newNumber,
   openSignIn,
+  openApp,
   people,
   signIn,
 } from './people.ts';
@@ -77,7 +78,7 @@ test('a blocked person is told so', async ({ page }) => {
 });
 
 test('a tap in the menu counts while it still slides open', async ({ page }) => {
-  await page.goto('/');
+  await openApp(page);
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await page.locator('app-sidemenu ion-button').evaluate((signIn: HTMLElement) => signIn.click());
   await expect(page.getByRole('textbox', { name: en.SHARED.phone_no })).toBeVisible();

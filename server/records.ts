@@ -70,7 +70,6 @@ export interface Product extends CatalogPrices {
   shippingWeight?: number;
   isCod?: boolean;
   coverPic?: Picture & { imageId?: string };
-  subscription?: Record<string, unknown>;
 }
 
 export interface AddOns {

@@ -1,9 +1,9 @@
 // Parcels that customers have fetched and brought, paid from the wallet.
 import { type ParcelRates, parcelCost } from '../../common/parcel.ts';
+import { straightKm } from '../../common/places.ts';
 import type { Host } from '../host.ts';
 import { positionOf } from '../orders/checkout.ts';
 import { nextNumber } from '../orders/register.ts';
-import { straightKm } from '../places.ts';
 import { type Address, read, type User } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
 

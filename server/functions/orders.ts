@@ -1,4 +1,5 @@
 import { type DeliveryRules, withCoupon } from '../../common/money.ts';
+import { straightKm } from '../../common/places.ts';
 import { increment } from '../db.ts';
 import type { Caller, Host, Position } from '../host.ts';
 import { positionOf, priceCheckout } from '../orders/checkout.ts';
@@ -6,7 +7,6 @@ import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { ledgerPath, reserveStock } from '../orders/ledger.ts';
 import { prepareStock } from '../orders/stock.ts';
-import { straightKm } from '../places.ts';
 import { type Address, type Order, read } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
 import { id, isId, isRecord, lines, number, record, text } from './arguments.ts';

@@ -1,5 +1,11 @@
 // What a line of an order costs by the catalogue, whatever a phone has written on it.
-import { dealDiscount, personalPrice, unitPrice } from '../../common/line-price.ts';
+import {
+  type PlanType,
+  dealDiscount,
+  personalPrice,
+  subscriptionPrice,
+  unitPrice,
+} from '../../common/line-price.ts';
 import type { Host } from '../host.ts';
 import {
   type AddOns,
@@ -39,7 +45,9 @@ export async function catalogueLine(
   const { gst, gstExclusive, shippingWeight, isCod } = product.data;
   const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight, isCod };
   if (line.orderType === 'subscription') {
-    return { ...known, price: subscriptionPrice(product.data, line), mrpPrice: undefined };
+    const plan = line.subData?.['type'] as PlanType;
+    const unit = subscriptionPrice(product.data, plan, line.pack?.weight);
+    return unit && { ...known, price: unit.price, mrpPrice: undefined };
   }
 
   const isWhole = !product.data.isPriceList || line.pack !== undefined;
@@ -66,14 +74,6 @@ async function planLine(host: Host, line: Line): Promise<Line | undefined> {
   return price === undefined
     ? undefined
     : { ...line, price, membershipSettings: { ...programme, plan } };
-}
-
-/** A plan's discount is taken off the list price. */
-function subscriptionPrice(product: Product, line: Line): number {
-  const row = product.priceList?.find(({ weight }) => weight === line.pack?.weight);
-  const full = row?.price ?? product.prodPrice ?? 0;
-  const discount = Number(product.subscription?.[`${String(line.subData?.['type'])}Discount`] ?? 0);
-  return full - (full * discount) / 100;
 }
 
 function extraPerUnit({ extraCharges }: Product, quantity: number): number {

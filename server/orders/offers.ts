@@ -1,7 +1,7 @@
 // Confirmed orders without an agent are offered to the agents who are near.
+import { straightKm } from '../../common/places.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
-import { straightKm } from '../places.ts';
 
 const NEAR = 10;
 

@@ -171,6 +171,10 @@ function vendors(calendar: Calendar): Records {
       createdAt: place(calendar, 1),
       image: picture('vendors/hill-farm/image/hill-farm.png', 'product-cheese'),
       regionId: 'south',
+      sections: [
+        { type: 'textBlock', widgetID: 'farm-text', sectionName: 'Our farm', location: 'all' },
+        { type: 'productList', widgetID: 'farm-goods', sectionName: 'Fresh', location: 'all' },
+      ],
       vendorAddress: { address: 'Ridge Road', city: 'New Delhi', lat: 28.5494, lng: 77.2001 },
       isExclusive: true,
       approveAllProducts: false,

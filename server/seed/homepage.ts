@@ -58,6 +58,7 @@ const TO = {
   lamp: link('product', 'table-lamp', 'Table lamp'),
   mangoes: link('product', 'mangoes', 'Mangoes'),
   home: link('category', 'home', 'Home', { isSubcategories: false }),
+  gifts: link('page', 'gifts', 'Gifts'),
   friends: link('refer_and_earn'),
 };
 
@@ -93,10 +94,11 @@ function widgets(calendar: Calendar): Records {
     ]),
     ...slides('home-pictures', [
       ['product-mangoes', TO.mangoes],
-      ['product-lamp-lit', TO.lamp],
+      ['product-lamp-lit', TO.gifts],
     ]),
     ...chosen('home-favourites', ['mangoes', 'tomatoes', 'assam-tea', 'croissants', 'table-lamp']),
     ...chosen('home-breakfast', ['milk', 'white-bread', 'strawberry-jam']),
+    ...chosen('farm-goods', ['goat-cheese']),
     ...chosen('gift-ideas', ['breakfast-box', 'table-lamp', 'cushion']),
     'widgets/home-categories': {
       categoryList: [
@@ -128,11 +130,23 @@ function widgets(calendar: Calendar): Records {
     'widgets/gift-text': {
       description: '<p>Wrapped by hand, with a card if you like. Tell us in the comment.</p>',
     },
+    'widgets/farm-text': {
+      description:
+        '<p>Forty goats, two people and a small dairy. What we make on Monday is with you on Tuesday.</p>',
+    },
     'widgets/home-document': {
       coverImage: widePicture('widgets/home-document/cover.png', 'product-breakfast-box'),
-      description: '<p>All baskets and their prices.</p>',
+      description: 'All baskets and their prices.',
       btnTxt: 'Open the list',
       pdfUrl: new Drawing('widgets/home-document/price-list.pdf', 'price-list.pdf'),
+    },
+    'widgets/cushion-form': {
+      formTitle: 'A cover of your own',
+      fields: [
+        { name: 'Colour', type: 'text', required: true, options: [] },
+        { name: 'How many', type: 'number', required: true, options: [] },
+        { name: 'Email', type: 'email', required: false, options: [] },
+      ],
     },
     'widgets/home-form': {
       formTitle: 'What should we have in the shop?',

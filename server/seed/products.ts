@@ -45,7 +45,7 @@ const goods = (calendar: Calendar): Record<string, Goods> => ({
       ['1 kg', 58, 48, '40'],
     ],
     weight: 500,
-    more: { searchKeywords: ['vegetables', 'tamatar'] },
+    more: { subscription: SUBSCRIPTION, searchKeywords: ['vegetables', 'tamatar'] },
   },
   mangoes: {
     name: 'Mangoes',
@@ -234,6 +234,7 @@ const goods = (calendar: Calendar): Record<string, Goods> => ({
       gstExclusive: true,
       extraCharges: { active: true, charge: 20, chargeAllQty: false, label: 'Gift wrap' },
       filters: { Material: ['cotton'] },
+      additionalInfo: { link: { type: 'form', value: 'cushion-form', name: 'Your own cover' } },
     },
   },
   'table-lamp': {

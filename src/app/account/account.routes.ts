@@ -2,6 +2,10 @@ import type { Routes } from '@angular/router';
 
 export const accountRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'admin-allusers-details',
+    loadComponent: () => import('./admin/admin-allusers-details/admin-allusers-details.page'),
+  },
   { path: 'home', loadComponent: () => import('./shared/home/home.page') },
   { path: 'profile', loadComponent: () => import('./shared/profile/profile.page') },
   {

@@ -44,7 +44,7 @@ declare global {
     userName: string;
     /** The address of the person's picture. */
     userPic: string;
-    userSubRole: UserSubRole;
+    userSubRole: UserSubRole | '';
     /** Whether prices show to this person, for stores that ask. */
     showPrices: boolean;
   }

@@ -5,8 +5,8 @@ import type { UserRole } from '../core/shared.service';
 /** How a person signs in, decided at sign-up. */
 export type LoginMode = 'otp' | SocialProvider;
 
-/** Retailers see retail prices. */
-export type UserSubRole = 'retailer' | '';
+/** Retailers see retail prices; who has never been one has no sub-role. */
+export type UserSubRole = 'retailer' | 'notRetailer';
 
 export interface Vacations {
   active: boolean;
@@ -55,6 +55,12 @@ export interface User {
 }
 
 export type StoredUser = User & { id: string };
+
+/** An account as the staff's lists hold it. */
+export interface UserRecord {
+  id: string;
+  data: User;
+}
 
 export const defaultPicture = 'assets/img/user-pic.gif';
 

@@ -2,4 +2,8 @@ import type { Routes } from '@angular/router';
 
 export const catalogueRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'new-product',
+    loadComponent: () => import('./admin/new-product/new-product.page'),
+  },
 ];

@@ -22,6 +22,20 @@ export interface AdminFilterChoice extends Omit<FilterDefinition, 'values'> {
   values: { value: string; isChecked: boolean }[];
 }
 
+/** The list with the mark of one entry turned over. */
+export const toggled = <Key extends string, T extends Record<Key, boolean>>(
+  list: T[],
+  index: number,
+  key: Key,
+): T[] => list.with(index, { ...list[index], [key]: !list[index][key] });
+
+/** The filters with a value of one of them ticked or unticked. */
+export const valueToggled = (filters: AdminFilterChoice[], index: number, value: number) =>
+  filters.with(index, {
+    ...filters[index],
+    values: toggled(filters[index].values, value, 'isChecked'),
+  });
+
 /** The upper price of a customer who named none. */
 export const noPriceLimit = 10_000_000_000_000;
 

@@ -38,16 +38,23 @@ export class ProductOptionsService {
   }
 
   /** The store takes it off the product's own list of options. */
-  @logged()
   async deleteProductOption(oid: string, pid: string): Promise<void> {
-    await deleteNow(doc(this.db, `products/${pid}/options/${oid}`));
-    this.bus.publish('product-options:getAllProductOptions', pid);
-    this.bus.publish('product-options:deleteProductOptionSuccess');
+    const texts = this.labels.labels['PRODUCT_SERVICE'];
+    try {
+      await deleteNow(doc(this.db, `products/${pid}/options/${oid}`));
+      const message = texts['product_deleted_successfully'];
+      this.bus.publish('product-options:getAllProductOptions', pid);
+      this.bus.publish('product-options:deleteProductOptionSuccess', texts['success'], message);
+    } catch (error) {
+      this.logger.log(error, 'product-options-service:deleteProductOption');
+      const message = texts['product_not_deleted_successfully'];
+      this.bus.publish('product-options:deleteProductOptionFailure', texts['failure'], message);
+    }
   }
 
   /** `barcode`: a new picture, or empty to keep the stored one. `needToUpdateImages`: some were removed. */
   async editProductOption(
-    option: Product,
+    changes: Partial<Product>,
     pid: string,
     oid: string,
     images: ImageUpload[],
@@ -60,7 +67,7 @@ export class ProductOptionsService {
       media: 'productOptions',
       owner: { productId: pid, optionId: oid },
     };
-    const edited = barcode ? { ...option, barcode } : option;
+    const edited = barcode ? { ...changes, barcode } : changes;
     const texts = this.labels.labels['PRODUCT_OPTIONS_SERVICE'];
     try {
       await this.writer.edit(place, edited, images, needToUpdateImages);

@@ -6,9 +6,10 @@ declare global {
     'product-options:getAllProductOptions': [pid: string];
     'product-options:publishAllProductOptions': [options: ProductWithId[]];
     'product-options:deleteProductOption': [oid: string, pid: string];
-    'product-options:deleteProductOptionSuccess': [];
+    'product-options:deleteProductOptionSuccess': [heading: string, message: string];
+    'product-options:deleteProductOptionFailure': [heading: string, message: string];
     'product-options:editProductOption': [
-      option: Product,
+      changes: Partial<Product>,
       pid: string,
       oid: string,
       images: ImageUpload[],

@@ -56,13 +56,13 @@ export class ProductService {
 
   /** `barcode`: a new picture, or empty to keep the stored one. `needToUpdateImages`: some were removed. */
   async editProduct(
-    product: Product,
+    changes: Partial<Product>,
     id: string,
     images: ImageUpload[],
     barcode: string,
     needToUpdateImages: boolean,
   ): Promise<void> {
-    const edited = barcode ? { ...product, barcode } : product;
+    const edited = barcode ? { ...changes, barcode } : changes;
     try {
       await this.writer.edit(placeOf(id), edited, images, needToUpdateImages);
       this.bus.publish('product:editSuccess', ...this.success('product_edited_successfully'));

@@ -8,7 +8,7 @@ declare global {
     'product:addSuccess': [heading: string, message: string];
     'product:addFailure': [heading: string, message: string];
     'product:editProduct': [
-      product: Product,
+      changes: Partial<Product>,
       id: string,
       images: ImageUpload[],
       barcode: string,

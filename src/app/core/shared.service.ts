@@ -229,6 +229,13 @@ export class SharedService {
     return this.store.get('region');
   }
 
+  /** The ids of the pages that this member of the staff may work with; an administrator with all. */
+  async getStaffPages(): Promise<string[] | 'all'> {
+    if ((await this.getStorageRole()) === 'admin') return 'all';
+    const { active, permissions = [] } = await this.getManagerData();
+    return active ? permissions : [];
+  }
+
   async getManagerData(): Promise<ManagerAccess> {
     try {
       const uid = await this.store.get('uid');

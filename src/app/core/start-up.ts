@@ -1,7 +1,9 @@
 import { type Type } from '@angular/core';
 import { AuthService } from '../account/auth.service';
+import { UserDirectoryService } from '../account/user-directory.service';
 import { UserService } from '../account/user.service';
 import { AddressBookService } from '../addresses/address-book.service';
+import { UserDetailsService } from '../addresses/user-details.service';
 import { BrandsService } from '../catalogue/brands.service';
 import { CategoriesService } from '../catalogue/categories.service';
 import { FiltersService } from '../catalogue/filters.service';
@@ -15,15 +17,18 @@ import { CouponCodesService } from '../coupons/coupon-codes.service';
 import { DeliverySettingsService } from '../delivery/delivery-settings.service';
 import { DeliveryService } from '../delivery/delivery.service';
 import { NearbyOrdersService } from '../delivery/nearby-orders.service';
+import { OrderCustomerService } from '../orders/order-customer.service';
 import { OrderListsService } from '../orders/order-lists.service';
 import { OrderStatusService } from '../orders/order-status.service';
 import { OrderService } from '../orders/order.service';
 import { AutoConfirmPaymentService } from '../payment/auto-confirm-payment.service';
 import { OrderPaymentService } from '../payment/order-payment.service';
+import { StorePaymentNumbersService } from '../payment/store-payment-numbers.service';
 import { PriceRequestService } from '../product/price-request.service';
 import { RatingService } from '../product/rating.service';
 import { BestSellersService } from '../promotions/best-sellers.service';
 import { OfferService } from '../promotions/offer.service';
+import { PromoPopupService } from '../promotions/promo-popup.service';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { SearchEngineService } from '../search/search-engine.service';
 import { SearchSuggestionsService } from '../search/search-suggestions.service';
@@ -52,6 +57,9 @@ export const services: Type<Starting>[] = [
   AddressBookService,
   OrderStatusService,
   OrderListsService,
+  OrderCustomerService,
+  StorePaymentNumbersService,
+  UserDirectoryService,
   SearchEngineService,
   SearchSuggestionsService,
   DeliveryService,
@@ -66,11 +74,13 @@ export const services: Type<Starting>[] = [
   ProductOptionsService,
   PriceRequestService,
   WalletService,
+  UserDetailsService,
   OfferService,
   WishlistService,
   FiltersService,
   LanguageService,
   ProductSubscriptionsService,
+  PromoPopupService,
   RatingService,
   MultiRegionService,
   VendorService,

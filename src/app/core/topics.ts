@@ -3,6 +3,7 @@ import '../account/auth.topics';
 import '../account/user-directory.topics';
 import '../account/user.topics';
 import '../addresses/address-book.topics';
+import '../addresses/user-details.topics';
 import '../catalogue/brands.topics';
 import '../catalogue/categories.topics';
 import '../catalogue/filters.topics';

@@ -2,4 +2,15 @@ import type { Routes } from '@angular/router';
 
 export const infoRoutes: Routes = [
   // One line a screen, by path.
+  { path: 'about-us', loadComponent: () => import('./customer/about-us/about-us.page') },
+  {
+    path: 'admin-terms-settings',
+    loadComponent: () => import('./admin/admin-terms-settings/admin-terms-settings.page'),
+  },
+  { path: 'contact', loadComponent: () => import('./customer/contact/contact.page') },
+  { path: 'faq', loadComponent: () => import('./customer/faq/faq.page') },
+  {
+    path: 'select-policy',
+    loadComponent: () => import('./customer/select-policy/select-policy.page'),
+  },
 ];

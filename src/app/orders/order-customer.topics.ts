@@ -1,4 +1,10 @@
+import type { UserAddress } from '../addresses/user-address';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    /** Saves it as the customer's default address. */
+    'user:saveUserAddressToCreateOrder': [uid: string, address: UserAddress];
+    'user:saveUserAddressToCreateOrderSuccess': [];
+    'user:saveUserAddressToCreateOrderFailure': [];
+  }
 }
-export {};

@@ -129,7 +129,8 @@ export class OrderService {
 
   async placeOrderForUser(order: Omit<Order, 'msgId'>): Promise<void> {
     try {
-      await this.write(this.newOrderId(), { ...order, msgId: this.newMessageId(order.userId) });
+      const id = this.orderId(order.products, order.userId);
+      await this.write(id, { ...order, msgId: this.newMessageId(order.userId) });
       this.bus.publish('order:placeOrderForUserSuccess');
     } catch {
       this.bus.publish('order:placeOrderForUserFailure');
@@ -166,9 +167,9 @@ export class OrderService {
   }
 
   /** Whoever sends the same goods again, not knowing whether they were ordered, gets the same id and so one order. */
-  private orderId(products: OrderLine[] = []): string {
+  private orderId(products: OrderLine[] = [], customer = this.users.getUserId()): string {
     const goods = JSON.stringify([
-      this.users.getUserId(),
+      customer,
       ...products.map(({ productId, pack, quantity }) => [productId, pack?.weight, quantity]),
     ]);
     if (this.open?.goods !== goods) this.open = { goods, id: this.newOrderId() };

@@ -3,6 +3,10 @@ import type { Routes } from '@angular/router';
 export const ordersRoutes: Routes = [
   // One line a screen, by path.
   {
+    path: 'create-order',
+    loadComponent: () => import('./admin/create-order/create-order.page'),
+  },
+  {
     path: 'order-details',
     loadComponent: () => import('./admin/order-details/order-details.page'),
   },

@@ -15,13 +15,18 @@ export class StaffRequests {
   private isAwaiting = false;
 
   /** Has a service do something, and waits for its answer. */
-  async request<K extends Topic>(topic: K, ...payload: BusTopics[K]): Promise<void> {
+  request<K extends Topic>(topic: K, ...payload: BusTopics[K]): Promise<void> {
+    return this.waitFor(() => this.bus.publish(topic, ...payload));
+  }
+
+  /** The same, with the screen's own words while it waits. */
+  async waitFor(ask: () => void, message?: string): Promise<void> {
     // A second tap.
     if (this.isAwaiting) return;
     this.isAwaiting = true;
-    await this.shared.presentLoading(answerWithin);
+    await this.shared.presentLoading(answerWithin, message);
     const { loading } = this.shared;
-    this.bus.publish(topic, ...payload);
+    ask();
     await loading?.onDidDismiss();
     if (this.isAwaiting) this.failed();
   }

@@ -1,4 +1,11 @@
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'user:setPaytmNo': [paytmNo: string];
+    'user:setPaytmNoSuccess': [];
+    'user:setPhonePeNo': [phonepeNo: string];
+    'user:setPhonePeNoSuccess': [];
+    'user:setUpiId': [upiId: string];
+    'user:setUpiIdSuccess': [];
+  }
 }
 export {};

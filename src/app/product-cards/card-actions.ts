@@ -12,6 +12,7 @@ import { LabelService } from '../core/label.service';
 import { vibrate } from '../core/platform/vibration';
 import { SharedService } from '../core/shared.service';
 import { WishlistService } from '../storefront/wishlist.service';
+import { vendorLink } from '../vendors/vendor';
 import { VendorService } from '../vendors/vendor.service';
 
 /** What a card needs of a product. How many lie in the cart and the heart, it follows itself. */
@@ -89,13 +90,10 @@ export class CardActions {
     void this.nav.navigateForward(['product-details', { productId }], { state: { productId } });
   }
 
-  /** A vendor without a page of its own shows its goods. */
   async onClickVendor({ vendorId, vendorName }: CardProduct): Promise<void> {
     const vendor = await this.vendors.getVendorData(vendorId);
-    const name = vendor?.displayName || vendor?.name || vendorName;
-    // The id makes it another address than that of the listing where the card may stand.
-    const route = vendor?.sections?.length ? ['vendor-info'] : ['shop', { vendorId }];
-    await this.nav.navigateForward(route, { state: { vendorId, vendorName: name } });
+    const { route, state } = vendorLink(vendorId, vendor, vendorName);
+    await this.nav.navigateForward(route, { state });
   }
 
   // ---- cart

@@ -7,6 +7,7 @@ const kinds = [
   'service',
   'refer_and_earn',
   'membership',
+  'page',
 ] as const;
 
 export type LinkKind = (typeof kinds)[number];

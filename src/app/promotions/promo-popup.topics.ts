@@ -1,4 +1,11 @@
+import type { PromoPopup } from './promo-popup';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'promo-popup:getPopupData': [];
+    'promo-popup:publishPopupData': [popup: PromoPopup | undefined];
+    'promo-popup:savePopup': [popup: PromoPopup];
+    'promo-popup:savePopupSuccess': [];
+    'promo-popup:savePopupFailure': [];
+  }
 }
-export {};

@@ -152,7 +152,8 @@ export class AdminSettingsService {
     const { paytmActive, paytmMerchantId, paytmKey, razorpayActive, ...rest } = form;
     const { razorpayId, razorpayKeySecret, ...info } = rest;
     const picture = 'paymentSettings/QRCode/image/qrCode.png';
-    const qrCode = await this.uploads.storeNew(picture, info.upiManual.qrCode);
+    // The form gets the address too, so that the next save doesn't upload the picture again.
+    info.upiManual.qrCode = await this.uploads.storeNew(picture, info.upiManual.qrCode);
 
     const paytm = doc(this.db, 'payment/paytm');
     const razorpay = doc(this.db, 'payment/razorpay');
@@ -168,8 +169,7 @@ export class AdminSettingsService {
       write.set(paytm, { active: paytmActive, merchantId, key: deleteField() }, merge);
       const razorpayData = { active: razorpayActive, id: razorpayId, keySecret: deleteField() };
       write.set(razorpay, razorpayData, merge);
-      const data = { ...info, upiManual: { ...info.upiManual, qrCode } };
-      write.set(doc(this.db, 'payment/info'), data, givenFields(data));
+      write.set(doc(this.db, 'payment/info'), info, givenFields(info));
     });
     this.bus.publish('admin-settings:savePaymentSettingsDataSuccess');
     return true;

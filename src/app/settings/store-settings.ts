@@ -11,8 +11,9 @@ export interface StoreAddress {
   city?: string;
   state?: string;
   stateCode?: string;
-  lat?: number;
-  lng?: number;
+  /** Null when the store left it open. */
+  lat?: number | null;
+  lng?: number | null;
 }
 
 /** The store itself, `settings/store`. The first group is edited in the app, the second is kept by the store's owner. */

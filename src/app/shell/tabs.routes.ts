@@ -34,7 +34,10 @@ export const tabsRoutes: Routes = [
         path: 'admin-home',
         loadComponent: () => import('../chat/admin/admin-home/admin-home.page'),
       },
-      { path: 'admin-allusers', loadComponent: unbuilt, data: { label: 'SIDEMENU.users' } },
+      {
+        path: 'admin-allusers',
+        loadComponent: () => import('../account/admin/admin-allusers/admin-allusers.page'),
+      },
       {
         path: 'delivery-orders',
         loadComponent: () => import('../delivery/agent/delivery-orders/delivery-orders.page'),

@@ -1,3 +1,4 @@
+import type { OrderLine } from '../orders/order';
 import type { RazorpayMethod } from '../payment/gateways/razorpay';
 import type {
   ProductSubscription,
@@ -26,6 +27,9 @@ declare global {
 
     'product-subscriptions:getSubscriptionsOfUser': [];
     'product-subscriptions:publishSubscriptionsOfUser': [subscriptions: ProductSubscription[]];
+
+    /** The staff have set up a subscription to a variant, for the order that they are making. */
+    productVariantSubscribed: [line: OrderLine];
 
     // The staff; `index` is the subscription's place in the screen's list, and comes back.
     'product-subscriptions:getSubscriptions': [];

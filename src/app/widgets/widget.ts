@@ -42,8 +42,10 @@ export interface WidgetPicture {
 }
 
 export interface FormField {
+  /** Its caption, and the key of its answer. */
   name: string;
-  type: string;
+  /** "document" takes a file; a field without a type takes a text. */
+  type?: 'text' | 'email' | 'number' | 'date' | 'textarea' | 'select' | 'document';
   required: boolean;
   options: string[];
 }

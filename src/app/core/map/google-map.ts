@@ -29,17 +29,38 @@ interface GoogleMaps {
     setOptions(options: object): void;
     setDirections(route: object | null): void;
   };
+  DistanceMatrixService: new () => {
+    getDistanceMatrix(
+      request: object,
+      answer: (reply: Distances | null, status: string) => void,
+    ): void;
+  };
+  places: {
+    Autocomplete: new (
+      field: HTMLInputElement,
+      options: object,
+    ) => {
+      addListener(event: 'place_changed', hear: () => void): void;
+      getPlace(): { name?: string; geometry?: { location?: Place } };
+    };
+  };
+}
+/** A row for each start, an element for each end of the way, in metres. */
+interface Distances {
+  rows: { elements: { distance?: { value: number } }[] }[];
 }
 
 let loaded: Promise<GoogleMaps> | undefined;
 
 /** The script comes once a run; a failed try may be repeated. */
-function loadMaps(key: string): Promise<GoogleMaps> {
+export function loadMaps(key: string): Promise<GoogleMaps> {
   loaded ??= (async () => {
     const ready = new Promise<void>((resolve) => Object.assign(window, { mapsReady: resolve }));
     const options = new URLSearchParams({
       key,
       v: 'weekly',
+      language: 'en',
+      libraries: 'places',
       loading: 'async',
       callback: 'mapsReady',
     });

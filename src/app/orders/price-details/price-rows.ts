@@ -34,6 +34,7 @@ export function priceRows(order: Order, section: PriceSection, taxType: string):
       couponName: isPaying ? '' : order.couponName,
     },
     saving({ label: 'ORDER_SUMMARY.membership_discount' }, order.membershipDiscount),
+    saving({ label: 'CREATE_ORDER.additional_discount' }, order.additionalDiscount),
     {
       title: { name: extraChargeOnOrder?.name || 'Extra Charge' },
       amount: extraChargeOnOrder?.charge,

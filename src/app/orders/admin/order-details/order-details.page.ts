@@ -113,9 +113,7 @@ export default class OrderDetailsPage {
   async ionViewWillEnter(): Promise<void> {
     this.followOrder();
     this.bus.publish('user:getAllDeliveryAgents');
-    const isAdmin = (await this.shared.getStorageRole()) === 'admin';
-    const { active, permissions = [] } = isAdmin ? {} : await this.shared.getManagerData();
-    this.permissions.set(isAdmin ? 'all' : active ? permissions : []);
+    this.permissions.set(await this.shared.getStaffPages());
   }
 
   ionViewWillLeave(): void {

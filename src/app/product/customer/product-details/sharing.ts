@@ -146,6 +146,10 @@ export class Sharing {
   onClickLinkBtn(): void {
     const { type, value = '' } = this.page.data()?.additionalInfo?.link ?? {};
     if (type === 'link') void openOutside(value).catch(() => undefined);
+    if (type === 'form') {
+      const page = import('../../../widgets/customer/form-modal/form-modal.page');
+      void this.dialogs.open(page, { formId: value });
+    }
   }
 
   private text(key: string): string {

@@ -1,5 +1,36 @@
-// The places that the built-in geocoder knows: name, city, state, pincode, latitude and longitude.
-type Place = [name: string, city: string, state: string, pincode: string, lat: number, lng: number];
+// Places and distances for a store without a map service: the server and the app then know the same ones.
+
+interface LatLng {
+  lat: number;
+  lng: number;
+}
+
+const EARTH_RADIUS = 6371;
+
+/** The straight line between two places, in kilometres. */
+export function straightKm(from: LatLng, to: LatLng): number {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180;
+  const north = Math.sin(radians(to.lat - from.lat) / 2);
+  const east = Math.sin(radians(to.lng - from.lng) / 2);
+  const part = north ** 2 + Math.cos(radians(from.lat)) * Math.cos(radians(to.lat)) * east ** 2;
+  return 2 * EARTH_RADIUS * Math.asin(Math.min(1, Math.sqrt(part)));
+}
+
+/** Roads are that much longer than the straight line. */
+const DETOUR = 1.3;
+
+/** About how far it is by road, in kilometres. */
+export const roadKm = (from: LatLng, to: LatLng): number => straightKm(from, to) * DETOUR;
+
+/** Name, city, state, pincode, latitude and longitude. */
+export type Place = [
+  name: string,
+  city: string,
+  state: string,
+  pincode: string,
+  lat: number,
+  lng: number,
+];
 
 const delhi = (name: string, pincode: string, lat: number, lng: number): Place => [
   name,
@@ -20,6 +51,7 @@ const town = (name: string, state: string, pincode: string, lat: number, lng: nu
   lng,
 ];
 
+/** What can be found without a map service. */
 export const PLACES: Place[] = [
   // The sample city, by its districts
   delhi('Connaught Place', '110001', 28.6315, 77.2167),

@@ -1,0 +1,55 @@
+import type { Product } from '../../product';
+import { changedFields, faultOf, newProduct, withDiscount } from './product-form';
+
+const row = (price: number | null, discountedPrice: number | null = null) => ({
+  weight: '1 kg',
+  price: price!,
+  discountedPrice: discountedPrice!,
+  totalQuantity: '0',
+});
+const list = (...priceList: ReturnType<typeof row>[]) => ({ isPriceList: true, priceList });
+
+it.each<[string, Partial<Product>, lowest: number, discount: number]>([
+  ['no selling price', { prodPrice: 250 }, 250, 0],
+  ['a lower selling price', { prodPrice: 120, discountedPrice: 90 }, 90, 25],
+  ['a higher selling price', { prodPrice: 120, discountedPrice: 130 }, 130, -8.33],
+  ['the best of several rows', list(row(100, 90), row(200, 150)), 90, 25],
+  ['a row without a selling price', list(row(80)), 80, 0],
+  ['a free row', list(row(0), row(100, 50)), 0, 50],
+])('works out the figures for %s', (_, fields, discountedPrice, discount) => {
+  const product = withDiscount({ ...newProduct(), ...fields });
+  expect(product).toMatchObject({ discountedPrice, discount });
+  expect(product.priceList?.every((entry) => entry.discountedPrice !== null)).toBe(true);
+});
+
+const whole = { prodName: 'Tea', prodPrice: 10, prodDesc: 'Black', brands: ['hill'] };
+const picture = { base64Img: 'data:image/jpeg;base64,', cover: false, size: 1 };
+
+it.each<[string | undefined, Partial<Product>]>([
+  [undefined, {}],
+  [undefined, { gst: 100 }],
+  [undefined, { prodPrice: undefined, ...list(row(80)) }],
+  ['please_enter_product_name', { prodName: '', prodPrice: undefined }],
+  ['please_enter_product_price', { prodPrice: 0, priceList: [row(80)] }],
+  ['please_enter_all_variants_data_of_product', list()],
+  ['please_enter_all_variants_data_of_product', list(row(80), row(null))],
+  ['please_enter_product_description', { prodDesc: '' }],
+  ['please_select_any_category_or_brand', { brands: [] }],
+  ['value_must_be_less_than_100', { gst: 100.5 }],
+])('finds the fault %s', (fault, fields) => {
+  expect(faultOf({ ...newProduct(), ...whole, ...fields }, [])).toBe(fault);
+});
+
+it('asks for a cover only when there are pictures', () => {
+  const product = { ...newProduct(), ...whole };
+  expect(faultOf(product, [picture])).toBe('please_make_any_one_image_as_cover_picture');
+  expect(faultOf(product, [picture, { ...picture, cover: true }])).toBeUndefined();
+  expect(faultOf({ ...product, coverPic: { url: 'stored' } }, [picture])).toBeUndefined();
+});
+
+it('writes only what was changed, so that stock sold meanwhile stays sold', () => {
+  const before = { ...newProduct(), productQty: '5', gst: 5 };
+  const after = { ...before, prodName: 'Tea', priceList: [], gst: undefined };
+  expect(changedFields(before, after)).toEqual({ prodName: 'Tea', gst: undefined });
+  expect(changedFields(before, after)).toHaveProperty('gst');
+});

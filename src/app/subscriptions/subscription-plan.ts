@@ -1,0 +1,102 @@
+import { type PlanType, planDiscount, subscriptionPrice } from '../../../common/line-price.ts';
+import { rounded } from '../../../common/money.ts';
+import type { CartLine } from '../cart/cart-line';
+import type { ProductWithId } from '../catalogue/product';
+import type { TimeSchedule } from '../delivery/delivery-settings';
+import type {
+  DeliveryBounds,
+  SubscriptionSchedule,
+  SubscriptionSettings,
+} from './product-subscription';
+
+/** What is subscribed to. Of a product with variants it is one of them, named by its label. */
+export type SubscribedProduct = ProductWithId & { variantValue?: string };
+
+export interface PlanChoices {
+  type: PlanType;
+  qtyPerDay: number;
+  /** Of deliveries, weeks or months, as the type says. */
+  count: number;
+  /** They count for the weekly and the monthly plan only. */
+  days: string[];
+  dates: string[];
+  deliverySlot?: TimeSchedule;
+}
+
+export const weekdays = [
+  'Sunday',
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+];
+
+export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
+  String(day + 1).padStart(2, '0'),
+);
+
+/** Without settings the store has set no bounds. */
+export const countBounds = (
+  settings: SubscriptionSettings | undefined,
+  type: PlanType,
+): DeliveryBounds => settings?.[`${type}Deliveries`] ?? { min: 1, max: Infinity };
+
+/** The product with the plan's price in place of its own reduced one, and the variant in its name. */
+export function inPlan<P extends SubscribedProduct>(product: P, type: PlanType): P {
+  const { isPriceList, prodName, variantValue } = product;
+  const label = isPriceList ? variantValue : undefined;
+  const { price, mrpPrice } = subscriptionPrice(product, type, label) ?? { price: 0, mrpPrice: 0 };
+  return {
+    ...product,
+    prodPrice: mrpPrice,
+    discountedPrice: price,
+    prodName: label ? `${prodName} (${label})` : prodName,
+    prodDesc: label ?? '',
+  };
+}
+
+export function scheduleOf(chosen: SubscribedProduct, choices: PlanChoices): SubscriptionSchedule {
+  const { type, qtyPerDay, count, deliverySlot = {} } = choices;
+  const deliveryDays = type === 'weekly' ? choices.days : [];
+  const deliveryDates = type === 'monthly' ? choices.dates : [];
+  const totalDeliveries =
+    type === 'daily' ? count : count * (deliveryDays.length + deliveryDates.length);
+  const product = inPlan(chosen, type);
+  const { prodPrice = 0, discountedPrice = 0 } = product;
+  const units = qtyPerDay * totalDeliveries;
+  const totalMrp = rounded(prodPrice * units);
+  const amountPayable = rounded(discountedPrice * units);
+  return {
+    type,
+    product,
+    active: true,
+    qtyPerDay,
+    deliverySlot,
+    deliveryDays,
+    deliveryDates,
+    totalDeliveries,
+    totalWeeks: type === 'weekly' ? count : 0,
+    totalMonths: type === 'monthly' ? count : 0,
+    discount: planDiscount(chosen, type),
+    totalMrp,
+    offerDiscount: rounded(totalMrp - amountPayable),
+    amountPayable,
+  };
+}
+
+/** The line of a cart or an order, made of an ordinary one: so many units as all deliveries bring. */
+export function subscriptionLine(line: CartLine, subData: SubscriptionSchedule): CartLine {
+  const { prodPrice = 0, discountedPrice: price = 0 } = subData.product ?? {};
+  return {
+    ...line,
+    description: line.pack?.weight ?? '',
+    quantity: subData.qtyPerDay * subData.totalDeliveries,
+    price,
+    mrpPrice: price < prodPrice ? prodPrice : undefined,
+    ...(line.pack && { pack: { ...line.pack, price } }),
+    orderType: 'subscription',
+    subData,
+  };
+}

@@ -1,0 +1,12 @@
+import { type Signal, inject, signal } from '@angular/core';
+import type { Widget } from './widget';
+import { readAgain } from './widget-records.service';
+import { WidgetsService } from './widgets.service';
+
+/** For a block's fields: its widget. Undefined until it is read, null when there is none. */
+export function widgetData(widgetID: Signal<string>): Signal<Widget | null | undefined> {
+  const widgets = inject(WidgetsService);
+  const data = signal<Widget | null | undefined>(undefined);
+  readAgain(async () => data.set((await widgets.getWidgetData(widgetID())) ?? null));
+  return data.asReadonly();
+}
