@@ -70,11 +70,13 @@ test('an order, from the first tap to the door', async ({ phone }) => {
   await expect(listed(agent, number)).toBeVisible();
   await expect(listed(otherAgent, number)).toBeHidden();
   await openOrder(agent, number);
-  const map = agent.waitForEvent('popup');
   await button(agent, en.DELIVERY_ORDER_DETAILS.start_navigation).click();
-  await (await map).close();
   await expectReached(customer, 'Placed', 'Confirmed', 'Dispatched');
-  await button(agent, en.SHARED.delivered).click();
+  await button(agent, en.DELIVERY_NAVIGATION.finish).click();
+  await agent
+    .getByRole('alertdialog')
+    .getByRole('button', { name: en.DELIVERY_NAVIGATION.finish })
+    .click();
   const otp = await customer.locator('.code').innerText();
   await agent.getByPlaceholder('Enter OTP').fill(otp);
   await button(agent, 'Verify').click();

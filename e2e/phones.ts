@@ -5,7 +5,10 @@ export const test = base.extend<{ phone: () => Promise<Page> }>({
   phone: async ({ browser }, use) => {
     const phones: BrowserContext[] = [];
     await use(async () => {
-      const phone = await browser.newContext();
+      const phone = await browser.newContext({
+        geolocation: { latitude: 28.6315, longitude: 77.2167 },
+        permissions: ['geolocation'],
+      });
       phones.push(phone);
       return phone.newPage();
     });

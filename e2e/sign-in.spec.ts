@@ -47,7 +47,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   ]);
 
   // The next start knows her.
-  await page.reload();
+  await openApp(page);
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await expect(page.getByRole('heading', { name: 'Nina' })).toBeVisible();
   await button(page, SIDEMENU.logout).click();

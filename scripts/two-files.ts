@@ -43,9 +43,7 @@ export async function cutInTwo(folder: string): Promise<void> {
     const hint = isNeeded ? '//# allFunctionsCalledOnLoad\n' : '';
     writeFileSync(join(folder, file.fileName), hint + file.code);
     if (!file.fileName.startsWith('program-')) continue;
-    // On a slow line the two would else share it, and the first come as late as the second.
-    const next = `this.onload=null;this.href='${file.fileName}'`;
-    const link = `<link rel="modulepreload" href="${main}" onload="${next}">`;
+    const link = `<link rel="modulepreload" href="${file.fileName}">`;
     writeFileSync(
       join(folder, 'index.html'),
       read('index.html').replace('</head>', `${link}</head>`),

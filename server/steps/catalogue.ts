@@ -1,5 +1,6 @@
+import { isDeepStrictEqual } from 'node:util';
 import { sayTo } from '../chat.ts';
-import type { Doc } from '../db.ts';
+import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type Picture, type Product, read, type User } from '../records.ts';
 import { readPlaceRegions, searchRecord } from '../search-record.ts';
@@ -8,6 +9,7 @@ import type { Change, Step } from './step.ts';
 interface CatalogueProduct extends Product {
   dynamicLink?: string;
   vendorName?: string;
+  inactiveByVendor?: boolean;
   options?: Option[];
 }
 
@@ -21,14 +23,19 @@ interface Vendor {
   name?: string;
   displayName?: string;
   phone?: string;
+  activeByVendor?: boolean;
 }
 
-const nameOf = ({ name, displayName }: Vendor) => displayName || name || '';
+/** What a vendor's products tell of the vendor. */
+const onProducts = ({ name, displayName, activeByVendor }: Vendor) => ({
+  vendorName: displayName || name || '',
+  inactiveByVendor: activeByVendor === false,
+});
 
 const PRODUCT = 'products/{id}';
 const OPTION = 'products/{id}/options/{option}';
 
-/** The link and the vendor's name stand on the product, where cards read them. */
+/** The link, the vendor's name and whether the vendor sells stand on the product, where cards read them. */
 const completeProduct: Step = {
   on: PRODUCT,
   async run(host, { after }) {
@@ -40,11 +47,12 @@ const completeProduct: Step = {
       : {};
     const wanted = {
       dynamicLink: `${host.publicAddress}/product-details/${after.id}/`,
-      vendorName: nameOf(vendor),
+      ...onProducts(vendor),
     };
     const isComplete =
       product.dynamicLink === wanted.dynamicLink &&
-      (product.vendorName ?? '') === wanted.vendorName;
+      (product.vendorName ?? '') === wanted.vendorName &&
+      (product.inactiveByVendor ?? false) === wanted.inactiveByVendor;
     if (!isComplete && (await host.db.get(after.path))) await host.db.update(after.path, wanted);
   },
 };
@@ -236,21 +244,18 @@ const vendorAccount: Step = {
         documents.delete(after.path);
         documents.update(user.path, { role: 'vendor' });
       });
-      await renameVendor(host, after.id, { vendorId: user.id, vendorName: nameOf(vendor) });
+      await updateProducts(host, after.id, { vendorId: user.id, ...onProducts(vendor) });
       return;
     }
-    if (before && nameOf(before.data as Vendor) !== nameOf(vendor)) {
-      await renameVendor(host, after.id, { vendorName: nameOf(vendor) });
+    const shown = onProducts(vendor);
+    if (before && !isDeepStrictEqual(onProducts(before.data), shown)) {
+      await updateProducts(host, after.id, shown);
     }
   },
 };
 
-async function renameVendor(
-  host: Host,
-  id: string,
-  changes: Record<string, string>,
-): Promise<void> {
-  const products = await host.db.query('products', { where: [['vendorId', '==', id]] });
+async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
+  const products = await host.db.query('products', { where: [['vendorId', '==', vendorId]] });
   for (const { path } of products) await host.db.update(path, changes);
 }
 

@@ -107,6 +107,17 @@ it("a vendor's record moves to the person who has its number", async () => {
   expect(await shop.read('users/anita')).toMatchObject({ role: 'admin' });
 });
 
+it("a vendor's products can't be ordered while the vendor's shop is closed", async () => {
+  const vendor = 'features/multiVendor/vendors/vikram';
+  await shop.db.set(vendor, { name: 'Pantry', activeByVendor: true });
+  await shop.db.update('products/tea', { vendorId: 'vikram' });
+  for (const isOpen of [false, true]) {
+    await shop.db.update(vendor, { activeByVendor: isOpen });
+    await shop.settled();
+    expect(await shop.read('products/tea')).toMatchObject({ inactiveByVendor: !isOpen });
+  }
+});
+
 async function upload(path: string, bytes?: Buffer): Promise<void> {
   const create = { width: 1600, height: 800, channels: 4, background: '#2e7d32' } as const;
   await shop.files.write(path, bytes ?? (await sharp({ create }).png().toBuffer()), 'image/png');

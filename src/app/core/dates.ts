@@ -31,6 +31,17 @@ export type DateForm =
   | 'DD-MM-YYYY'
   | 'YYYY-MM-DD';
 
+/** As records name them. */
+export const weekdays = [
+  'Sunday',
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+];
+
 export function toDate(moment: Moment | null | undefined): Date | undefined {
   if (moment === null || moment === undefined || moment === '') return undefined;
   const isObject = typeof moment === 'object' && !(moment instanceof Date);

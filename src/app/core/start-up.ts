@@ -14,9 +14,12 @@ import { VariantsService } from '../catalogue/variants.service';
 import { ChatService } from '../chat/chat.service';
 import { MediaService } from '../chat/media.service';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
+import { AgentLocationService } from '../delivery/agent-location.service';
 import { DeliverySettingsService } from '../delivery/delivery-settings.service';
 import { DeliveryService } from '../delivery/delivery.service';
 import { NearbyOrdersService } from '../delivery/nearby-orders.service';
+import { FeedbackService } from '../info/feedback.service';
+import { HelpService } from '../info/help.service';
 import { OrderCustomerService } from '../orders/order-customer.service';
 import { OrderListsService } from '../orders/order-lists.service';
 import { OrderStatusService } from '../orders/order-status.service';
@@ -63,6 +66,7 @@ export const services: Type<Starting>[] = [
   SearchEngineService,
   SearchSuggestionsService,
   DeliveryService,
+  AgentLocationService,
   NearbyOrdersService,
   AdminSettingsService,
   OrderService,
@@ -70,12 +74,14 @@ export const services: Type<Starting>[] = [
   AutoConfirmPaymentService,
   CouponCodesService,
   DeliverySettingsService,
+  HelpService,
   VariantsService,
   ProductOptionsService,
   PriceRequestService,
   WalletService,
   UserDetailsService,
   OfferService,
+  FeedbackService,
   WishlistService,
   FiltersService,
   LanguageService,

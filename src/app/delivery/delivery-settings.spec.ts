@@ -1,4 +1,4 @@
-import { isWindowOpen, servesPincode, withCounts } from './delivery-settings';
+import { isWindowOpen, servesPincode, slotsOf, withCounts } from './delivery-settings';
 
 const entry = {
   pincode: '110001',
@@ -39,4 +39,11 @@ it('never lowers the count of orders that came while the slots were edited', () 
     { ...edited[0], orderCreated: 5 },
     edited[1],
   ]);
+});
+
+it('keeps the slots of present windows and closes new ones', () => {
+  const [gone, added] = ['12:00 PM', '01:00 PM'].map((end) => ({ start: '11:00 AM', end }));
+  const fresh = { ...added, active: false, orderLimit: 0, orderCreated: 0 };
+  expect(slotsOf([added, window], [{ ...slot, ...gone }, slot])).toEqual([slot, fresh]);
+  expect(slotsOf([added])).toEqual([fresh]);
 });

@@ -50,7 +50,7 @@ export const servesPincode = (settings: DeliverySettings | undefined, pincode: s
   settings?.isAllowAllPincodes ||
   (settings?.deliveryPincodes ?? []).some((entry) => entry.pincode === pincode);
 
-const isSame = (one: TimeSchedule, other: TimeSchedule) =>
+export const isSame = (one: TimeSchedule, other: TimeSchedule) =>
   one.start === other.start && one.end === other.end;
 
 /** Whether a window takes orders on the date whose slots these are. */
@@ -58,6 +58,14 @@ export const isWindowOpen = (window: TimeSchedule, slots: DeliverySlot[] = []): 
   slots.every(
     (slot) => !isSame(slot, window) || (slot.active && slot.orderLimit > slot.orderCreated),
   );
+
+/** A date's slots as the staff edit them: those of windows that still exist, then a closed one for each new window. */
+export const slotsOf = (windows: TimeSchedule[], stored: DeliverySlot[] = []): DeliverySlot[] => [
+  ...stored.filter((slot) => windows.some((window) => isSame(window, slot))),
+  ...windows
+    .filter((window) => !stored.some((slot) => isSame(slot, window)))
+    .map(({ start, end }) => ({ start, end, active: false, orderLimit: 0, orderCreated: 0 })),
+];
 
 /** Edited slots with the orders that the store has counted since they were read. */
 export const withCounts = (edited: DeliverySlot[], stored: DeliverySlot[] = []): DeliverySlot[] =>

@@ -22,4 +22,8 @@ declare global {
     /** Nothing was written. With a reason, the order isn't the agent's to deliver any more. */
     'delivery:orderNotUpdated': [reason?: string];
   }
+  interface StoredValues {
+    /** The visible numbers of the agent's own working list, the one entered last first. */
+    deliveryAgentOrdersList: number[];
+  }
 }

@@ -1,4 +1,8 @@
+import type { HelpTopic } from './help-topic';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'help:getHelpData': [];
+    'help:publishHelpData': [topics: HelpTopic[]];
+  }
 }
-export {};

@@ -7,10 +7,19 @@ export const infoRoutes: Routes = [
     path: 'admin-terms-settings',
     loadComponent: () => import('./admin/admin-terms-settings/admin-terms-settings.page'),
   },
+  {
+    path: 'all-feedbacks',
+    loadComponent: () => import('./admin/all-feedbacks/all-feedbacks.page'),
+  },
   { path: 'contact', loadComponent: () => import('./customer/contact/contact.page') },
   { path: 'faq', loadComponent: () => import('./customer/faq/faq.page') },
+  { path: 'help', loadComponent: () => import('./admin/help/help.page') },
   {
     path: 'select-policy',
     loadComponent: () => import('./customer/select-policy/select-policy.page'),
+  },
+  {
+    path: 'user-feedback',
+    loadComponent: () => import('./customer/user-feedback/user-feedback.page'),
   },
 ];

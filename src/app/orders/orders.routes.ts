@@ -7,6 +7,10 @@ export const ordersRoutes: Routes = [
     loadComponent: () => import('./admin/create-order/create-order.page'),
   },
   {
+    path: 'location-map',
+    loadComponent: () => import('./shared/location-map/location-map.page'),
+  },
+  {
     path: 'order-details',
     loadComponent: () => import('./admin/order-details/order-details.page'),
   },

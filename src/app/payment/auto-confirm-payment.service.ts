@@ -138,7 +138,7 @@ export class AutoConfirmPaymentService {
   ): Promise<void> {
     const steps = (written: PayableOrder) =>
       this.gateways.record(written, 'paypal', txnRes, payableAmnt);
-    await this.payOnline('ac_payWithPaypal', order, steps);
+    await this.payOnline('ac_payWithPaypal', order, steps, 'paypal');
   }
 
   private async payOnline(...payment: Parameters<AutoConfirmPaymentService['pay']>): Promise<void> {

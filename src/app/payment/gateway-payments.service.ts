@@ -9,7 +9,7 @@ import { updateNow } from '../core/write-now';
 import type { PaymentMode } from '../orders/order';
 import { PaytmCheckout, mayBePaid } from './gateways/paytm';
 import { RazorpayCheckout, type RazorpayMethod, type RazorpayPayment } from './gateways/razorpay';
-import { StripeCheckout } from './gateways/stripe';
+import { type StripeCharge, StripeCheckout } from './gateways/stripe';
 import { type PayableOrder, onlineAmount } from './payable-order';
 import { PaymentOutcomeService } from './payment-outcome.service';
 
@@ -38,6 +38,9 @@ export class GatewayPaymentsService {
   private readonly razorpay = inject(RazorpayCheckout);
   private readonly stripe = inject(StripeCheckout);
 
+  /** Charges by their orders: one whose recording failed is recorded by the next attempt, not charged again. */
+  private readonly charged = new Map<string, StripeCharge>();
+
   async payWithPaytm(order: PayableOrder): Promise<boolean> {
     const name = String(order.orderId ?? order.orderDocId);
     const parameters = await this.paytm
@@ -62,8 +65,12 @@ export class GatewayPaymentsService {
 
   /** `token` is the source that Stripe made of the entered card. */
   async payWithStripe(order: PayableOrder, token: string): Promise<boolean> {
-    const txnRes = await this.stripe.charge(token, onlineAmount(order));
-    return txnRes !== undefined && this.record(order, 'stripe', txnRes);
+    const orderDocId = order.orderDocId ?? order.id!;
+    const txnRes =
+      this.charged.get(orderDocId) ?? (await this.stripe.charge(token, onlineAmount(order)));
+    if (!txnRes) return false;
+    this.charged.set(orderDocId, txnRes);
+    return this.record(order, 'stripe', txnRes);
   }
 
   async payWithCashfree(order: PayableOrder): Promise<boolean> {

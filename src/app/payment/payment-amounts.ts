@@ -22,6 +22,15 @@ import type {
   StripeSettings,
 } from './payment-settings';
 
+/** What the amounts of a payment are worked out from. */
+export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
+  Partial<
+    Pick<
+      PayableOrder,
+      'cashbackAmount' | 'extraChargeOnPayment' | 'walletAmount' | 'walletDeducted'
+    >
+  >;
+
 /** Whose fee a payment bears. */
 export type FeeKey = 'cash' | 'razorpay' | 'paytm' | 'stripe' | 'paypal' | 'cashfree';
 
@@ -50,11 +59,11 @@ export function withPaymentFee(
 }
 
 /** What a payment screen knows of the store's ways to pay, and how its order's total is divided among them. */
-export class PaymentAmounts {
+export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   private readonly settings = inject(AdminSettingsService);
   private readonly cartCheck = inject(CartCheckService);
 
-  readonly order = signal<PayableOrder | undefined>(undefined);
+  readonly order = signal<Due | undefined>(undefined);
 
   // ---- the store's settings
   readonly paymentInfo = signal<PaymentInfoSettings>({});

@@ -7,7 +7,19 @@ export const paymentRoutes: Routes = [
     loadComponent: () => import('./admin/admin-payment-settings/admin-payment-settings.page'),
   },
   {
+    path: 'auto-confirm-payment',
+    loadComponent: () => import('./customer/auto-confirm-payment/auto-confirm-payment.page'),
+  },
+  {
+    path: 'custom-payment-option',
+    loadComponent: () => import('./customer/custom-payment-option/custom-payment-option.page'),
+  },
+  {
     path: 'order-payment',
     loadComponent: () => import('./customer/order-payment/order-payment.page'),
+  },
+  {
+    path: 'upi-manual-payment',
+    loadComponent: () => import('./customer/upi-manual-payment/upi-manual-payment.page'),
   },
 ];

@@ -40,6 +40,14 @@ export class PaymentService {
   private readonly sharedNew = inject(SharedNewService);
   private readonly uploads = inject(Uploads);
 
+  /** Done when the payment screen is shown. */
+  async openPaymentModal(paymentData: PaymentModalData): Promise<void> {
+    const { default: component } = await import('./customer/payment-module/payment-module.page');
+    const componentProps = { paymentData };
+    const modal = await this.modals.create({ component, componentProps, backdropDismiss: false });
+    await modal.present();
+  }
+
   // ---- without a gateway
 
   /** The amount in the payment's data becomes the one to collect. */

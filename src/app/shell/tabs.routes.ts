@@ -44,10 +44,12 @@ export const tabsRoutes: Routes = [
       },
       {
         path: 'nearby-orders',
-        loadComponent: unbuilt,
-        data: { label: 'NEARBY_ORDERS.header_text' },
+        loadComponent: () => import('../delivery/agent/nearby-orders/nearby-orders.page'),
       },
-      { path: 'vendor-orders', loadComponent: unbuilt, data: { label: 'SIDEMENU.orders' } },
+      {
+        path: 'vendor-orders',
+        loadComponent: () => import('../vendors/vendor/vendor-orders/vendor-orders.page'),
+      },
     ],
   },
   { path: '', pathMatch: 'full', redirectTo: '/tabs/tabs/shop-categories' },

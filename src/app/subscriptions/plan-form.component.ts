@@ -22,6 +22,7 @@ import type { CartLine } from '../cart/cart-line';
 import { CartLinesService } from '../cart/cart-lines.service';
 import { Bus } from '../core/bus';
 import { ConfigService } from '../core/config.service';
+import { weekdays } from '../core/dates';
 import { ImagePreloader } from '../core/image-preloader.directive';
 import { LabelService } from '../core/label.service';
 import { NumberPrompt } from '../core/number-prompt';
@@ -37,7 +38,6 @@ import {
   inPlan,
   scheduleOf,
   subscriptionLine,
-  weekdays,
 } from './subscription-plan';
 
 /** A choice of days: the weekdays that the store delivers on, or the dates of a month. */

@@ -23,16 +23,6 @@ export interface PlanChoices {
   deliverySlot?: TimeSchedule;
 }
 
-export const weekdays = [
-  'Sunday',
-  'Monday',
-  'Tuesday',
-  'Wednesday',
-  'Thursday',
-  'Friday',
-  'Saturday',
-];
-
 export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
   String(day + 1).padStart(2, '0'),
 );

@@ -230,9 +230,9 @@ export class VendorService {
     return (await this.followOrders(known + ordersLimit)).slice(known);
   }
 
-  /** Those that the store still has to send. */
-  @logged<VendorOrderView[]>([])
-  async getOrdersForProductsNeedToDeliver(): Promise<VendorOrderView[]> {
+  /** Those that the store still has to send; nothing when it can't be reached. */
+  @logged()
+  async getOrdersForProductsNeedToDeliver(): Promise<VendorOrderView[] | undefined> {
     const vendorId = (await this.store.get('uid')) ?? '';
     const open = query(
       this.orders,

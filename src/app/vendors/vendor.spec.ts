@@ -20,3 +20,13 @@ it("keeps another vendor's progress that came meanwhile", () => {
     vendors: [part('vikram', 'prepared'), part('hill-farm', 'dispatched')],
   });
 });
+
+it('refuses progress on lines that the store changed meanwhile, and leaves cancelled ones as they are', () => {
+  const sent = { products: [line('jam', 'vikram', 'dispatched')] };
+  const replaced = { products: [line('honey', 'vikram', 'prepared')] };
+  const fewer = { products: [{ ...line('jam', 'vikram', 'prepared'), quantity: 1 }] };
+  const cancelled = { products: [line('jam', 'vikram', 'cancelled')] };
+  expect(() => withProgress(replaced, sent, 'vikram')).toThrow();
+  expect(() => withProgress(fewer, sent, 'vikram')).toThrow();
+  expect(withProgress(cancelled, sent, 'vikram')).toMatchObject(cancelled);
+});

@@ -99,16 +99,22 @@ export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrd
     .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId),
 });
 
-/** A vendor's progress put into the order as it stands now: what others changed since it was read is kept. */
+/**
+ * A vendor's progress put into the order as it stands now: what others changed since it was read is kept. Refused when
+ * they changed the vendor's own lines.
+ */
 export const withProgress = (
   now: Pick<Order, 'products' | 'vendors'>,
   sent: Pick<Order, 'products' | 'vendors'>,
   vendorId: string,
 ): Pick<Order, 'products' | 'vendors'> => ({
   products: now.products.map((line, index) => {
-    const { productId, vendorStatus } = sent.products[index] ?? {};
-    const isOwn = line.vendorStatus?.id === vendorId && line.productId === productId;
-    return isOwn && vendorStatus ? { ...line, vendorStatus } : line;
+    if (line.vendorStatus?.id !== vendorId || line.vendorStatus.status === 'cancelled') return line;
+    const { productId, quantity, vendorStatus } = sent.products[index] ?? {};
+    if (line.productId !== productId || line.quantity !== quantity) {
+      throw new Error("The vendor's lines have changed meanwhile.");
+    }
+    return { ...line, vendorStatus };
   }),
   vendors: now.vendors?.map((vendor) => {
     const own = vendor.id === vendorId && sent.vendors?.find(({ id }) => id === vendorId);

@@ -3,7 +3,27 @@ import type { Routes } from '@angular/router';
 export const vendorsRoutes: Routes = [
   // One line a screen, by path.
   {
+    path: 'add-vendor',
+    loadComponent: () => import('./admin/add-vendor/add-vendor.page'),
+  },
+  {
+    path: 'all-vendors',
+    loadComponent: () => import('./admin/all-vendors/all-vendors.page'),
+  },
+  {
     path: 'vendor-info',
     loadComponent: () => import('./customer/vendor-info/vendor-info.page'),
+  },
+  {
+    path: 'vendor-order-details',
+    loadComponent: () => import('./vendor/vendor-order-details/vendor-order-details.page'),
+  },
+  {
+    path: 'vendor-products-deliver',
+    loadComponent: () => import('./vendor/vendor-products-deliver/vendor-products-deliver.page'),
+  },
+  {
+    path: 'vendor-settings',
+    loadComponent: () => import('./vendor/vendor-settings/vendor-settings.page'),
   },
 ];

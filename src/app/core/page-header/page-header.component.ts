@@ -31,6 +31,8 @@ import { arrowBack } from 'ionicons/icons';
 export class PageHeaderComponent {
   readonly headerTxt = input<string>();
   readonly backBtn = input(false);
+  /** Where the back button leads when no screen came before. */
+  readonly defaultHref = input('tabs');
   readonly menuBtn = input(false);
   /** Where the back arrow leads, on screens that name neither of the two buttons. */
   readonly routeToPage = input('');

@@ -9,7 +9,7 @@ export interface LatLng {
 }
 
 // Only Android has questions to ask beforehand; elsewhere the system asks when a position is read.
-const onAndroid = () => inPhoneApp() && isPlatform('android');
+export const onAndroid = () => inPhoneApp() && isPlatform('android');
 // The module, not the plugin: a plugin answers every name, `then` too, so a promise can't carry it.
 const plugin = () => import('@capacitor/geolocation');
 

@@ -1,6 +1,6 @@
 import type { ExtraCharge } from '../../../../common/money.ts';
 import type { RazorpayMethod } from '../gateways/razorpay';
-import type { FeeKey, PaymentAmounts } from '../payment-amounts';
+import type { AmountDue, FeeKey, PaymentAmounts } from '../payment-amounts';
 
 /** What a customer can choose. Razorpay's four methods open the same checkout. */
 export type PaymentChoice = Exclude<FeeKey, 'razorpay'> | RazorpayMethod | 'upiManual' | 'custom';
@@ -32,7 +32,10 @@ export const feeOf = (choice: PaymentChoice): FeeKey | undefined =>
   paymentModes.find((mode) => mode.choice === choice)?.fee;
 
 /** Whether the store offers this way to pay for the order. */
-export function isOffered({ choice, fee }: PaymentModeRow, amounts: PaymentAmounts): boolean {
+export function isOffered(
+  { choice, fee }: PaymentModeRow,
+  amounts: PaymentAmounts<AmountDue>,
+): boolean {
   const { upiManual, custom } = amounts.paymentInfo();
   // A proof always stands for the whole amount.
   const isWhole = amounts.paymentType() === 'full';

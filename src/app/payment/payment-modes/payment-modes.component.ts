@@ -11,7 +11,7 @@ import { addOutline } from 'ionicons/icons';
 import { ConfigService } from '../../core/config.service';
 import { showAmount } from '../../core/money';
 import { ShowAmountPipe } from '../../core/pipes/show-amount.pipe';
-import type { PaymentAmounts } from '../payment-amounts';
+import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 import { type PaymentChoice, feeCaption, isOffered, paymentModes } from './payment-mode';
 
 /** The ways to pay that the store offers for an order, and what each costs. */
@@ -32,7 +32,7 @@ import { type PaymentChoice, feeCaption, isOffered, paymentModes } from './payme
 export class PaymentModesComponent {
   private readonly config = inject(ConfigService);
 
-  readonly amounts = input.required<PaymentAmounts>();
+  readonly amounts = input.required<PaymentAmounts<AmountDue>>();
   readonly choose = output<PaymentChoice>();
 
   protected readonly modes = computed(() => {

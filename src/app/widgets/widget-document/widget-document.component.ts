@@ -21,7 +21,7 @@ import { widgetData } from '../widget-data';
           {{ document?.btnTxt }}
         </ion-button>
       </div>
-    } @else if (documentData() === undefined) {
+    } @else if (document === undefined) {
       <app-section-skeleton shape="banner" />
     }
   `,

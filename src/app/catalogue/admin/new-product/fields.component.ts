@@ -120,7 +120,8 @@ export class FieldsComponent {
 
   protected addKeyword(): void {
     const { searchKeywords = [] } = this.page().product();
-    this.page().change({ searchKeywords: [...searchKeywords, this.keyword()] });
+    const keyword = this.keyword().trim();
+    if (keyword) this.page().change({ searchKeywords: [...searchKeywords, keyword] });
     this.keyword.set('');
   }
 

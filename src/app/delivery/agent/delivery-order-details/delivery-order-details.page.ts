@@ -142,7 +142,8 @@ export default class DeliveryOrderDetailsPage {
   }
 
   private openNavigation(place: LatLng): void {
-    void this.openMaps(place);
+    const state = { deliveryLatLng: place, orderId: this.orderId };
+    void this.nav.navigateForward('delivery-navigation', { state });
   }
 
   /** The service asks for the customer's code, and shows that it is at work, by itself. */
@@ -160,7 +161,7 @@ export default class DeliveryOrderDetailsPage {
     await this.requests.request('delivery:deliverOrderByAgent', this.orderId);
   }
 
-  async openMaps(destination: string | LatLng): Promise<void> {
+  async openMaps(destination: string): Promise<void> {
     try {
       await navigateTo(destination);
     } catch (error) {

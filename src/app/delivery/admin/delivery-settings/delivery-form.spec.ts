@@ -1,0 +1,61 @@
+import { formOf, settingsOf } from './delivery-form';
+
+const now = new Date(2026, 11, 24, 10, 5);
+
+const stored = {
+  defaultDeliveryAmt: '40',
+  freeDeliveryAmt: '500',
+  isStorePickup: true,
+  storePickupCharges: '20',
+  isKmBasedDelivery: true,
+  chargesPerKm: '8',
+  maxDeliveryOfKm: '25',
+  deliveryByWeight: { active: true, cost: '2', baseWeight: 5000, baseCost: 40 },
+  isDeliverySchedule: true,
+  isDeliveryScheduleMandatory: true,
+  deliveryDays: ['Monday', 'Friday'],
+  timeSchedules: [{ start: '09:00 AM', end: '11:00 AM' }],
+  isAllowAllPincodes: false,
+  deliveryPincodes: [
+    {
+      pincode: '110001',
+      cost: '30',
+      active: false,
+      minAmnt: 100,
+      freeDeliveryAmnt: 400,
+      estimatedDeliveryTime: '2',
+    },
+  ],
+  maxDaysOfDelivery: 7,
+  minHrs: 2,
+  allowSameDayDelivery: true,
+  lastDeliveryTime: '08:30 PM',
+};
+
+it('saves what nobody touched as it was, and leaves out what the form does not know', () => {
+  const withMore = { ...stored, isStoreDelivery: { isActive: true } };
+  expect(settingsOf(formOf(withMore, now))).toEqual(stored);
+});
+
+it.each([
+  ['empty amounts', { freeDeliveryAmt: null }, { freeDeliveryAmt: '' }],
+  ['typed amounts', { chargesPerKm: 7.5 }, { chargesPerKm: '7.5' }],
+  ['no number of days', { maxDaysOfDelivery: null }, { maxDaysOfDelivery: 14 }],
+  ['more days than any date list can hold', { maxDaysOfDelivery: 1e9 }, { maxDaysOfDelivery: 365 }],
+  ['no notice', { minHrs: 0 }, { minHrs: null }],
+  [
+    'days in the order of the taps',
+    { deliveryDays: ['Friday', 'Sunday'] },
+    { deliveryDays: ['Sunday', 'Friday'] },
+  ],
+])('stores %s', (_case, typed, settings) => {
+  expect(settingsOf({ ...formOf(stored, now), ...typed })).toEqual({ ...stored, ...settings });
+});
+
+it('opens for a store that was never set up', () => {
+  expect(settingsOf(formOf(undefined, now))).toMatchObject({
+    isAllowAllPincodes: true,
+    deliveryPincodes: [{ pincode: '', cost: '0', active: true }],
+    lastDeliveryTime: '10:05 AM',
+  });
+});
