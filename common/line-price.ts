@@ -15,7 +15,8 @@ export interface PriceSlab {
 }
 
 /** How often a subscription's goods come. */
-export type PlanType = 'daily' | 'weekly' | 'monthly';
+export const planTypes = ['daily', 'weekly', 'monthly'] as const;
+export type PlanType = (typeof planTypes)[number];
 
 export interface CatalogPrices {
   prodPrice?: number;

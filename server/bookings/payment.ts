@@ -5,7 +5,7 @@ import { splitPayment } from '../../common/payment.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import { isId, isRecord } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
-import { catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
+import { type SubscriptionTerms, catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
 import { isGateway, namesOf, proofOf, refPath } from '../orders/proof.ts';
 import { type AddOns, type Line, type PaymentSettings, read } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
@@ -23,7 +23,8 @@ interface Note {
   settled?: boolean;
 }
 
-export interface Paid {
+/** A subscription has its terms too. */
+export interface Paid extends Partial<SubscriptionTerms> {
   user?: { id: string };
   status?: string;
   payment?: Fields & {
@@ -39,11 +40,6 @@ export interface Paid {
     allowPayment?: boolean;
     addOns?: { totalPrice?: number; selectedOptions?: NonNullable<AddOns['options']>[string] };
   };
-  /** Subscriptions only. */
-  product?: { id: string };
-  type?: string;
-  qtyPerDay?: number;
-  totalDeliveries?: number;
 }
 
 /** What was really taken for a booking or subscription. */
@@ -134,22 +130,26 @@ export async function isPaid(host: Host, { path, data }: Doc<Paid>): Promise<boo
   return true;
 }
 
-async function priceOf(host: Host, paid: Paid): Promise<number> {
+/** Infinite when it is no longer sold. */
+export async function priceOf(host: Host, paid: Paid): Promise<number> {
   const uid = paid.user?.id ?? '';
   const [buyer, { isGstApplicable }] = await Promise.all([
     readBuyer(host, uid),
     read<PaymentSettings>(host.db, 'payment/info'),
   ]);
   const { item, product, type, qtyPerDay = 1, totalDeliveries = 1 } = paid;
+  const { id: productId = '', parentProductId, variantValue } = product ?? {};
   const options = { 0: item?.addOns?.selectedOptions ?? [] };
   const wanted: Line = item
     ? { productId: item.id, quantity: 1, price: item.price, addOns: { options } }
     : {
-        productId: product?.id ?? '',
+        productId,
+        parentProductId,
+        ...(variantValue && { pack: { weight: variantValue } }),
         quantity: qtyPerDay * totalDeliveries,
         price: 0,
         orderType: 'subscription',
-        subData: { type },
+        subData: { type, product, qtyPerDay, totalDeliveries },
       };
   const line = await catalogueLine(host, wanted, buyer);
   if (!line) return Infinity;

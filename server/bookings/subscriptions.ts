@@ -61,21 +61,22 @@ export async function deliverSubscriptions(host: Host): Promise<void> {
   });
   for (const subscription of running) {
     try {
-      if (await isSettled(host, subscription)) await deliverDue(host, subscription);
+      const { mode, completed } = subscription.data.payment ?? {};
+      // Customers write this record themselves: only the store's own book says what is paid.
+      const isPrepaid =
+        completed === true && (await isPaid(host, subscription as unknown as Doc<Paid>));
+      if (isPrepaid || mode === 'cash') await deliverDue(host, subscription, isPrepaid);
     } catch (error) {
       host.log(error, `subscription ${subscription.id}`);
     }
   }
 }
 
-async function isSettled(host: Host, subscription: Doc<Subscription>): Promise<boolean> {
-  const { mode, completed } = subscription.data.payment ?? {};
-  return (
-    mode === 'cash' || (completed === true && isPaid(host, subscription as unknown as Doc<Paid>))
-  );
-}
-
-async function deliverDue(host: Host, { path, id }: Doc<Subscription>): Promise<void> {
+async function deliverDue(
+  host: Host,
+  { path, id }: Doc<Subscription>,
+  isPrepaid: boolean,
+): Promise<void> {
   const { isGstApplicable } = await read<PaymentSettings>(host.db, 'payment/info');
   const today = isoDay(host.now(), host.zone);
   for (let again = true; again;) {
@@ -84,7 +85,10 @@ async function deliverDue(host: Host, { path, id }: Doc<Subscription>): Promise<
       const { ordersAt = [], orderCreated = 0, active } = now?.data ?? {};
       const date = ordersAt[orderCreated];
       if (!now || !active || !date || isoDay(date, host.zone) > today) return false;
-      const order = orderFor(host, id, now.data, date, isGstApplicable === true);
+      const order = orderFor(host, id, now.data, date, {
+        isPrepaid,
+        taxed: isGstApplicable === true,
+      });
       documents.set(`orders/${id}-${orderCreated + 1}`, order);
       documents.update(path, { orderCreated: orderCreated + 1 });
       return true;
@@ -120,7 +124,7 @@ function orderFor(
   id: string,
   subscription: Subscription,
   date: Date,
-  taxed: boolean,
+  { isPrepaid, taxed }: { isPrepaid: boolean; taxed: boolean },
 ): Fields {
   const { product, qtyPerDay, amountPayable, totalDeliveries, user, payment } = subscription;
   const total = rounded(amountPayable / totalDeliveries);
@@ -145,7 +149,6 @@ function orderFor(
     subData,
   };
   const gstObj = lineTax({ ...line, orderType: undefined }, taxed);
-  const isPrepaid = payment?.completed === true;
   return {
     orderId: null,
     userId: user.id,
@@ -180,7 +183,7 @@ function orderFor(
     scheduledTime: subscription.deliverySlot?.start ? subscription.deliverySlot : '',
     uploadedDoc: { name: '', uploads: [] },
     payment: isPrepaid
-      ? { completed: true, mode: payment.mode ?? null, details: null, status: 'completed' }
+      ? { completed: true, mode: payment?.mode ?? null, details: null, status: 'completed' }
       : { completed: false, mode: 'cash', details: { amount: total } },
   };
 }

@@ -1,5 +1,6 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
 import { bookPath } from '../bookings/payment.ts';
+import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import {
   type Line,
@@ -16,15 +17,19 @@ export const isBinding = ({ status, payment }: Order): boolean =>
   ['Confirmed', 'Dispatched', 'Delivered'].includes(status) &&
   (payment?.completed === true || payment?.mode === 'cash');
 
+/** What an order collects in cash has been received by the time of its delivery. */
+export const isPaidFor = (order: Order): boolean =>
+  isBinding(order) && (order.payment?.completed === true || order.status === 'Delivered');
+
 export async function bind(host: Host, id: string): Promise<void> {
-  const isFirst = await startWhatWasBought(host, id);
+  const isFirst = await startMembership(host, id);
   const order = await read<Order>(host.db, `orders/${id}`);
   const { generateInvoice } = await read<PaymentSettings>(host.db, 'payment/info');
   if ((isFirst || !order.invoice) && generateInvoice !== false) await makeInvoice(host, id);
 }
 
-/** Memberships and subscriptions begin with the order that paid for them, once. */
-function startWhatWasBought(host: Host, id: string): Promise<boolean> {
+/** A membership begins with the order that it was bought with, once. */
+function startMembership(host: Host, id: string): Promise<boolean> {
   return host.db.transaction(async (documents) => {
     const [order, book] = await Promise.all([
       documents.get<Order>(`orders/${id}`),
@@ -38,16 +43,6 @@ function startWhatWasBought(host: Host, id: string): Promise<boolean> {
     if (plan && customer && programme) {
       const membership = membershipFrom(host, customer.data, programme, plan);
       if (membership) documents.update(customer.path, { membership });
-    }
-    // An order that a subscription has made carries its terms too, but starts none.
-    const isDelivery = order.data.orderType === 'subscription';
-    for (const [position, line] of isDelivery ? [] : products.entries()) {
-      if (line.orderType === 'subscription' && line.subData) {
-        const name = `${id}-${position}`;
-        documents.set(`subscriptions/${name}`, subscriptionFrom(host, order.data, line));
-        if (order.data.payment?.completed)
-          documents.set(bookPath(`subscriptions/${name}`), { isPaid: true });
-      }
     }
     documents.set(ledgerPath(id), { isBinding: true }, { merge: true });
     return true;
@@ -75,8 +70,44 @@ function membershipFrom(host: Host, user: User, programme: MembershipProgramme, 
   };
 }
 
+/** The subscriptions that were bought with an order, by their paths. */
+function subscriptionsIn({ id, data: { orderType, products } }: Doc<Order>): [string, Line][] {
+  // An order that a subscription has made carries its terms too, but starts none.
+  if (orderType === 'subscription') return [];
+  return products.flatMap((line, position) =>
+    line.orderType === 'subscription' && line.subData
+      ? [[`subscriptions/${id}-${position}`, line]]
+      : [],
+  );
+}
+
+/** They begin once they are paid for, so that their deliveries ask for nothing more. */
+export async function startSubscriptions(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const order = await documents.get<Order>(`orders/${id}`);
+    const bought = order ? subscriptionsIn(order) : [];
+    const books = await Promise.all(bought.map(([path]) => documents.get(bookPath(path))));
+    for (const [position, [path, line]] of bought.entries()) {
+      if (books[position]) continue;
+      documents.set(path, subscriptionFrom(host, order!.data, line));
+      documents.set(bookPath(path), { isPaid: true });
+    }
+  });
+}
+
+/** With an order that comes to nothing. Should the staff take it up again, they begin anew. */
+export async function endSubscriptions(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const order = await documents.get<Order>(`orders/${id}`);
+    for (const [path] of order ? subscriptionsIn(order) : []) {
+      documents.delete(path);
+      documents.delete(bookPath(path));
+    }
+  });
+}
+
 function subscriptionFrom(host: Host, order: Order, line: Line) {
-  const { mode = 'cash', completed, details, status } = order.payment ?? {};
+  const { mode = 'cash', details = null } = order.payment ?? {};
   return {
     ...line.subData,
     active: true,
@@ -84,8 +115,6 @@ function subscriptionFrom(host: Host, order: Order, line: Line) {
     billingAddress: order.billingAddress ?? null,
     createdAt: host.now(),
     user: { id: order.userId, name: order.userName ?? '' },
-    payment: completed
-      ? { completed, mode, details: details ?? null, status: status ?? 'completed' }
-      : { mode },
+    payment: { completed: true, mode, details, status: 'completed' },
   };
 }

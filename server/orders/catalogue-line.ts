@@ -31,6 +31,15 @@ export async function readBuyer(host: Host, uid: string): Promise<Buyer> {
   return { uid, user, isRetailer: priceForRetail === true && user.subRole === 'retailer' };
 }
 
+/** What a subscription's price depends on. */
+export interface SubscriptionTerms {
+  type: PlanType;
+  /** Of a product with variants, the label of the chosen one. */
+  product?: { id: string; parentProductId?: string; variantValue?: string };
+  qtyPerDay: number;
+  totalDeliveries: number;
+}
+
 /** The line as the catalogue would sell it to this customer now. */
 export async function catalogueLine(
   host: Host,
@@ -44,14 +53,18 @@ export async function catalogueLine(
   if (!product || product.data.status === false) return undefined;
   const { gst, gstExclusive, shippingWeight, isCod } = product.data;
   const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight, isCod };
+  if (product.data.isPriceList && !line.pack) return undefined;
   if (line.orderType === 'subscription') {
-    const plan = line.subData?.['type'] as PlanType;
-    const unit = subscriptionPrice(product.data, plan, line.pack?.weight);
-    return unit && { ...known, price: unit.price, mrpPrice: undefined };
+    const terms = line.subData as SubscriptionTerms | undefined;
+    // What is delivered later must be what is paid for now.
+    const isSame =
+      terms?.product?.id === line.productId &&
+      terms.qtyPerDay * terms.totalDeliveries === line.quantity;
+    const unit = isSame && subscriptionPrice(product.data, terms.type, line.pack?.weight);
+    return unit ? { ...known, price: unit.price, mrpPrice: undefined } : undefined;
   }
 
-  const isWhole = !product.data.isPriceList || line.pack !== undefined;
-  const unit = isWhole && unitPrice(product.data, line.quantity, line.pack?.weight);
+  const unit = unitPrice(product.data, line.quantity, line.pack?.weight);
   if (!unit) return undefined;
   const offer = {
     ...product.data,

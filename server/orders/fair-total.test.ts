@@ -62,3 +62,15 @@ it.each<[string, Partial<Order>, object, number | undefined]>([
   const tooMany = { ...data, products: [...products, gift, gift] };
   expect(await fairTotal(shop, { id: 'o1', data: tooMany }, false)).toBeUndefined();
 });
+
+it.each([
+  ['for all that it delivers', 6, 'tea', true],
+  ['for less than it delivers', 1, 'tea', false],
+  ['for other goods', 6, 'lamp', false],
+])('a subscription can be sold %s', async (_, quantity, id, isSold) => {
+  const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries: 3, product: { id } };
+  const products = [{ productId: 'tea', quantity, price: 1, orderType: 'subscription', subData }];
+  const data = { userId: 'meera', products, address: { pincode: '1' } } as unknown as Order;
+  const total = await fairTotal(shop, { id: 'o1', data }, false);
+  expect(total !== undefined).toBe(isSold);
+});

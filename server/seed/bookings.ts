@@ -157,7 +157,7 @@ function booked(calendar: Calendar): Records {
 function subscriptions(calendar: Calendar): Records {
   const all = products(calendar);
   const subscription = (id: string, discount: number, deliveries: number, terms: Fields) => {
-    const totalMrp = (all[id]['discountedPrice'] as number) * deliveries;
+    const totalMrp = (all[id]['prodPrice'] as number) * deliveries;
     const offerDiscount = (totalMrp * discount) / 100;
     return {
       qtyPerDay: 1,

@@ -1,6 +1,6 @@
 import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { registerParcel } from '../bookings/parcels.ts';
-import { checkCash, checkPayment, type Paid, settleNote } from '../bookings/payment.ts';
+import { checkCash, checkPayment, type Paid, priceOf, settleNote } from '../bookings/payment.ts';
 import { deliveryDays, type Subscription } from '../bookings/subscriptions.ts';
 import type { Doc } from '../db.ts';
 import { nextNumber } from '../orders/register.ts';
@@ -51,13 +51,16 @@ const newSubscription: Step = {
   async run(host, { after }) {
     if (!after || after.data['ordersAt']) return;
     const subscription = after.data as unknown as Subscription;
-    const { user } = subscription;
+    const { user, payment, amountPayable } = subscription;
     if (!user) return;
+    const price = payment?.mode === 'cash' ? await priceOf(host, after.data as unknown as Paid) : 0;
     await host.db.update(after.path, {
       userId: user.id,
       userName: user.name ?? '',
       orderCreated: 0,
       ordersAt: deliveryDays(subscription, host.now(), host.zone),
+      // A phone may name less than what the deliveries have to collect.
+      ...(amountPayable < price && price < Infinity && { amountPayable: price }),
     });
   },
 };

@@ -1,6 +1,12 @@
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
-import { bind, isBinding } from '../orders/binding.ts';
+import {
+  bind,
+  endSubscriptions,
+  isBinding,
+  isPaidFor,
+  startSubscriptions,
+} from '../orders/binding.ts';
 import { countSlot, keepWalletPart, refundUnavailable, takeOffFee } from '../orders/corrections.ts';
 import { giveBack } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
@@ -74,7 +80,10 @@ const status = onOrder(async (host, id, order, before) => {
     if (numbered && !numbered.data.deliveryAgentId) await offerOrder(host, id, numbered.data);
   }
   if (order.status === 'Delivered') await rewardDelivery(host, id);
-  if (order.status === 'Rejected' || order.status === 'Cancelled') await giveBack(host, id);
+  if (order.status === 'Rejected' || order.status === 'Cancelled') {
+    await endSubscriptions(host, id);
+    await giveBack(host, id);
+  }
 });
 
 const noteTime = (host: Host, id: string, reached: string) =>
@@ -86,6 +95,7 @@ const noteTime = (host: Host, id: string, reached: string) =>
 
 const papers = onOrder(async (host, id, order, before) => {
   if (isBinding(order) && !(before && isBinding(before))) await bind(host, id);
+  if (isPaidFor(order) && !(before && isPaidFor(before))) await startSubscriptions(host, id);
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
   if (order.resale && !before?.resale) await makeResaleBill(host, id);
 });

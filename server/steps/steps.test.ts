@@ -245,6 +245,37 @@ it('a subscription delivers on its days, once a day, and makes up for a pause', 
   expect(await shop.db.query('orders')).toHaveLength(1);
 });
 
+it('a subscription from a cash order starts when the cash is there, and asks for no more', async () => {
+  const subData = {
+    type: 'daily',
+    totalDeliveries: 2,
+    qtyPerDay: 1,
+    amountPayable: 100,
+    product: { id: 'tea', prodName: 'Tea' },
+  };
+  const products = [{ ...TEA, orderType: 'subscription', subData }];
+  await shop.order('o1', { products, payment: { completed: false, mode: 'cash', details: null } });
+  expect(await shop.read('subscriptions/o1-0')).toBeUndefined();
+  await shop.db.update('orders/o1', { 'payment.completed': true });
+  await shop.settled();
+  shop.time = new Date('2026-03-06T00:00:00Z');
+  await runDaily(shop);
+  expect(await shop.read('orders/o1-0-1')).toMatchObject({ payment: { completed: true } });
+  // What a customer claims is no payment.
+  const payment = { completed: true, mode: 'cash' };
+  const user = { id: 'rahul' };
+  const claimed = { ...subData, amountPayable: 1, active: true, user, payment };
+  shop.writeAs('rahul', 'subscriptions/s1', claimed);
+  await shop.db.update('orders/o1', { status: 'Cancelled' });
+  await shop.settled();
+  shop.time = new Date('2026-03-07T00:00:00Z');
+  await runDaily(shop);
+  expect(await shop.read('orders/o1-0-2')).toBeUndefined();
+  expect(await shop.read('orders/s1-1')).toMatchObject({
+    payment: { completed: false, details: { amount: 50 } },
+  });
+});
+
 it("the daily work waits for the store's own night", () => {
   const wait = (time: string) => secondsToStart(new Date(time), 'Asia/Kolkata') / 60;
   expect([wait('2026-03-05T18:40:00Z'), wait('2026-03-05T18:45:00Z')]).toEqual([5, 24 * 60]);

@@ -1,6 +1,7 @@
 import type { UserAddress } from '../addresses/user-address';
 import type { SocialProvider } from '../core/platform/sign-in';
 import type { UserRole } from '../core/shared.service';
+import type { UserMembership } from '../orders/order';
 
 /** How a person signs in, decided at sign-up. */
 export type LoginMode = 'otp' | SocialProvider;
@@ -50,7 +51,7 @@ export interface User {
   showPrices?: boolean;
   /** For stores that let people in one by one; set by the store. */
   accessByAdmin?: boolean;
-  membership?: object;
+  membership?: UserMembership;
   referralLink?: string;
 }
 

@@ -162,10 +162,10 @@ export class FiltersService {
     return undefined;
   }
 
-  // ---- what a filter can be linked to
+  // ---- what a filter can be linked to; nothing when it can't be read, since an empty list would end every link
 
-  @logged<CatalogPickItem[]>([])
-  async getCategoriesWithSubcategories(): Promise<CatalogPickItem[]> {
+  @logged()
+  async getCategoriesWithSubcategories(): Promise<CatalogPickItem[] | undefined> {
     const categories = await this.activeOnes<Category>('categories');
     return Promise.all(
       categories.map(async ({ id, name, isSubcategories }) => ({
@@ -179,8 +179,8 @@ export class FiltersService {
     return this.categories.getActiveSubcategories(categoryId);
   }
 
-  @logged<CatalogPickItem[]>([])
-  async getBrands(): Promise<CatalogPickItem[]> {
+  @logged()
+  async getBrands(): Promise<CatalogPickItem[] | undefined> {
     const brands = await this.activeOnes<Brand>('brands');
     return brands.map((brand) => ({ ...unticked(brand), sublist: [] }));
   }

@@ -16,6 +16,10 @@ export interface CategoryImageUpload {
   imgSize: number;
 }
 
+/** What a category's form hands over for one picture: nothing for a stored one, or for none. */
+export const newUploads = (picture: string): CategoryImageUpload[] =>
+  picture.startsWith('data:') ? [{ imgData: picture, imgSize: calculateImageSize(picture) }] : [];
+
 /** A picture in a list that may hold stored ones too: a data URL when new, else its address. */
 export interface AddressImageUpload {
   url: string;

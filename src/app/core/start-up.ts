@@ -20,6 +20,7 @@ import { DeliveryService } from '../delivery/delivery.service';
 import { NearbyOrdersService } from '../delivery/nearby-orders.service';
 import { FeedbackService } from '../info/feedback.service';
 import { HelpService } from '../info/help.service';
+import { MembershipService } from '../membership/membership.service';
 import { OrderCustomerService } from '../orders/order-customer.service';
 import { OrderListsService } from '../orders/order-lists.service';
 import { OrderStatusService } from '../orders/order-status.service';
@@ -29,9 +30,11 @@ import { OrderPaymentService } from '../payment/order-payment.service';
 import { StorePaymentNumbersService } from '../payment/store-payment-numbers.service';
 import { PriceRequestService } from '../product/price-request.service';
 import { RatingService } from '../product/rating.service';
+import { BannersService } from '../promotions/banners.service';
 import { BestSellersService } from '../promotions/best-sellers.service';
 import { OfferService } from '../promotions/offer.service';
 import { PromoPopupService } from '../promotions/promo-popup.service';
+import { ReferralService } from '../referral/referral.service';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { SearchEngineService } from '../search/search-engine.service';
 import { SearchSuggestionsService } from '../search/search-suggestions.service';
@@ -49,6 +52,7 @@ interface Starting {
 /** The services that answer topics, in the order in which they start. One line each. */
 export const services: Type<Starting>[] = [
   AuthService,
+  BannersService,
   BestSellersService,
   BrandsService,
   ProductService,
@@ -86,8 +90,10 @@ export const services: Type<Starting>[] = [
   FiltersService,
   LanguageService,
   ProductSubscriptionsService,
+  ReferralService,
   PromoPopupService,
   RatingService,
   MultiRegionService,
   VendorService,
+  MembershipService,
 ];

@@ -2,4 +2,12 @@ import type { Routes } from '@angular/router';
 
 export const membershipRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'membership',
+    loadComponent: () => import('./customer/membership/membership.page'),
+  },
+  {
+    path: 'membership-settings',
+    loadComponent: () => import('./admin/membership-settings/membership-settings.page'),
+  },
 ];

@@ -1,4 +1,10 @@
+import type { MembershipSettings } from './membership';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'membership:getMembershipSettings': [];
+    'membership:membershipSettings': [settings?: MembershipSettings];
+    'membership:saveMembershipSettings': [settings: MembershipSettings];
+    'membership:membershipSettingsSaved': [];
+  }
 }
-export {};

@@ -170,7 +170,11 @@ export class OrderService {
   private orderId(products: OrderLine[] = [], customer = this.users.getUserId()): string {
     const goods = JSON.stringify([
       customer,
-      ...products.map(({ productId, pack, quantity }) => [productId, pack?.weight, quantity]),
+      ...products.map(({ productId, pack, membershipSettings, quantity }) => [
+        productId,
+        pack?.weight ?? membershipSettings?.plan.months,
+        quantity,
+      ]),
     ]);
     if (this.open?.goods !== goods) this.open = { goods, id: this.newOrderId() };
     return this.open.id;

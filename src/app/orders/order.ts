@@ -1,4 +1,4 @@
-import type { LineTax } from '../../../common/money.ts';
+import type { LineTax, MemberBenefits } from '../../../common/money.ts';
 import type { UserAddress } from '../addresses/user-address';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
@@ -95,8 +95,6 @@ export interface OrderLine extends Omit<CartLine, 'pack'> {
   rating?: number;
   /** For packs of "pieces": how many there are in the line. */
   totalPieces?: number;
-  /** The benefits that a membership plan brings. */
-  membershipSettings?: object;
 }
 
 /** An order, `orders/{id}`. Amounts are in the store's currency. */
@@ -230,12 +228,8 @@ export type CommentImages = Record<string, string[]>;
 /** What a member of the store's programme gets, `membership` of the user document. */
 export interface UserMembership {
   isMember: boolean;
-  planConfig: {
-    discount?: number;
-    maxDiscount?: number;
-    isDeliveryFree?: boolean;
-    deliveryFreeAmount?: number;
-  };
+  planConfig: MemberBenefits;
+  endsAt?: Moment;
 }
 
 /** The customer fetches the goods at the store. */
@@ -265,7 +259,9 @@ export function linePrice({ pack, price, quantity }: OrderLine): number | undefi
 }
 
 /** How often a subscription's goods come: the label of each count, and the count. */
-export function deliveryCounts({ subData = {} }: OrderLine): { label: string; count: number }[] {
+export function deliveryCounts({
+  subData = {},
+}: Pick<OrderLine, 'subData'>): { label: string; count: number }[] {
   const { type, deliveryDays, deliveryDates, totalWeeks, totalMonths } = subData;
   return [
     { label: 'total_selected_days', count: deliveryDays?.length ?? 0 },

@@ -2,4 +2,25 @@ import type { Routes } from '@angular/router';
 
 export const promotionsRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'admin-banners',
+    loadComponent: () => import('./admin/admin-banners/admin-banners.page'),
+  },
+  {
+    path: 'banner-settings',
+    loadComponent: () => import('./admin/banner-settings/banner-settings.page'),
+  },
+  { path: 'offer-create', loadComponent: () => import('./admin/offer-create/offer-create.page') },
+  {
+    path: 'offer-settings',
+    loadComponent: () => import('./admin/offer-settings/offer-settings.page'),
+  },
+  {
+    path: 'promo-popup-settings',
+    loadComponent: () => import('./admin/promo-popup-settings/promo-popup-settings.page'),
+  },
+  {
+    path: 'promo-video-settings',
+    loadComponent: () => import('./admin/promo-video-settings/promo-video-settings.page'),
+  },
 ];

@@ -2,4 +2,12 @@ import type { Routes } from '@angular/router';
 
 export const referralRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'referral-settings',
+    loadComponent: () => import('./admin/referral-settings/referral-settings.page'),
+  },
+  {
+    path: 'user-referral',
+    loadComponent: () => import('./customer/user-referral/user-referral.page'),
+  },
 ];

@@ -1,4 +1,10 @@
+import type { ReferralSettings } from './referral';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'referral:getReferralSettings': [];
+    'referral:publishReferralSettings': [settings?: ReferralSettings];
+    'referral:saveSettings': [settings: ReferralSettings];
+    'referral:saveSettingsSuccess': [];
+  }
 }
-export {};

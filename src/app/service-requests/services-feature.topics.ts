@@ -1,4 +1,9 @@
+import type { ServiceOffering } from './service-request';
+
 declare global {
-  interface BusTopics {}
+  interface BusTopics {
+    'services-feature:getAllServices': [];
+    /** Newest first. */
+    'services-feature:publishAllServices': [services: ServiceOffering[]];
+  }
 }
-export {};

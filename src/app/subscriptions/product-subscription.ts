@@ -1,7 +1,7 @@
 import type { UserAddress } from '../addresses/user-address';
 import type { SubscriptionTerms } from '../cart/cart-line';
 import type { ProductWithId } from '../catalogue/product';
-import type { Moment } from '../core/dates';
+import { type Moment, addDays, toDate } from '../core/dates';
 
 /** How many deliveries, weeks or months customers may choose. */
 export interface DeliveryBounds {
@@ -66,3 +66,27 @@ export interface ProductSubscription extends SubscriptionSchedule {
   ordersAt?: Moment[];
   orderCreated?: number;
 }
+
+/** The first of its orders' days that lies after today. */
+export function getNextDate(
+  { ordersAt = [] }: Pick<ProductSubscription, 'ordersAt'>,
+  now = new Date(),
+): Moment | undefined {
+  const tomorrow = addDays(now, 1).setHours(0, 0, 0, 0);
+  return ordersAt.find((day) => Number(toDate(day)) >= tomorrow);
+}
+
+/** Neither holds when the store has made more orders than were bought. */
+export const isCompleted = ({ orderCreated, totalDeliveries }: ProductSubscription): boolean =>
+  orderCreated === totalDeliveries;
+export const isInProgress = ({ orderCreated, totalDeliveries }: ProductSubscription): boolean =>
+  orderCreated === undefined || orderCreated < totalDeliveries;
+
+/** The list after the subscription at `index` was paused or resumed. */
+export const withToggled = (
+  subscriptions: ProductSubscription[] = [],
+  index: number,
+): ProductSubscription[] =>
+  subscriptions.map((subscription, at) =>
+    at === index ? { ...subscription, active: !subscription.active } : subscription,
+  );

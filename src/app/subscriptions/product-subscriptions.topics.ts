@@ -39,4 +39,9 @@ declare global {
     'product-subscriptions:removeSub': [id: string, index: number];
     'product-subscriptions:removeSubSuccess': [index: number];
   }
+  interface StoredValues {
+    /** The terms that were set up last, for the subscription's own checkout. */
+    subData: SubscriptionSchedule;
+    subSettings: SubscriptionSettings;
+  }
 }

@@ -12,6 +12,8 @@ import type {
 /** What is subscribed to. Of a product with variants it is one of them, named by its label. */
 export type SubscribedProduct = ProductWithId & { variantValue?: string };
 
+export type SubscriptionLine = CartLine & { subData: SubscriptionSchedule };
+
 export interface PlanChoices {
   type: PlanType;
   qtyPerDay: number;
@@ -77,7 +79,7 @@ export function scheduleOf(chosen: SubscribedProduct, choices: PlanChoices): Sub
 }
 
 /** The line of a cart or an order, made of an ordinary one: so many units as all deliveries bring. */
-export function subscriptionLine(line: CartLine, subData: SubscriptionSchedule): CartLine {
+export function subscriptionLine(line: CartLine, subData: SubscriptionSchedule): SubscriptionLine {
   const { prodPrice = 0, discountedPrice: price = 0 } = subData.product ?? {};
   return {
     ...line,

@@ -6,4 +6,8 @@ export const walletRoutes: Routes = [
     path: 'user-wallet',
     loadComponent: () => import('./customer/user-wallet/user-wallet.page'),
   },
+  {
+    path: 'wallet-settings',
+    loadComponent: () => import('./admin/wallet-settings/wallet-settings.page'),
+  },
 ];

@@ -110,10 +110,11 @@ export class WalletService {
     return undefined;
   }
 
-  @logged()
-  async saveWalletSettings(settings: WalletSettings): Promise<void> {
+  @logged(false)
+  async saveWalletSettings(settings: WalletSettings): Promise<boolean> {
     await setNow(this.settings, settings);
     this.bus.publish('wallet:saveWalletSettingsSuccess');
+    return true;
   }
 
   getCashbackList(): void {
@@ -125,8 +126,8 @@ export class WalletService {
     );
   }
 
-  @logged()
-  async addNewCashback({ orderAmnt, cashback, perUser }: CashbackForm): Promise<void> {
+  @logged(false)
+  async addNewCashback({ orderAmnt, cashback, perUser }: CashbackForm): Promise<boolean> {
     const rule: Omit<CashbackRule, 'id'> = {
       createdAt: new Date(),
       orderAmount: wholeAmount(orderAmnt),
@@ -135,25 +136,26 @@ export class WalletService {
     };
     await setNow(doc(this.cashbacks), rule);
     this.bus.publish('wallet:addNewCashbackSuccess');
+    return true;
   }
 
-  @logged()
-  async deleteCashback(id: string): Promise<void> {
+  @logged(false)
+  async deleteCashback(id: string): Promise<boolean> {
     await deleteNow(doc(this.cashbacks, id));
     this.bus.publish('wallet:deleteCashbackSuccess');
+    return true;
   }
 
   // ---- the administrator moves money
 
-  /** The store credits the customers one after the other, when it finds the request. */
+  /** The store credits the customers one after the other, when it finds the request. Answers what to tell. */
   @logged()
-  async addAmountToUsersByAdmin(amount: number): Promise<void> {
+  async addAmountToUsersByAdmin(amount: number): Promise<string | undefined> {
     const credit: WalletBulkCredit = { amount, storeName: builtIn.storeName };
     await setNow(doc(collection(this.settings, 'transactions')), credit);
-    this.bus.publish(
-      'wallet:addAmountToUsersByAdminSuccess',
-      `<strong>${builtIn.currencyCode}${amount}</strong> has been added to all users wallet successfully. It may take upto 10 mins to reflect amount in wallet for all users.`,
-    );
+    const message = `<strong>${builtIn.currencyCode}${amount}</strong> has been added to all users wallet successfully. It may take upto 10 mins to reflect amount in wallet for all users.`;
+    this.bus.publish('wallet:addAmountToUsersByAdminSuccess', message);
+    return message;
   }
 
   @logged()

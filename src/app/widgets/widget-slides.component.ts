@@ -62,7 +62,7 @@ export class WidgetSlidesComponent {
     readAgain(async () => this.slides.set(await this.widgets.getImagesForBanner(this.widgetID())));
   }
 
-  protected onClickBanner(slide: WidgetSlide): void {
+  protected onClickBanner(slide: Pick<WidgetSlide, 'link'>): void {
     void this.widgets.bannerLink(slide);
   }
 }

@@ -34,10 +34,12 @@ export class DeliveryChoice {
     this.timeSchedules().find(({ start }) => start === this.earlierStart()),
   );
 
-  /** Whether the store lets the customer choose. */
+  /** Whether the store lets the customer choose. A membership isn't delivered. */
   readonly isOffered = computed(() => {
     const order = this.order();
-    return order !== undefined && !isStorePickup(order) && this.scheduledDates().length > 0;
+    const isDelivered =
+      order?.products.some(({ orderType }) => orderType !== 'membership') && !isStorePickup(order);
+    return isDelivered === true && this.scheduledDates().length > 0;
   });
   /** The store insists on a choice that hasn't been made. */
   readonly isMissing = computed(

@@ -15,6 +15,8 @@ import type { WidgetSlide } from '../widget';
 
 const shownFor = 5000;
 
+type Slide = Pick<WidgetSlide, 'image' | 'link'>;
+
 /** Banners, one at a time. They move on by themselves, and after the last the first comes again. */
 @Component({
   selector: 'app-banner-slider',
@@ -23,8 +25,8 @@ const shownFor = 5000;
   imports: [ImagePreloader],
 })
 export class BannerSliderComponent {
-  readonly banners = input.required<WidgetSlide[]>();
-  readonly clicked = output<WidgetSlide>();
+  readonly banners = input.required<Slide[]>();
+  readonly clicked = output<Slide>();
 
   /** The first stands at the end once more: as soon as it fills the strip there, the strip goes back unseen. */
   protected readonly slides = computed(() => {

@@ -70,6 +70,7 @@ export class OrderLinesComponent {
   }
 
   protected goToPrdouctDetails({ parentProductId, productId }: OrderLine): void {
+    if (!productId) return;
     const state = parentProductId
       ? { optionId: productId, productId: parentProductId, isOptionProduct: true }
       : { productId };

@@ -150,6 +150,7 @@ export default class ProductDetailsPage {
     clearTimeout(this.late);
     this.late = setTimeout(() => this.isUnreachable.set(true), answerWithin);
     this.bus.publish('product:getProductWithId', this.productId());
+    this.bus.publish('product-subscriptions:getSettings');
   }
 
   private async showMainProduct(product?: Product): Promise<void> {

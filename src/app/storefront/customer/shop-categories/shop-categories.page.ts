@@ -38,6 +38,7 @@ import { SharingService } from '../../../core/sharing.service';
 import { LocalStore } from '../../../core/storage';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { WaitingComponent } from '../../../core/waiting.component';
+import { HomeBannersComponent } from '../../../promotions/customer/home-banners.component';
 import type { PromoVideo } from '../../../promotions/promo-popup';
 import { PromoPopupService } from '../../../promotions/promo-popup.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
@@ -56,6 +57,7 @@ import { WidgetsService } from '../../../widgets/widgets.service';
   templateUrl: './shop-categories.page.html',
   styleUrl: './shop-categories.page.scss',
   imports: [
+    HomeBannersComponent,
     IonBadge,
     IonButton,
     IonButtons,

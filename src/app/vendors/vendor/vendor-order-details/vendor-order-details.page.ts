@@ -31,6 +31,7 @@ import { overallStatus, withStep } from './vendor-step';
 @Component({
   selector: 'app-vendor-order-details',
   templateUrl: './vendor-order-details.page.html',
+  styles: '.first { display: block; width: fit-content; margin: 12px auto 0; }',
   imports: [
     DeliveryScheduleComponent,
     IonBadge,

@@ -15,6 +15,7 @@ import { VendorService } from '../../vendor.service';
 @Component({
   selector: 'app-vendor-orders',
   templateUrl: './vendor-orders.page.html',
+  styles: '.first { display: block; width: fit-content; margin: 12px auto 0; }',
   imports: [
     IonButton,
     IonContent,

@@ -1,0 +1,38 @@
+import type { MemberBenefits } from '../../../common/money.ts';
+
+/** Membership for some months. The store tells the plans apart by their length. */
+export interface MembershipPlan {
+  months: number;
+  /** Its list price. */
+  price: number;
+  /** What the customer pays. */
+  discountedPrice: number;
+}
+
+/** The store's membership programme, `features/membership`. */
+export interface MembershipSettings extends MemberBenefits {
+  /** The plans are on sale. */
+  active: boolean;
+  name: string;
+  /** HTML; empty for none. */
+  description: string;
+  plans: MembershipPlan[];
+}
+
+/** Why a programme can't be saved like this: a label of the settings screen. */
+export function programmeProblem({
+  active,
+  name,
+  discount = 0,
+  maxDiscount = 0,
+  plans,
+}: MembershipSettings): string | undefined {
+  if (!name.trim()) return 'enter_name';
+  if (discount > 100 || (discount > 0 && maxDiscount === 0)) return 'check_discount';
+  if (active && plans.length === 0) return 'add_a_plan';
+  const isEachItsOwn = new Set(plans.map(({ months }) => months)).size === plans.length;
+  return isEachItsOwn && plans.every(canBeSold) ? undefined : 'check_plans';
+}
+
+const canBeSold = ({ months, price, discountedPrice }: MembershipPlan): boolean =>
+  Number.isInteger(months) && months > 0 && discountedPrice > 0 && discountedPrice <= price;

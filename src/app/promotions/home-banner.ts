@@ -1,0 +1,19 @@
+import type { BannerLink } from './banner-link';
+
+/** A slide of the storefront home, `features/banners/images/image{n}`. */
+export interface HomeBanner {
+  /** Customers see it. */
+  active: boolean;
+  /** The picture's address, or the data URL of a new one; empty for none. */
+  org: string;
+  link: BannerLink;
+}
+
+/** Older ones lack some fields, and a new picture's address comes some seconds after the save. */
+export type StoredBanner = Partial<HomeBanner> & { id: string };
+
+/** Its place among the slides. */
+export const bannerIndex = ({ id }: StoredBanner): number => Number(id.replace('image', ''));
+
+export const inOrder = (banners: StoredBanner[]): StoredBanner[] =>
+  banners.toSorted((one, other) => bannerIndex(one) - bannerIndex(other));
