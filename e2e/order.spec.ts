@@ -2,16 +2,16 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
-import { add, checkOut, openCart, openShelf } from './shopping.ts';
-
-/** An order in the open list. */
-const listed = (page: Page, number: string) =>
-  page.locator('ion-card').filter({ hasText: `: ${number}`, visible: true });
-
-async function openOrder(page: Page, number: string): Promise<void> {
-  const view = { name: en.ADMIN_ORDERS.view_order, exact: true };
-  await listed(page, number).getByRole('button', view).click();
-}
+import {
+  add,
+  checkOut,
+  confirmOrder,
+  listed,
+  openCart,
+  openOrder,
+  openShelf,
+  placeOrder,
+} from './shopping.ts';
 
 /** The timeline on the open screen has come so far. */
 async function expectReached(page: Page, ...steps: string[]): Promise<void> {
@@ -40,19 +40,12 @@ test('an order, from the first tap to the door', async ({ phone }) => {
   await add(customer, 'Sunflower oil 1 l');
   await openCart(customer);
   await checkOut(customer);
-  await button(customer, en.ORDER_SUMMARY.place_order).click();
-  await confirm(customer, en.ORDER_SUMMARY.order_placed_alert_message);
-  await openTab(customer, en.SIDEMENU.my_orders);
-  const title = customer.getByRole('heading', { name: en.USER_ORDER_HISTORY.order_id });
-  await expect(title).toHaveText(/\d/);
-  const number = (await title.innerText()).split(': ')[1]!;
+  const number = await placeOrder(customer);
   await openOrder(customer, number);
   await expectReached(customer, 'Placed');
 
   // The administrator, whose list was open all the time, confirms it and names an agent.
-  await openOrder(admin, number);
-  await button(admin, en.ORDER_DETAILS.confirm).click();
-  await confirm(admin, en.ORDER_DETAILS.order_confirmed_msg);
+  await confirmOrder(admin, number);
   await expectReached(customer, 'Placed', 'Confirmed');
   await openOrder(admin, number);
   await admin.getByText(en.ORDER_DETAILS.select_delivery_agent).click();

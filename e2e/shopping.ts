@@ -1,6 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button } from './people.ts';
+import { button, confirm, openTab } from './people.ts';
 
 /** Goods of the sample store, which stand beside each other under their brand. */
 const brand = 'Green Field';
@@ -53,4 +53,30 @@ export async function checkOut(page: Page): Promise<void> {
   await button(page, en.NEW_ADDRESS.deliver_here).click();
   // The store has said what it costs.
   await expect(button(page, en.ORDER_SUMMARY.place_order)).toBeEnabled();
+}
+
+/** From the summary to the customer's list of orders. Answers the number of this first one. */
+export async function placeOrder(page: Page): Promise<string> {
+  await button(page, en.ORDER_SUMMARY.place_order).click();
+  await confirm(page, en.ORDER_SUMMARY.order_placed_alert_message);
+  await openTab(page, en.SIDEMENU.my_orders);
+  const title = page.getByRole('heading', { name: en.USER_ORDER_HISTORY.order_id });
+  await expect(title).toHaveText(/\d/);
+  return (await title.innerText()).split(': ')[1]!;
+}
+
+/** An order in the open list. */
+export const listed = (page: Page, number: string) =>
+  page.locator('ion-card').filter({ hasText: `: ${number}`, visible: true });
+
+export async function openOrder(page: Page, number: string): Promise<void> {
+  const view = { name: en.ADMIN_ORDERS.view_order, exact: true };
+  await listed(page, number).getByRole('button', view).click();
+}
+
+/** As the administrator, from the list of orders. */
+export async function confirmOrder(page: Page, number: string): Promise<void> {
+  await openOrder(page, number);
+  await button(page, en.ORDER_DETAILS.confirm).click();
+  await confirm(page, en.ORDER_DETAILS.order_confirmed_msg);
 }

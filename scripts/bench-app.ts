@@ -63,6 +63,8 @@ export class SlowPhones {
     const host = new LocalHost(sqlite, data, this.address);
     await reset(host);
     const oil = (await host.db.get('products/sunflower-oil'))!;
+    // It would stand before the goods.
+    await host.db.update('features/promoPopup', { active: false });
     for (let n = 0; n < 60; n++) await host.db.set(`products/oil-${n}`, oil.data);
     await host.background.settled();
     sqlite.close();

@@ -1,8 +1,6 @@
 import type { Fields } from '../db.ts';
 import { products, shirtOptions } from './products.ts';
-import { type Calendar, picture, type Records } from './sample.ts';
-
-const REGIONS = ['centre', 'south'];
+import { type Calendar, EVERYWHERE, picture, REGIONS, type Records } from './sample.ts';
 
 export function catalogue(calendar: Calendar): Records {
   return {
@@ -172,8 +170,8 @@ function vendors(calendar: Calendar): Records {
       image: picture('vendors/hill-farm/image/hill-farm.png', 'product-cheese'),
       regionId: 'south',
       sections: [
-        { type: 'textBlock', widgetID: 'farm-text', sectionName: 'Our farm', location: 'all' },
-        { type: 'productList', widgetID: 'farm-goods', sectionName: 'Fresh', location: 'all' },
+        { type: 'textBlock', widgetID: 'farm-text', sectionName: 'Our farm', ...EVERYWHERE },
+        { type: 'productList', widgetID: 'farm-goods', sectionName: 'Fresh', ...EVERYWHERE },
       ],
       vendorAddress: { address: 'Ridge Road', city: 'New Delhi', lat: 28.5494, lng: 77.2001 },
       isExclusive: true,
@@ -237,7 +235,7 @@ function listingAids(): Records {
           widgetID: 'lamp-care',
           sectionName: 'How to care for it',
           type: 'textBlock',
-          location: 'all',
+          ...EVERYWHERE,
         },
       ],
     },

@@ -29,6 +29,7 @@ export function chats(calendar: Calendar): Records {
       ...said('user', 'Twenty boxes would be enough.', today),
       isRead: false,
     },
+    ...olderOrder(calendar),
     'broadcast/holiday': {
       type: 'broadcast',
       title: 'Open on the holiday',
@@ -142,6 +143,27 @@ function meera(calendar: Calendar): Records {
     [`${message}/please-pay`]: notice(calendar, 'scheduled', 'PaymentRequest', hours(2.5)),
     [`${message}/question`]: said('user', 'Can you keep a lamp for my sister?', hours(1.5)),
     [`${message}/kept`]: { ...said('admin', 'Yes, we keep one for you.', hours(1)), isRead: null },
+  };
+}
+
+/** Rahul's, from the time before orders had numbers. */
+function olderOrder(calendar: Calendar): Records {
+  const products = [
+    { productId: 'mangoes', name: 'Mangoes', quantity: 12 },
+    { productId: 'assam-tea', name: 'Assam tea', quantity: 2 },
+  ];
+  return {
+    'users/rahul/orders/first': { status: 'Pending', products },
+    'chats/rahul/messages/first': {
+      type: 'order',
+      author: 'user',
+      status: 'Pending',
+      orderId: 'first',
+      createdAt: calendar.day(-20),
+      isRead: true,
+      published: true,
+      products,
+    },
   };
 }
 

@@ -1,7 +1,14 @@
 // The storefront: sections of every kind, banners, best sellers, offers and the pop-up.
 import type { Fields } from '../db.ts';
 import { products } from './products.ts';
-import { type Calendar, Drawing, picture, type Records, widePicture } from './sample.ts';
+import {
+  type Calendar,
+  Drawing,
+  EVERYWHERE,
+  picture,
+  type Records,
+  widePicture,
+} from './sample.ts';
 
 const VIDEO = 'aqz-KE-bpKQ';
 
@@ -13,7 +20,7 @@ export function homepage(calendar: Calendar): Records {
         type,
         widgetID,
         sectionName,
-        location: 'all',
+        ...EVERYWHERE,
       })),
     },
     'pages/gifts': {
@@ -23,9 +30,9 @@ export function homepage(calendar: Calendar): Records {
           type: 'textBlock',
           widgetID: 'gift-text',
           sectionName: 'Something nice',
-          location: 'all',
+          ...EVERYWHERE,
         },
-        { type: 'productList', widgetID: 'gift-ideas', sectionName: 'Ideas', location: 'all' },
+        { type: 'productList', widgetID: 'gift-ideas', sectionName: 'Ideas', ...EVERYWHERE },
       ],
     },
     ...widgets(calendar),

@@ -4,6 +4,11 @@ import type { Fields } from '../db.ts';
 /** Documents by their path, in the order in which they are to be written. */
 export type Records = Record<string, Fields>;
 
+export const REGIONS = ['centre', 'south'];
+
+/** For a page's section: shown in the app and on the web, in each region. */
+export const EVERYWHERE = { location: 'all', regionId: REGIONS };
+
 /** Stands for the download address of a file of `art` until `seed` has stored it. */
 export class Drawing {
   readonly path: string;

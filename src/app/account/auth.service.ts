@@ -252,7 +252,7 @@ export class AuthService {
     await this.endSession();
     this.bus.publish('auth:logoutSuccess');
     // What belongs to the store, not to the person, stays.
-    await this.store.clear('storeInfo', 'checkPincode', 'deliverySettings');
+    await this.store.clear('storeInfo', 'checkPincode', 'deliverySettings', 'unrecordedPayments');
     await this.nav.navigateRoot('tabs');
     await signOutOfPhone();
   }

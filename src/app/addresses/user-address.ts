@@ -28,6 +28,17 @@ export type SavedAddress = UserAddress & { id: string };
 /** What an address is for: "billing", or else where the goods go. */
 export type AddressType = 'billing' | 'shipping';
 
+/** Which checkout asks for an address; the order summary when neither is named. */
+export interface AddressRequest {
+  routeFromSubSummary?: boolean;
+  routeFromQuotation?: boolean;
+}
+
+export function checkoutOf({ routeFromQuotation, routeFromSubSummary }: AddressRequest): string {
+  if (routeFromSubSummary) return 'subscription-summary';
+  return routeFromQuotation ? 'quotation-checkout' : 'order-summary';
+}
+
 /** What a position is called, the closest first. */
 export interface GeocodingReply {
   status: string;

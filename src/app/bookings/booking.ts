@@ -1,3 +1,4 @@
+import { taxInside } from '../../../common/money.ts';
 import type { UserAddress } from '../addresses/user-address';
 import type { AddonSelection } from '../cart/addons';
 import type { BookingSchedule, Product } from '../catalogue/product';
@@ -85,4 +86,23 @@ export interface SlotChangeRequest {
   bookingDocId: string;
   productId: string;
   schedule: BookedSlot;
+}
+
+/** What a booking costs with its add-ons, and the tax on both. */
+export function getTotalAmount({ price, addOns, gst }: BookingSetup['item']) {
+  const tax = (amount: number) =>
+    gst.isExclusive ? (amount * gst.value) / 100 : taxInside(amount, gst.value);
+  const addOnsGst = tax(addOns.totalPrice);
+  const totalGst = tax(price) + addOnsGst;
+  const totalAmount = price + addOns.totalPrice + (gst.isExclusive ? totalGst : 0);
+  return { totalAmount, totalGst, addOnsGst };
+}
+
+/** A stored booking's price without its add-ons and the tax on top, and all that is due for it. */
+export function bookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment'>) {
+  const onTop = item.gst.isExclusive ? item.totalGst : 0;
+  return {
+    item: item.price - onTop - (item.addOns.totalPrice || 0),
+    total: item.price + (payment.extraChargeOnPayment?.charge || 0),
+  };
 }

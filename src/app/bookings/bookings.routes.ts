@@ -2,4 +2,41 @@ import type { Routes } from '@angular/router';
 
 export const bookingsRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'admin-appointments',
+    loadComponent: () => import('./admin/admin-appointments/admin-appointments.page'),
+  },
+  {
+    path: 'appointment-bookings',
+    loadComponent: () => import('./customer/appointment-bookings/appointment-bookings.page'),
+  },
+  {
+    path: 'booking-order-details/:id',
+    loadComponent: () => import('./admin/booking-order-details/booking-order-details.page'),
+  },
+  {
+    path: 'booking-orders',
+    loadComponent: () => import('./admin/booking-orders/booking-orders.page'),
+  },
+  {
+    path: 'booking-schedule',
+    loadComponent: () => import('./customer/booking-schedule/booking-schedule.page'),
+  },
+  {
+    path: 'user-booking-details/:id',
+    loadComponent: () => import('./customer/user-booking-details/user-booking-details.page'),
+  },
+  {
+    path: 'user-bookings',
+    loadComponent: () => import('./customer/user-bookings/user-bookings.page'),
+  },
+  {
+    path: 'vendor-booking-order-details/:id',
+    loadComponent: () =>
+      import('./vendor/vendor-booking-order-details/vendor-booking-order-details.page'),
+  },
+  {
+    path: 'vendor-booking-orders',
+    loadComponent: () => import('./vendor/vendor-booking-orders/vendor-booking-orders.page'),
+  },
 ];

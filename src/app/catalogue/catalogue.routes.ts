@@ -8,8 +8,21 @@ export const catalogueRoutes: Routes = [
     path: 'add-subcategories',
     loadComponent: () => import('./admin/add-subcategories/add-subcategories.page'),
   },
+  {
+    path: 'admin-categories',
+    loadComponent: () => import('./admin/admin-categories/admin-categories.page'),
+  },
+  {
+    path: 'admin-products',
+    loadComponent: () => import('./admin/admin-products/admin-products.page'),
+  },
+  {
+    path: 'admin-products-options',
+    loadComponent: () => import('./admin/admin-products-options/admin-products-options.page'),
+  },
   { path: 'all-brands', loadComponent: () => import('./admin/all-brands/all-brands.page') },
   { path: 'all-filters', loadComponent: () => import('./admin/all-filters/all-filters.page') },
+  { path: 'categories', loadComponent: () => import('./admin/categories/categories.page') },
   { path: 'dashboard', loadComponent: () => import('./admin/dashboard/dashboard.page') },
   {
     path: 'new-product',

@@ -153,7 +153,7 @@ export class CategoriesService {
   @logged()
   async getAllCategoriesForShop(): Promise<void> {
     const categories = await this.display.activeInRegion<Category>(this.categories);
-    if (categories.length === 0) this.bus.publish('product:noCategoryAvailable');
+    if (categories.length === 0) this.bus.publish('product:noCategoryAvailable', 'customers');
     else this.bus.publish('product:publishAllCategoriesForShop', categories);
   }
 

@@ -28,7 +28,8 @@ declare global {
     'product:publishAllCategoriesForAdmin': [categories: Category[]];
     'product:getAllCategoriesForShop': [];
     'product:publishAllCategoriesForShop': [categories: Category[]];
-    'product:noCategoryAvailable': [];
+    /** For customers only: there may be hidden ones. */
+    'product:noCategoryAvailable': [audience?: 'customers'];
 
     'product:addSubcategory': [
       subcategory: NewSubcategory,

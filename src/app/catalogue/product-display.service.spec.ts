@@ -24,7 +24,10 @@ it.each([
         { provide: ConfigService, useValue: { environment: { multiRegion } } },
         { provide: LogglyLoggerService, useValue: {} },
         { provide: LocalStore, useValue: { get: async (key: string) => stored[key] } },
-        { provide: MultiRegionService, useValue: { isActive: async () => feature?.active ?? false } },
+        {
+          provide: MultiRegionService,
+          useValue: { isActive: async () => feature?.active ?? false },
+        },
       ],
     });
     const { regionId } = await TestBed.inject(ProductDisplayService).checkRegionIdForApi();

@@ -1,6 +1,6 @@
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
-import type { PaymentMode } from '../orders/order';
+import type { OrderLine, PaymentMode } from '../orders/order';
 import type { OrderEvent } from '../orders/order-notice';
 
 /** "user" is the customer; everybody who speaks for the store is "admin". */
@@ -37,7 +37,7 @@ export interface ChatMessage {
   status?: OrderEvent | 'Pending' | 'Completed';
   /** The visible order number; in messages of the older kind, the id of the customer's own order record. */
   orderId?: number | string;
-  products?: { productId: string }[];
+  products?: Pick<OrderLine, 'productId' | 'name' | 'quantity'>[];
   img?: StoredImage;
   /** Only with "PaymentMsg". */
   paymentMode?: PaymentMode;

@@ -6,4 +6,8 @@ export const checkoutRoutes: Routes = [
     path: 'order-summary',
     loadComponent: () => import('./customer/order-summary/order-summary.page'),
   },
+  {
+    path: 'quotation-checkout',
+    loadComponent: () => import('./customer/quotation-checkout/quotation-checkout.page'),
+  },
 ];

@@ -1,21 +1,27 @@
-import { DestroyRef, Directive, ElementRef, type OnInit, inject, input } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, type OnChanges, inject, input } from '@angular/core';
 
 const placeholder = 'assets/img/img-preloader.png';
 
 /** Shows a placeholder until the picture has arrived, and for good when it doesn't. Loads it when it comes near. */
 @Directive({ selector: 'img[img-preloader]' })
-export class ImagePreloader implements OnInit {
+export class ImagePreloader implements OnChanges {
   readonly address = input.required<string | undefined>({ alias: 'img-preloader' });
   private readonly picture: HTMLImageElement = inject(ElementRef).nativeElement;
-  private readonly destroyed = inject(DestroyRef);
+  private near?: IntersectionObserver;
 
-  ngOnInit(): void {
-    this.picture.src = placeholder;
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.near?.disconnect());
+  }
+
+  ngOnChanges(): void {
+    this.near?.disconnect();
     const address = this.address();
+    // The old picture stays until another one has arrived.
+    if (!address || !this.picture.src) this.picture.src = placeholder;
     if (!address) return;
     if (!('IntersectionObserver' in window)) return this.load(address);
-    const near = new IntersectionObserver(
-      (entries) => {
+    this.near = new IntersectionObserver(
+      (entries, near) => {
         if (!entries.some((entry) => entry.isIntersecting)) return;
         near.disconnect();
         this.load(address);
@@ -23,13 +29,14 @@ export class ImagePreloader implements OnInit {
       // The first margin is for the page, the second for the scrolling part of a screen.
       { rootMargin: '400px', scrollMargin: '400px' },
     );
-    near.observe(this.picture);
-    this.destroyed.onDestroy(() => near.disconnect());
+    this.near.observe(this.picture);
   }
 
   private load(address: string): void {
     const loading = new Image();
-    loading.onload = () => (this.picture.src = address);
+    loading.onload = () => {
+      if (address === this.address()) this.picture.src = address;
+    };
     loading.src = address;
   }
 }

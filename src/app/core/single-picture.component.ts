@@ -17,7 +17,9 @@ import { PictureTileComponent } from './picture-tile.component';
         }
         @if (!picture() || replaceable()) {
           <app-picture-tile [caption]="add()" (choose)="addCameraImage()">
-            <span class="fine">{{ none() }}</span>
+            @if (!picture()) {
+              <span class="fine">{{ none() }}</span>
+            }
           </app-picture-tile>
         }
       </div>

@@ -13,6 +13,7 @@ import { ProductService } from '../catalogue/product.service';
 import { VariantsService } from '../catalogue/variants.service';
 import { ChatService } from '../chat/chat.service';
 import { MediaService } from '../chat/media.service';
+import { OlderOrdersService } from '../chat/older-orders.service';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
 import { AgentLocationService } from '../delivery/agent-location.service';
 import { DeliverySettingsService } from '../delivery/delivery-settings.service';
@@ -38,6 +39,7 @@ import { ReferralService } from '../referral/referral.service';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { SearchEngineService } from '../search/search-engine.service';
 import { SearchSuggestionsService } from '../search/search-suggestions.service';
+import { ServicesFeatureService } from '../service-requests/services-feature.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { LanguageService } from '../settings/language.service';
 import { WishlistService } from '../storefront/wishlist.service';
@@ -63,6 +65,7 @@ export const services: Type<Starting>[] = [
   UserService,
   AddressBookService,
   OrderStatusService,
+  OlderOrdersService,
   OrderListsService,
   OrderCustomerService,
   StorePaymentNumbersService,
@@ -87,6 +90,7 @@ export const services: Type<Starting>[] = [
   OfferService,
   FeedbackService,
   WishlistService,
+  ServicesFeatureService,
   FiltersService,
   LanguageService,
   ProductSubscriptionsService,

@@ -2,4 +2,9 @@ import type { Routes } from '@angular/router';
 
 export const couponsRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'add-coupon-codes',
+    loadComponent: () => import('./admin/add-coupon-codes/add-coupon-codes.page'),
+  },
+  { path: 'coupon-codes', loadComponent: () => import('./admin/coupon-codes/coupon-codes.page') },
 ];

@@ -20,6 +20,7 @@ import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
 import { setNow, updateNow } from '../core/write-now';
 import type { Order, OrderFile, StoredOrder } from './order';
+import type { ResaleRecord } from './resale';
 
 /** What the customer and the store write to each other about one order. */
 export interface OrderChatMessage {
@@ -132,7 +133,7 @@ export class OrderRecordsService {
   }
 
   @logged(false)
-  async saveResaleData(resale: NonNullable<Order['resale']>, orderDocId: string): Promise<boolean> {
+  async saveResaleData(resale: ResaleRecord, orderDocId: string): Promise<boolean> {
     await updateNow(this.place(orderDocId), { resale });
     return true;
   }

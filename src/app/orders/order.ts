@@ -5,6 +5,7 @@ import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 import type { StoreAddress } from '../settings/store-settings';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
+import type { ResaleRecord } from './resale';
 
 /** In the order of the timeline. */
 export const orderStatuses = [
@@ -189,7 +190,7 @@ export interface Order {
   timeline?: Partial<Record<OrderStatus, { time: Moment }>>;
   rating?: OrderRating;
   /** The customer's record of selling the goods on. */
-  resale?: object;
+  resale?: ResaleRecord;
   vendors?: OrderVendor[];
   /** For the vendors' own lists. */
   vendorIds?: string[];

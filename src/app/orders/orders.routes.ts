@@ -15,6 +15,10 @@ export const ordersRoutes: Routes = [
     loadComponent: () => import('./admin/order-details/order-details.page'),
   },
   {
+    path: 'resale-order',
+    loadComponent: () => import('./shared/resale-order/resale-order.page'),
+  },
+  {
     path: 'user-order-details',
     loadComponent: () => import('./customer/user-order-details/user-order-details.page'),
   },

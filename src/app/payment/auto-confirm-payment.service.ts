@@ -137,7 +137,7 @@ export class AutoConfirmPaymentService {
     payableAmnt: number,
   ): Promise<void> {
     const steps = (written: PayableOrder) =>
-      this.gateways.record(written, 'paypal', txnRes, payableAmnt);
+      this.gateways.payWithPaypal(written, txnRes, payableAmnt);
     await this.payOnline('ac_payWithPaypal', order, steps, 'paypal');
   }
 

@@ -82,7 +82,7 @@ export class OrderPaymentService {
     txnRes: { id: string },
     payableAmnt: number,
   ): Promise<void> {
-    const steps = () => this.gateways.record(order, 'paypal', txnRes, payableAmnt);
+    const steps = () => this.gateways.payWithPaypal(order, txnRes, payableAmnt);
     await this.payOnline('payWithPaypal', order, 'paypal', steps);
   }
 

@@ -1,5 +1,5 @@
 import type { RazorpayMethod } from './gateways/razorpay';
-import type { PayableOrder } from './payable-order';
+import type { PayableOrder, TakenPayment } from './payable-order';
 
 declare global {
   interface BusTopics {
@@ -16,5 +16,9 @@ declare global {
     'order:sendPaymentRequestSuccess': [];
     'order:updatePaymentComplete': [orderId: number];
     'order:updatePaymentCompleteSuccess': [];
+  }
+  interface StoredValues {
+    /** What gateways have taken without the store having answered yet, by the order's id. */
+    unrecordedPayments: Record<string, TakenPayment>;
   }
 }

@@ -1,5 +1,5 @@
 import { rounded } from '../../../common/money.ts';
-import { type CommentImages, type Order, amountLeft } from '../orders/order';
+import { type CommentImages, type Order, type PaymentMode, amountLeft } from '../orders/order';
 
 /** An order on its way through a payment. */
 export type PayableOrder = Order & {
@@ -9,6 +9,13 @@ export type PayableOrder = Order & {
   orderDocId?: string;
   listOfCommentImages?: CommentImages;
 };
+
+/** Money that a gateway has taken for an order, with the gateway's own record of it. */
+export interface TakenPayment {
+  mode: PaymentMode;
+  txnRes: object;
+  amount: number | string;
+}
 
 /** What a gateway is to take. */
 export const onlineAmount = (order: PayableOrder): number =>

@@ -43,15 +43,18 @@ export class PaymentOutcomeService {
     if (this.isRunning) return false;
     this.isRunning = true;
     let succeeded = false;
-    await this.presentLoading();
     try {
+      await this.presentLoading();
       succeeded = await steps();
     } catch (error) {
       this.logger.log(error, `order-service:${operation}`);
     }
-    if (!succeeded) await undo?.();
-    this.isRunning = false;
-    await this.dismissLoading();
+    try {
+      if (!succeeded) await undo?.();
+      await this.dismissLoading();
+    } finally {
+      this.isRunning = false;
+    }
     if (!succeeded) await this.presentFailureAlert(mode);
     return succeeded;
   }

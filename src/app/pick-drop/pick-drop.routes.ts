@@ -2,4 +2,16 @@ import type { Routes } from '@angular/router';
 
 export const pickDropRoutes: Routes = [
   // One line a screen, by path.
+  {
+    path: 'pick-and-drop',
+    loadComponent: () => import('./customer/pick-and-drop/pick-and-drop.page'),
+  },
+  {
+    path: 'pickup-navigation',
+    loadComponent: () => import('./agent/pickup-navigation/pickup-navigation.page'),
+  },
+  {
+    path: 'pickup-orders',
+    loadComponent: () => import('./agent/pickup-orders/pickup-orders.page'),
+  },
 ];

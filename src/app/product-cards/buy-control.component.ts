@@ -8,6 +8,7 @@ import {
   CardActions,
   type CardProduct,
   checkPdtStock,
+  isBooked,
   isPriceSlabsAvailable,
   needsOwnScreen,
 } from './card-actions';
@@ -65,6 +66,7 @@ export class BuyControlComponent {
   protected readonly canAddOne = canAddOne;
   protected readonly kind = computed(() => {
     const product = this.product();
+    if (isBooked(product) && !this.inSlider()) return 'book';
     if (needsOwnScreen(product)) return 'view';
     if (checkPdtStock(product)) return 'notify';
     if (this.inSlider() && product.isPriceList) return 'choose';

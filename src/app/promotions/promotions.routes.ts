@@ -7,6 +7,10 @@ export const promotionsRoutes: Routes = [
     loadComponent: () => import('./admin/admin-banners/admin-banners.page'),
   },
   {
+    path: 'admin-best-sellers',
+    loadComponent: () => import('./admin/admin-best-sellers/admin-best-sellers.page'),
+  },
+  {
     path: 'banner-settings',
     loadComponent: () => import('./admin/banner-settings/banner-settings.page'),
   },

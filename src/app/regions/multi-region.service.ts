@@ -77,9 +77,7 @@ export class MultiRegionService {
 
   private async askWhetherActive(): Promise<boolean> {
     try {
-      const active = (await this.readFeature())?.active === true;
-      await this.store.set('regionsActive', active);
-      return active;
+      return (await this.readFeature())?.active === true;
     } catch (error) {
       this.present = undefined;
       this.logger.log(error, 'multi-region-service:isActive');
@@ -99,10 +97,13 @@ export class MultiRegionService {
     this.bus.publish('multi-region:publishAllRegions', convertSnaps<Region>(all));
   }
 
-  @logged()
-  async getAllActiveRegions(): Promise<void> {
-    const active = await getDocsFromServer(query(this.regions, where('active', '==', true)));
-    this.bus.publish('multi-region:publishAllActiveRegions', convertSnaps<Region>(active));
+  /** Tells them over the bus and to the caller. */
+  @logged<StoredRegion[]>([])
+  async getAllActiveRegions(): Promise<StoredRegion[]> {
+    const found = await getDocsFromServer(query(this.regions, where('active', '==', true)));
+    const active = convertSnaps<Region>(found);
+    this.bus.publish('multi-region:publishAllActiveRegions', active);
+    return active;
   }
 
   @logged()
@@ -134,6 +135,8 @@ export class MultiRegionService {
   }
 
   private async readFeature(): Promise<MultiRegionSettings | undefined> {
-    return (await getDoc(this.feature)).data() as MultiRegionSettings | undefined;
+    const settings = (await getDoc(this.feature)).data() as MultiRegionSettings | undefined;
+    await this.store.set('regionsActive', settings?.active === true);
+    return settings;
   }
 }

@@ -64,6 +64,8 @@ export class SearchEngineService {
         void this.alogoliaSearchProductsForAdmin(...search),
       'search-engine:alogoliaSearchProductsToCreateOrder': (...search) =>
         void this.alogoliaSearchProductsToCreateOrder(...search),
+      // The catalogue takes the place of what was found, also of what is still on its way.
+      'product:getProductsForAdminProducts': () => (this.foundForAdmin = []),
     });
   }
 

@@ -1,4 +1,4 @@
-import type { Moment } from '../core/dates';
+import { type Moment, addDays, showDate } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 import type { TimeSchedule } from '../delivery/delivery-settings';
 
@@ -12,7 +12,7 @@ export interface ServiceOffering {
   /** An empty record without a picture. */
   banner: Partial<StoredImage>;
   schedule: ServiceSchedule;
-  /** The regions that offer it; none means all. */
+  /** The regions that offer it; none means that only a store without regions does. */
   regionId: string[];
   createdAt: Moment;
 }
@@ -28,3 +28,51 @@ export interface ServiceSchedule {
   days: string[];
   timeSchedules: TimeSchedule[];
 }
+
+/** `features/services`: whether customers find the services in their menu. */
+export interface ServicesFeatureSettings {
+  isActive: boolean;
+}
+
+/** A customer's request for a service, `serviceRequests/{id}`. */
+export interface ServiceRequest {
+  id: string;
+  serviceId: string;
+  /** As it was when the customer asked for it. */
+  serviceName: string;
+  /** What the customer wants done. */
+  response: string;
+  responseAt: Moment;
+  status: 'Pending' | 'Completed';
+  /** The store server enters the photos once they are uploaded. */
+  attachments: Partial<StoredImage>[];
+  /** Of `date` only the day counts. */
+  schedule: { date: Moment | null; time: TimeSchedule | null };
+  userId: string;
+  userName: string;
+  userPhone: string;
+}
+
+/** What the form of a request hands over; the customer is added on the way. */
+export type NewServiceRequest = Omit<ServiceRequest, 'id' | 'userId' | 'userName' | 'userPhone'>;
+
+export const noSchedule: ServiceSchedule = {
+  active: false,
+  mandatory: false,
+  maxDays: 7,
+  days: [],
+  timeSchedules: [],
+};
+
+/** Keeps a slip of the hand in `maxDays` from filling a phone with days. */
+const furthestDay = 365;
+
+/** The days that a customer can choose from, at the present time of day. */
+export const offeredDays = ({ maxDays, days }: ServiceSchedule, now: Date): Date[] =>
+  Array.from({ length: Math.min(maxDays, furthestDay) }, (_, day) => addDays(now, day + 1)).filter(
+    (day) => days.includes(showDate(day, 'dddd')),
+  );
+
+/** For the customers' screens. */
+export const bannerOf = ({ banner }: Pick<ServiceOffering, 'banner'>): string =>
+  banner?.mob || banner?.url || 'assets/img/service-default-banner.png';

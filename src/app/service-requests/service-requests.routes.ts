@@ -2,4 +2,29 @@ import type { Routes } from '@angular/router';
 
 export const serviceRequestsRoutes: Routes = [
   // One line a screen, by path.
+  { path: 'all-services', loadComponent: () => import('./admin/all-services/all-services.page') },
+  {
+    path: 'create-service',
+    loadComponent: () => import('./admin/create-service/create-service.page'),
+  },
+  {
+    path: 'request-complete',
+    loadComponent: () => import('./admin/request-complete/request-complete.page'),
+  },
+  {
+    path: 'request-details',
+    loadComponent: () => import('./customer/request-details/request-details.page'),
+  },
+  {
+    path: 'service-requests',
+    loadComponent: () => import('./admin/service-requests/service-requests.page'),
+  },
+  {
+    path: 'service-response',
+    loadComponent: () => import('./customer/service-response/service-response.page'),
+  },
+  {
+    path: 'user-services',
+    loadComponent: () => import('./customer/user-services/user-services.page'),
+  },
 ];

@@ -3,8 +3,16 @@ import type { Routes } from '@angular/router';
 export const settingsRoutes: Routes = [
   // One line a screen, by path.
   {
+    path: 'add-languages',
+    loadComponent: () => import('./admin/add-languages/add-languages.page'),
+  },
+  {
     path: 'admin-settings',
     loadComponent: () => import('./admin/admin-settings/admin-settings.page'),
+  },
+  {
+    path: 'all-languages',
+    loadComponent: () => import('./admin/all-languages/all-languages.page'),
   },
   {
     path: 'select-language',

@@ -2,8 +2,6 @@ import type { Routes } from '@angular/router';
 import ShopCategoriesPage from '../storefront/customer/shop-categories/shop-categories.page';
 import TabsPage from './tabs/tabs.page';
 
-const unbuilt = () => import('./tabs/unbuilt-tab.page');
-
 export const tabsRoutes: Routes = [
   {
     path: 'tabs',
@@ -25,7 +23,10 @@ export const tabsRoutes: Routes = [
         path: 'chat-bot',
         loadComponent: () => import('../chat/customer/chat-bot/chat-bot.page'),
       },
-      { path: 'all-offers', loadComponent: unbuilt, data: { label: 'SIDEMENU.offers' } },
+      {
+        path: 'all-offers',
+        loadComponent: () => import('../promotions/customer/all-offers/all-offers.page'),
+      },
       {
         path: 'admin-orders',
         loadComponent: () => import('../orders/admin/admin-orders/admin-orders.page'),

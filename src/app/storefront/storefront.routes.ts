@@ -8,6 +8,10 @@ export const storefrontRoutes: Routes = [
     loadComponent: () => import('./customer/shop-subcategories/shop-subcategories.page'),
   },
   {
+    path: 'tagged-items',
+    loadComponent: () => import('./customer/tagged-items/tagged-items.page'),
+  },
+  {
     path: 'user-wishlist',
     loadComponent: () => import('./customer/user-wishlist/user-wishlist.page'),
   },

@@ -25,6 +25,7 @@ import { DateAgoPipe } from '../../core/pipes/date-ago.pipe';
 import { LinkedTextComponent } from '../../orders/linked-text.component';
 import type { Author, ChatMessage, MessageButton } from '../chat-message';
 import { PictureGridComponent } from '../picture-grid/picture-grid.component';
+import { OlderOrderComponent } from './older-order.component';
 
 const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> = {
   Pending: 'receipt-outline',
@@ -37,6 +38,7 @@ const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> =
   deliveryStarted: 'bicycle-outline',
   Delivered: 'checkmark-done-outline',
   Returned: 'return-down-back-outline',
+  Completed: 'checkmark-done-outline',
 };
 
 /** One message of a conversation, of any kind, as the customer or the store sees it. */
@@ -50,6 +52,7 @@ const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> =
     IonIcon,
     LinkedTextComponent,
     NgTemplateOutlet,
+    OlderOrderComponent,
     PictureGridComponent,
     TranslatePipe,
   ],
@@ -59,6 +62,8 @@ export class MessageComponent {
   private readonly nav = inject(NavController);
   private readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
 
+  /** Empty while it is on its way. */
+  readonly msgId = input('');
   readonly msgData = input.required<ChatMessage>();
   /** Who looks at it. */
   readonly side = input.required<Author>();
@@ -82,11 +87,12 @@ export class MessageComponent {
   });
 
   protected readonly notice = computed(() => {
-    const { orderId, status, type } = this.msgData();
+    const { orderId, products, status, type } = this.msgData();
     const icon = type === 'order' && status && noticeIcons[status];
     if (!icon) return undefined;
     const label = `CHAT_BOT.order_${status.toLowerCase()}`;
-    return { icon, label, order: `${this.orderIdPrefix}${orderId}` };
+    // Orders of the older kind have no number.
+    return { icon, label, order: products ? '' : `${this.orderIdPrefix}${orderId}` };
   });
 
   /** Pictures are shown once there are some. */

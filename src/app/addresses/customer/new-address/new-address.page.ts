@@ -36,18 +36,23 @@ import { type LatLng, checkGPSPermission, currentPosition } from '../../../core/
 import { SharedService } from '../../../core/shared.service';
 import type { StateCode } from '../../../settings/store-settings';
 import { AddressBookService } from '../../address-book.service';
-import type { AddressType, GeocodingReply, SavedAddress, UserAddress } from '../../user-address';
+import {
+  type AddressRequest,
+  type AddressType,
+  type GeocodingReply,
+  type SavedAddress,
+  type UserAddress,
+  checkoutOf,
+} from '../../user-address';
 
 /** What the screens that lead here hand over. */
-interface Opening {
+interface Opening extends AddressRequest {
   addressData?: SavedAddress;
   addressLength?: number;
   type?: AddressType;
   /** The cart's checkout found no address. */
   routeFromCheckoutPage?: boolean;
   routeFromSelectAddress?: boolean;
-  /** The address is for a subscription. */
-  routeFromSubSummary?: boolean;
 }
 
 const required = [
@@ -231,12 +236,12 @@ export default class NewAddressPage {
   }
 
   private async goOn(): Promise<void> {
-    const { routeFromCheckoutPage, routeFromSelectAddress, routeFromSubSummary } = this.opening;
+    const { routeFromCheckoutPage, routeFromSelectAddress } = this.opening;
     if (routeFromSelectAddress) {
-      await this.nav.navigateBack(routeFromSubSummary ? 'subscription-summary' : 'order-summary');
+      await this.nav.navigateBack(checkoutOf(this.opening));
     } else if (routeFromCheckoutPage && !this.edited()) {
       // The way back from there leads to the cart, not to this form.
-      await this.nav.navigateForward('order-summary', { replaceUrl: true });
+      await this.nav.navigateForward(checkoutOf(this.opening), { replaceUrl: true });
     } else if (this.isModal()) {
       await this.modals.dismiss({ close: false });
     } else {

@@ -19,13 +19,16 @@ import { ModalHeaderComponent } from '../../../core/page-header/modal-header.com
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { LocalStore } from '../../../core/storage';
 import { AddressBookService } from '../../address-book.service';
-import type { AddressType, SavedAddress } from '../../user-address';
+import {
+  type AddressRequest,
+  type AddressType,
+  type SavedAddress,
+  checkoutOf,
+} from '../../user-address';
 
 /** What the checkouts hand over. */
-interface Opening {
+interface Opening extends AddressRequest {
   type?: AddressType;
-  /** The address is for a subscription. */
-  routeFromSubSummary?: boolean;
 }
 
 /** Picks one of the customer's addresses for the checkout under way, or for a booking when it is a modal. */
@@ -97,8 +100,7 @@ export default class SelectAddressPage {
     if (this.isModal()) {
       await this.modals.dismiss({ closed: false });
     } else {
-      const { routeFromSubSummary } = this.opening;
-      await this.nav.navigateBack(routeFromSubSummary ? 'subscription-summary' : 'order-summary');
+      await this.nav.navigateBack(checkoutOf(this.opening));
     }
   }
 

@@ -234,8 +234,10 @@ export default class UserCartPage {
     await this.store.set('buyNowOrder', false);
     const needsAddress =
       (await this.store.get('uid')) && !(await this.store.get('userDefaultAddress'));
-    if (!needsAddress) await this.nav.navigateForward(route);
-    else await this.nav.navigateForward('new-address', { state: { routeFromCheckoutPage: true } });
+    if (!needsAddress) return void this.nav.navigateForward(route);
+    const routeFromQuotation = route === 'quotation-checkout';
+    const state = { routeFromCheckoutPage: true, routeFromQuotation };
+    await this.nav.navigateForward('new-address', { state });
   }
 
   private text(section: string, key: string): string {

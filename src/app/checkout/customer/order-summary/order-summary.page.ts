@@ -33,11 +33,7 @@ import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
 import { LocalStore } from '../../../core/storage';
-import {
-  type NewOrder,
-  type OrderLine,
-  deliveryCounts,
-} from '../../../orders/order';
+import { type NewOrder, type OrderLine, deliveryCounts } from '../../../orders/order';
 import { OrderService } from '../../../orders/order.service';
 import type { PaymentInfoSettings } from '../../../payment/payment-settings';
 import type { StoreSettings } from '../../../settings/store-settings';

@@ -128,6 +128,14 @@ export class OrderActions {
     if (rating) this.page.orderData.set({ ...this.order, rating });
   }
 
+  // ---- talking about it
+
+  openOrderChatModal(): void {
+    const { id: orderDocId, orderId, userId } = this.order;
+    const file = import('../../../chat/customer/order-chat/order-chat.page');
+    void this.dialogs.open(file, { orderDocId, orderId, userId });
+  }
+
   // ---- records
 
   onClickResaleBtn(): void {

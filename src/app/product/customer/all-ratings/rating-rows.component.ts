@@ -4,7 +4,7 @@ import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { StarsComponent } from '../../../core/stars.component';
 import type { ProductRating } from '../../product-rating';
 
-/** What customers say of a product, with the pictures that they took. */
+/** What customers say of a product, with the pictures that they took. Further rows go inside. */
 @Component({
   selector: 'app-rating-rows',
   template: `
@@ -26,6 +26,7 @@ import type { ProductRating } from '../../product-rating';
         }
       </div>
     }
+    <ng-content />
   `,
   styles: ':host { display: block; } .picks { margin-top: 8px; }',
   host: { class: 'rows inset' },

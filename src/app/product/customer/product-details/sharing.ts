@@ -132,6 +132,13 @@ export class Sharing {
     });
   }
 
+  async seeAllRatings(): Promise<void> {
+    await this.dialogs.open(import('../all-ratings/all-ratings.page'), {
+      productId: this.page.productId(),
+      ratingData: this.page.ratingData(),
+    });
+  }
+
   /** A similar product takes this one's place. */
   onClickProduct({ productId, parentId }: ProductClick): void {
     this.page.ordering.currentQuantity.set(1);

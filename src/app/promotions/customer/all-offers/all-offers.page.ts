@@ -15,18 +15,23 @@ import type { Offer } from '../../offer';
 @Component({
   selector: 'app-all-offers',
   templateUrl: './all-offers.page.html',
-  // An offer's pictures are shown whole, unlike other banners.
+  // An offer's pictures are shown whole and as wide as its card, unlike other banners.
   encapsulation: ViewEncapsulation.None,
   styles: `
     app-all-offers .slides {
       --side: 0px;
-      margin: 0 0 12px;
+      margin: -16px -16px 12px;
     }
     app-all-offers .pic.wide {
+      width: 100%;
       min-height: 25vh;
+      border-radius: var(--round) var(--round) 0 0;
     }
     app-all-offers .pic.wide img {
       object-fit: contain;
+    }
+    app-all-offers .rich > :last-child {
+      margin-bottom: 0;
     }
   `,
   imports: [
@@ -66,7 +71,7 @@ export default class AllOffersPage {
   }
 }
 
-const slidesOf = ({ images = [] }: Offer) =>
+const slidesOf = ({ images }: Offer) =>
   images
     .map(({ mob, url }) => ({ image: { org: mob || url }, link: noLink }))
     .filter(({ image }) => image.org !== '');

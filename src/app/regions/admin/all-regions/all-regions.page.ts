@@ -84,8 +84,10 @@ export default class AllRegionsPage {
     this.load();
   }
 
-  protected async toggleRegionActive({ id, active }: StoredRegion): Promise<void> {
-    await this.requests.request('multi-region:toggleRegionActive', !active, id);
+  protected async toggleRegionActive(toggled: StoredRegion): Promise<void> {
+    const region = { ...toggled, active: !toggled.active };
+    this.regions.update((regions) => regions?.map((one) => (one === toggled ? region : one)));
+    await this.requests.request('multi-region:toggleRegionActive', region.active, region.id);
     this.load();
   }
 

@@ -18,15 +18,7 @@ import type { MultiRegionSettings, SelectedRegion, StoredRegion } from '../../re
   selector: 'app-region-modal',
   templateUrl: './region-modal.page.html',
   styles: '.note { margin: 0; } .field ion-select { min-height: 44px; }',
-  imports: [
-    FormsModule,
-    IonButton,
-    IonIcon,
-    IonInput,
-    IonSelect,
-    IonSelectOption,
-    TranslatePipe,
-  ],
+  imports: [FormsModule, IonButton, IonIcon, IonInput, IonSelect, IonSelectOption, TranslatePipe],
 })
 export default class RegionModalPage {
   readonly regions = input<StoredRegion[]>([]);

@@ -77,12 +77,18 @@ export default class AllLanguagesPage {
 
   protected makeDefault({ id, langName }: Language): Promise<void> {
     const saving = this.service.makeDefault(id, this.languages() ?? []);
-    return this.settle(saving, `${langName} ${this.labels['ALL_LANGUAGES']['make_default_success_msg']}`);
+    return this.settle(
+      saving,
+      `${langName} ${this.labels['ALL_LANGUAGES']['make_default_success_msg']}`,
+    );
   }
 
   protected deleteLang({ id, langName }: Language): Promise<void> {
     const saving = this.service.deleteLang(id);
-    return this.settle(saving, `${langName} ${this.labels['ALL_LANGUAGES']['delete_lang_success_msg']}`);
+    return this.settle(
+      saving,
+      `${langName} ${this.labels['ALL_LANGUAGES']['delete_lang_success_msg']}`,
+    );
   }
 
   /** Waits for the store, and says what came of it. */

@@ -1,0 +1,52 @@
+import { type Page, expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
+import { test } from './phones.ts';
+import {
+  add,
+  checkOut,
+  confirmOrder,
+  openCart,
+  openOrder,
+  openShelf,
+  placeOrder,
+} from './shopping.ts';
+
+async function payByCard(page: Page): Promise<void> {
+  await button(page, en.USER_ORDER_DETAILS.do_payment).click();
+  // Stripe's stand below the other gateway's.
+  await page.getByText(en.SHARED.credit_debit_cards).last().click();
+  await confirm(page, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await page.locator('#card-element input').fill('4242 4242 4242 4242');
+  await button(page, en.ORDER_PAYMENT.complete_payment).click();
+}
+
+test('money that was taken while the line broke is recorded later, not taken again', async ({
+  phone,
+}) => {
+  const [customer, admin] = [await phone(), await phone()];
+  await Promise.all([
+    signUp(customer, 'Ila'),
+    signIn(admin, people.admin).then(() => openTab(admin, en.SIDEMENU.orders)),
+  ]);
+  await openShelf(customer);
+  await add(customer, 'Sunflower oil 1 l');
+  await openCart(customer);
+  await checkOut(customer);
+  const number = await placeOrder(customer);
+  await confirmOrder(admin, number);
+
+  let charges = 0;
+  customer.on('request', (request) => {
+    if (request.method() === 'POST' && /payments-payWithStripe/.test(request.url())) charges++;
+  });
+  await customer.route(/payments-saveOrderPaymentDetails/, (route) => route.abort(), { times: 1 });
+  await openOrder(customer, number);
+  await payByCard(customer);
+  await confirm(customer, en.ORDER_SERVICE.payment_failed_msg);
+
+  await openOrder(customer, number);
+  await payByCard(customer);
+  await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
+  expect(charges).toBe(1);
+});

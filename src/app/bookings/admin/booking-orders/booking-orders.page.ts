@@ -1,0 +1,29 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { BookingListComponent } from '../../booking-list.component';
+import { BookingService } from '../../booking.service';
+
+/** All bookings of the store. */
+@Component({
+  selector: 'app-booking-orders',
+  template: `
+    <app-booking-list
+      title="SIDEMENU.booking_orders"
+      details="booking-order-details"
+      [showPayment]="true"
+      [bookings]="bookings()"
+      [load]="load"
+    />
+  `,
+  imports: [BookingListComponent],
+})
+export default class BookingOrdersPage {
+  private readonly service = inject(BookingService);
+  protected readonly bookings = this.service.allBookings;
+
+  constructor() {
+    void this.load();
+    inject(DestroyRef).onDestroy(() => this.service.allBookingsSub());
+  }
+
+  protected readonly load = () => this.service.getAllBookings();
+}

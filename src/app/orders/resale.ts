@@ -1,0 +1,82 @@
+import { type LineTax, taxInside } from '../../../common/money.ts';
+import type { Moment } from '../core/dates';
+import type { OrderFile, OrderLine } from './order';
+
+interface Party {
+  name: string;
+  /** Its tax number; may be empty. */
+  gstNo: string;
+}
+
+/** What a customer records who sells ordered goods on, `resale` of the order. */
+export interface ResaleRecord {
+  reseller: Party;
+  customer: Party & {
+    address: { complete: string; pincode: string; city: string; state: string; stateCode: string };
+  };
+  order: {
+    /** Empty until it is saved. */
+    createdAt: Moment;
+    /** One for each line of the order, in its order. */
+    products: ResaleLine[];
+    priceDetails: ResaleTotals;
+    /** The bill for the reseller's customer, which the store makes of the record. */
+    invoice: OrderFile;
+  };
+}
+
+export interface ResaleLine {
+  /** Both for one unit, tax included. */
+  purchasedAt: number;
+  resaleAt: number;
+  /** In per cent. */
+  gst: number;
+  /** Of the whole line. */
+  gstObj: LineTax;
+  quantity: number;
+}
+
+export interface ResaleTotals {
+  /** What is left of `resaleAt` without `gst`. */
+  subtotal: number;
+  gst: number;
+  resaleAt: number;
+  purchasedAt: number;
+  profit: number;
+}
+
+/** What one unit cost the customer. */
+export const purchasePrice = ({ pack, price }: Pick<OrderLine, 'pack' | 'price'>): number =>
+  pack?.variantType === 'pieces' ? pack.price : price;
+
+/** The record's part about prices: each line at the price that is asked for one unit, none counting as 0. */
+export function resaleOrder(
+  ordered: Pick<OrderLine, 'gst' | 'pack' | 'price' | 'quantity'>[],
+  prices: (number | null)[],
+): ResaleRecord['order'] {
+  const products = ordered.map((line, position): ResaleLine => {
+    const purchasedAt = purchasePrice(line);
+    const resaleAt = prices[position] ?? 0;
+    const { gst: rate, quantity } = line;
+    const total = taxInside(resaleAt, rate) * quantity;
+    const gstObj = { value: rate, total, cgst: rate / 2, sgst: rate / 2, igst: rate };
+    return { purchasedAt, resaleAt, gst: rate, gstObj, quantity };
+  });
+  const sum = (amount: (line: ResaleLine) => number) =>
+    products.reduce((total, line) => total + amount(line), 0);
+  const gst = sum((line) => line.gstObj.total);
+  const resaleAt = sum((line) => line.resaleAt * line.quantity);
+  const purchasedAt = sum((line) => line.purchasedAt * line.quantity);
+  return {
+    createdAt: '',
+    products,
+    priceDetails: {
+      subtotal: resaleAt - gst,
+      gst,
+      resaleAt,
+      purchasedAt,
+      profit: resaleAt - purchasedAt,
+    },
+    invoice: { status: '', url: '' },
+  };
+}

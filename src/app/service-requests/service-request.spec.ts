@@ -1,0 +1,16 @@
+import { showDate, weekdays } from '../core/dates';
+import { noSchedule, offeredDays } from './service-request';
+
+describe('the days offered for a service', () => {
+  const monday = new Date(2026, 11, 21, 15, 30);
+
+  it.each([
+    { maxDays: 7, days: weekdays, offered: ['22', '23', '24', '25', '26', '27', '28'] },
+    { maxDays: 7, days: ['Monday'], offered: ['28'] },
+    { maxDays: 6, days: ['Monday'], offered: [] },
+    { maxDays: 7, days: [], offered: [] },
+  ])('$maxDays ahead on $days', ({ maxDays, days, offered }) => {
+    const found = offeredDays({ ...noSchedule, maxDays, days }, monday);
+    expect(found.map((day) => showDate(day, 'DD MMM'))).toEqual(offered.map((day) => `${day} Dec`));
+  });
+});
