@@ -8,7 +8,7 @@ import {
   signInWithCredential,
   signOut,
 } from 'firebase/auth';
-import { arrayUnion, doc, onSnapshot, setDoc, updateDoc } from 'firebase/firestore';
+import { arrayRemove, arrayUnion, doc, onSnapshot, setDoc, updateDoc } from 'firebase/firestore';
 import { CartService } from '../cart/cart.service';
 import { Bus } from '../core/bus';
 import { Accounts, Database } from '../core/cloud';
@@ -26,6 +26,7 @@ import {
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
 import { LocalStore } from '../core/storage';
+import { updateNow } from '../core/write-now';
 import type { User } from './user';
 import { UserService } from './user.service';
 
@@ -246,9 +247,19 @@ export class AuthService {
 
   // ---- signing out
 
+  /** Whoever uses this phone next must not read this person's notices. */
+  @logged()
+  private async withdrawFCMToken(): Promise<void> {
+    const [uid, token] = [this.users.getUserId(), await pushToken()];
+    if (uid && token)
+      await updateNow(doc(this.db, `users/${uid}`), { deviceTokens: arrayRemove(token) });
+  }
+
   @logged()
   async logout(): Promise<void> {
     this.cart.leave();
+    // Without a line nobody waits for it.
+    await Promise.race([this.withdrawFCMToken(), new Promise((go) => setTimeout(go, 2000))]);
     await this.endSession();
     this.bus.publish('auth:logoutSuccess');
     // What belongs to the store, not to the person, stays.

@@ -1,0 +1,27 @@
+import { expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button, confirm, openApp, people, signIn } from './people.ts';
+import { test } from './phones.ts';
+
+test('a product that the store adds is on the shelf, at its price', async ({ phone }) => {
+  const [admin, guest] = [await phone(), await phone()];
+  await signIn(admin, people.admin);
+  await admin.goto('/admin-products');
+  await button(admin, en.SHARED.add_new).click();
+  const editor = admin.locator('app-new-product');
+  await editor.getByLabel(en.NEW_PRODUCT.product_name).fill('Quince jelly');
+  await button(admin, en.SHARED.save).click();
+  await confirm(admin, en.NEW_PRODUCT.please_enter_product_price);
+  await editor.getByLabel('Price (INR)', { exact: true }).fill('240');
+  await editor.getByLabel('Discounted price (INR)').fill('180');
+  await editor.locator('[contenteditable]').first().fill('Sharp and golden.');
+  await editor.getByRole('checkbox', { name: 'Bakery' }).click();
+  await button(admin, en.SHARED.save).click();
+  await confirm(admin, en.PRODUCT_SERVICE.product_added_successfully);
+
+  await openApp(guest);
+  await guest.getByText('Bakery').first().click();
+  const card = guest.locator('app-general-face').filter({ hasText: 'Quince jelly' });
+  await expect(card).toContainText('₹180.00');
+  await expect(card).toContainText('25%');
+});
