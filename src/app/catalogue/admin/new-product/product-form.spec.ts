@@ -52,4 +52,12 @@ it('writes only what was changed, so that stock sold meanwhile stays sold', () =
   const after = { ...before, prodName: 'Tea', priceList: [], gst: undefined };
   expect(changedFields(before, after)).toEqual({ prodName: 'Tea', gst: undefined });
   expect(changedFields(before, after)).toHaveProperty('gst');
+
+  const [kilo, half] = [row(80), { ...row(45), weight: '500 g' }];
+  const rows = { priceList: [kilo, half] };
+  const changed = { priceList: [row(90), { ...half, totalQuantity: '7' }] };
+  const { totalQuantity: _, ...terms } = row(90);
+  expect(changedFields({ ...before, ...rows }, { ...before, ...changed })).toEqual({
+    priceList: [terms, changed.priceList[1]],
+  });
 });

@@ -1,4 +1,5 @@
 import { type ImageUpload, placeholderImage } from '../../../core/image-upload';
+import type { PriceListEntry } from '../../price-list-entry';
 import type { Product } from '../../product';
 
 /** What the form of a new product starts from, and what older records may lack. */
@@ -74,5 +75,14 @@ export function faultOf(product: Product, newImages: ImageUpload[]): string | un
 export function changedFields(before: Product, after: Product): Partial<Product> {
   const isChanged = ([field, value]: [string, unknown]) =>
     JSON.stringify(value) !== JSON.stringify(before[field as keyof Product]);
-  return Object.fromEntries(Object.entries(after).filter(isChanged));
+  const changes: Partial<Product> = Object.fromEntries(Object.entries(after).filter(isChanged));
+  if (changes.priceList) {
+    changes.priceList = changes.priceList.map((row) => {
+      const { totalQuantity, ...terms } = row;
+      const old = before.priceList?.find(({ weight }) => weight === row.weight);
+      // Without it, the row keeps the stock that the store has by then.
+      return old?.totalQuantity === totalQuantity ? (terms as PriceListEntry) : row;
+    });
+  }
+  return changes;
 }

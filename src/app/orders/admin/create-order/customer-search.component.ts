@@ -31,7 +31,7 @@ export class CustomerSearchComponent {
   protected readonly searchUser = signal('');
   /** Without the country code. */
   protected readonly searchUserPhone = signal('');
-  protected readonly userList = signal<StoredUser[]>([]);
+  protected readonly userList = signal<StoredUser[] | undefined>(undefined);
 
   protected readonly givenName = givenName;
 
