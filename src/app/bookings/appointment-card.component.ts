@@ -6,13 +6,14 @@ import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
 import type { Appointment } from './appointment';
 
-/** An appointment in a list. What a screen puts inside stands at the end. */
+/** An appointment in a list. What a screen puts inside stands at the end, a heading at the top. */
 @Component({
   selector: 'app-appointment-card',
   template: `
     @let shown = appointment();
     <ion-card>
       <div class="row end">
+        <ng-content select="h3" />
         <ion-badge
           class="state"
           [class.good]="shown.status === 'accepted'"
@@ -43,6 +44,9 @@ import type { Appointment } from './appointment';
   styles: `
     .row {
       justify-content: flex-end;
+    }
+    .sum {
+      margin-block: 12px;
     }
     ion-badge {
       text-transform: capitalize;

@@ -95,10 +95,10 @@ export class SharedService {
 
   async presentToast(message: string, duration = 2000, cssClass = ''): Promise<void> {
     // Stands on the page's own bar, so that it never covers the main button.
-    const page = document.querySelector(
-      'ion-router-outlet .ion-page:not(.ion-page-hidden):last-child',
+    const bars = document.querySelectorAll<HTMLElement>('ion-footer, ion-tab-bar');
+    const positionAnchor = [...bars].find(
+      (bar) => bar.closest('ion-router-outlet') && !bar.closest('.ion-page-hidden'),
     );
-    const positionAnchor = page?.querySelector<HTMLElement>('ion-footer, ion-tab-bar') ?? undefined;
     const toast = await this.toasts.create({ message, duration, cssClass, positionAnchor });
     await toast.present();
   }

@@ -3,11 +3,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { type CardProduct, shownPrice } from './card-actions';
 
-/** What a product costs, and what it cost before. */
+/** What a product costs, and what it cost before. Nothing while the store has yet to name a price. */
 @Component({
   selector: 'app-card-price',
   template: `
-    <b>{{ price().now | showAmount }}</b>
+    @if (price().now) {
+      <b>{{ price().now | showAmount }}</b>
+    }
     @if (price().now !== price().price) {
       <s>{{ price().price | showAmount }}</s>
     }

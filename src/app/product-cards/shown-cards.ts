@@ -1,5 +1,5 @@
 import { computed, effect, inject, signal } from '@angular/core';
-import type { LineInCart } from '../cart/cart-line';
+import { type LineInCart, hasMinQty } from '../cart/cart-line';
 import { SharedNewService } from '../core/shared-new.service';
 import type { CardProduct } from './card-actions';
 
@@ -14,11 +14,12 @@ export function shownCards(
     .showPrices()
     .then((shown) => showProductPrices.set(shown));
 
-  /** The first line of each product. */
+  /** The first line of each product. A card's count must not change how often a subscription is delivered. */
   const lines = computed(
     () =>
       new Map(
         cartProducts()
+          .filter(hasMinQty)
           .toReversed()
           .map((line) => [line.productId, line]),
       ),

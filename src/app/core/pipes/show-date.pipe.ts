@@ -5,6 +5,8 @@ import { type DateForm, type Moment, showDate } from '../dates';
 @Pipe({ name: 'showDate' })
 export class ShowDatePipe implements PipeTransform {
   transform(moment: Moment | null | undefined, form?: DateForm): string {
-    return showDate(moment, form);
+    const text = showDate(moment, form);
+    // Between letters that run from right to left, its parts would change their places.
+    return text && document.dir === 'rtl' ? `\u2066${text}\u2069` : text;
   }
 }

@@ -30,7 +30,6 @@ const inbox = 'tabs/tabs/admin-home';
 @Component({
   selector: 'app-broadcast-msg',
   templateUrl: './broadcast-msg.page.html',
-  styles: '.none { padding-bottom: 16px; }',
   imports: [
     FormsModule,
     IonContent,

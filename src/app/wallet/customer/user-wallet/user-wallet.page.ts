@@ -129,7 +129,7 @@ export default class UserWalletPage {
 
   protected async onClickPaymentMode(mode: TopUpMode): Promise<void> {
     const amount = Number(this.amount());
-    this.amount.set('');
+    this.changeInAmnt();
     if (!(amount > 0)) return this.shared.presentToast('Please enter a valid amount.');
     const limit = this.maxUserWalletAmnt();
     if (amount + this.balance() > limit) {
