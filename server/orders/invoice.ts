@@ -126,8 +126,8 @@ function goods(
     const added = (line.gstExclusive ? tax : 0) + (line.addOns?.totalPrice ?? 0);
     const paid = line.orderType === 'free' ? 0 : line.price * line.quantity + added - discount;
     const taxes = isHome
-      ? [`${money(tax / 2)}\n${value / 2} %`, `${money(tax / 2)}\n${value / 2} %`]
-      : [`${money(tax)}\n${value} %`];
+      ? [`${money(tax / 2)} (${value / 2}\u00a0%)`, `${money(tax / 2)} (${value / 2}\u00a0%)`]
+      : [`${money(tax)} (${value}\u00a0%)`];
     return [
       [line.name, line.pack?.weight].filter(Boolean).join(', '),
       line.hsn ?? '',
