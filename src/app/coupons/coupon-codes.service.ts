@@ -113,7 +113,7 @@ export class CouponCodesService {
     ...[product, id]: BusTopics['coupon-codes:addProductAsNotApplicable']
   ): Promise<void> {
     await this.update(id, { notApplicableProducts: arrayUnion(product) });
-    this.bus.publish('coupon-codes:addProductAsNotApplicableSuccess');
+    this.bus.publish('coupon-codes:addProductAsNotApplicableSuccess', product);
   }
 
   @logged()

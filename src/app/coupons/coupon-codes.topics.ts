@@ -19,7 +19,7 @@ declare global {
     'coupon-codes:deleteEditCouponCodeSuccess': [];
 
     'coupon-codes:addProductAsNotApplicable': [product: ProductRecord, id: string];
-    'coupon-codes:addProductAsNotApplicableSuccess': [];
+    'coupon-codes:addProductAsNotApplicableSuccess': [added: ProductRecord];
     'coupon-codes:removeNotApplicableProduct': [remaining: ProductRecord[], id: string];
     'coupon-codes:removeNotApplicableProductSuccess': [];
     'coupon-codes:updateApplicableStatus': [

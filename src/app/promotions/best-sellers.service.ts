@@ -100,7 +100,7 @@ export class BestSellersService {
     const { size } = await getDocsFromServer(this.entries);
     if (size >= mostEntries) return this.bus.publish('best-sellers:maxProductsinBestSellers');
     await setNow(doc(this.entries, id), { data, sortedAt: serverTimestamp() });
-    this.bus.publish('best-sellers:addBestSellerProductSuccess');
+    this.bus.publish('best-sellers:addBestSellerProductSuccess', id);
   }
 
   @logged()

@@ -18,7 +18,7 @@ declare global {
     'best-sellers:changeBestSellersStatusSuccess': [];
 
     'best-sellers:addBestSellerProduct': [product: ProductRecord];
-    'best-sellers:addBestSellerProductSuccess': [];
+    'best-sellers:addBestSellerProductSuccess': [id: string];
     'best-sellers:maxProductsinBestSellers': [];
     'best-sellers:deleteBestSellerProduct': [id: string];
     'best-sellers:deleteBestSellerProductSuccess': [];

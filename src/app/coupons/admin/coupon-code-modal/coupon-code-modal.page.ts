@@ -36,16 +36,13 @@ export default class CouponCodeModalPage {
   protected readonly showSearchLoader = signal(false);
   private readonly added = linkedSignal(() => this.alreadyAddedProducts());
   protected readonly addedIds = computed(() => this.added().map(({ id }) => id));
-  /** On their way to the store, which answers in their order. */
-  private readonly adding: ProductRecord[] = [];
 
   constructor() {
     whileEntered({
       'coupon-codes:publishProductsForCouponCodesModal': (products) => this.found(products),
       'coupon-codes:noProductsAvailableForModal': () => this.found([]),
-      'coupon-codes:addProductAsNotApplicableSuccess': () => {
-        const product = this.adding.shift();
-        if (product) this.added.update((products) => [...products, product]);
+      'coupon-codes:addProductAsNotApplicableSuccess': (product) => {
+        if (!this.addedIds().includes(product.id)) this.added.update((all) => [...all, product]);
       },
     });
   }
@@ -62,8 +59,6 @@ export default class CouponCodeModalPage {
   }
 
   protected addProductAsNotApplicable(product: ProductRecord): void {
-    if (this.adding.some(({ id }) => id === product.id)) return;
-    this.adding.push(product);
     this.bus.publish('coupon-codes:addProductAsNotApplicable', product, this.codeId());
   }
 

@@ -48,8 +48,6 @@ export default class BestSellersModalPage {
     ...this.productsData().flatMap(({ id, isAdded }) => (isAdded ? [id] : [])),
     ...this.addedNow(),
   ]);
-  /** On their way to the store, which answers in their order. */
-  private readonly adding: string[] = [];
 
   constructor() {
     whileEntered({
@@ -57,14 +55,10 @@ export default class BestSellersModalPage {
       'best-sellers:noProductsAvailable': () => this.found([]),
       'best-sellers:productsForBestSellersLimitReached': () => this.isLast.set(true),
       'best-sellers:previousProductsForBestSellersLimitReached': () => this.isFirst.set(true),
-      'best-sellers:addBestSellerProductSuccess': () => {
-        const id = this.adding.shift();
-        if (id) this.addedNow.update((ids) => [...ids, id]);
-      },
-      'best-sellers:maxProductsinBestSellers': () => {
-        this.adding.shift();
-        void this.shared.presentAlert(this.labels['BEST_SELLERS_MODAL']['full']);
-      },
+      'best-sellers:addBestSellerProductSuccess': (id) =>
+        this.addedNow.update((ids) => [...ids, id]),
+      'best-sellers:maxProductsinBestSellers': () =>
+        void this.shared.presentAlert(this.labels['BEST_SELLERS_MODAL']['full']),
     });
   }
 
@@ -98,8 +92,6 @@ export default class BestSellersModalPage {
   }
 
   protected addProductAsBestSeller({ id, data }: ProductRecord): void {
-    if (this.adding.includes(id)) return;
-    this.adding.push(id);
     this.bus.publish('best-sellers:addBestSellerProduct', { id, data });
   }
 
