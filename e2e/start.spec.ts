@@ -21,3 +21,15 @@ test('the next start shows the last goods at once, and soon the present ones', a
   await expect(page.getByText('Croissants').first()).toBeVisible();
   await expect(page.getByText('Yesterday’s bread')).toHaveCount(0);
 });
+
+test('no screen shows before its texts are there', async ({ page }) => {
+  const texts = '**/assets/i18n/en.json';
+  await page.route(texts, (route) => route.abort());
+  await page.goto('/');
+  const notice = page.getByText('No connection to the store');
+  await expect(notice).toBeVisible();
+  await expect(page.locator('ion-header')).toHaveCount(0);
+  await page.unroute(texts);
+  await expect(page.getByText('Search for products')).toBeVisible();
+  await expect(notice).toBeHidden();
+});

@@ -1,6 +1,7 @@
-import { computed, effect, inject, signal } from '@angular/core';
+import { computed, inject, signal } from '@angular/core';
 import { type LineInCart, hasMinQty } from '../cart/cart-line';
 import { SharedNewService } from '../core/shared-new.service';
+import { drawnInTurn } from '../core/drawn-in-turn';
 import type { CardProduct } from './card-actions';
 
 /** What a list, a grid and a slider of cards have in common. For a field of theirs. */
@@ -25,13 +26,7 @@ export function shownCards(
       ),
   );
 
-  /** After the first screen, cards are drawn one by one: a whole page at once would hold up the finger that scrolls. */
-  const drawn = signal(8);
-  effect(() => {
-    if (drawn() >= products().length) return;
-    requestAnimationFrame(() => drawn.update((count) => count + 1));
-  });
-  const rows = computed(() => products().slice(0, drawn()));
+  const rows = drawnInTurn(products, 8);
 
   return { showProductPrices, lines, rows };
 }

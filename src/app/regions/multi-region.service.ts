@@ -17,6 +17,7 @@ import type { LatLng } from '../core/platform/position';
 import { ServerFunctions } from '../core/server-functions';
 import { LocalStore } from '../core/storage';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { answerAhead } from '../widgets/ask-ahead';
 import type {
   EditedRegion,
   MultiRegionSettings,
@@ -135,7 +136,8 @@ export class MultiRegionService {
   }
 
   private async readFeature(): Promise<MultiRegionSettings | undefined> {
-    const settings = (await getDoc(this.feature)).data() as MultiRegionSettings | undefined;
+    const [ahead] = answerAhead('features/multiRegion') ?? [await getDoc(this.feature)];
+    const settings = ahead?.data() as MultiRegionSettings | undefined;
     await this.store.set('regionsActive', settings?.active === true);
     return settings;
   }

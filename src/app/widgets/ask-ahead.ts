@@ -1,4 +1,4 @@
-import { type DocumentSnapshot, doc, onSnapshot } from 'firebase/firestore';
+import { type QueryDocumentSnapshot, doc, onSnapshot } from 'firebase/firestore';
 import { firestore } from '../core/connection';
 import { firstRecords, listAt } from './page-records';
 import type { WidgetPage } from './widget';
@@ -6,25 +6,43 @@ import type { WidgetPage } from './widget';
 /** By then the home page stands, on a slow line too. */
 const settledAfter = 20_000;
 
-/**
- * Asks for what the first screen shows, while most of the program is still on its way. For as long as these are followed,
- * the database answers whoever reads the same at once.
- */
+type Answer = QueryDocumentSnapshot[];
+
+const answers = new Map<string, Answer>();
+
+/** The store's present answer, if it came ahead: a list's documents, or the one at this path. */
+export const answerAhead = (path: string): Answer | undefined => answers.get(path);
+
+/** Asks for what the first screen shows, while most of the program is still on its way. */
 export function askAhead(): void {
   follow('settings/environment');
   follow('features/multiRegion');
-  follow('pages/homepage', (page) => {
-    const { sections = [] }: WidgetPage = page.data() ?? {};
-    for (const section of sections) follow(firstRecords(section));
+  follow('pages/homepage', ([page]) => {
+    const { sections = [] }: WidgetPage = page?.data() ?? {};
+    const lists = sections.map(firstRecords);
+    // The next request takes only one question along, and the others wait for its answer. So the goods come first.
+    const goods = lists.filter((path) => path.endsWith('/products'));
+    for (const path of new Set([...goods, ...lists])) follow(path);
   });
 }
 
-function follow(path: string, heard: (found: DocumentSnapshot) => void = () => {}): void {
+function follow(path: string, heard: (answer: Answer) => void = () => {}): void {
+  const onAnswer = (answer: Answer) => {
+    answers.set(path, answer);
+    heard(answer);
+  };
   // Who reads it later hears of the failure.
-  const failed = () => {};
+  const onFailure = () => {};
   const list = listAt(firestore, path);
   const stop = list
-    ? onSnapshot(list, () => {}, failed)
-    : onSnapshot(doc(firestore, path), heard, failed);
-  setTimeout(stop, settledAfter);
+    ? onSnapshot(list, (found) => onAnswer(found.docs), onFailure)
+    : onSnapshot(
+        doc(firestore, path),
+        (found) => onAnswer(found.exists() ? [found] : []),
+        onFailure,
+      );
+  setTimeout(() => {
+    stop();
+    answers.delete(path);
+  }, settledAfter);
 }

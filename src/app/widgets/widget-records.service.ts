@@ -1,8 +1,9 @@
-import { Injectable, effect, inject, signal, untracked } from '@angular/core';
+import { ApplicationRef, Injectable, effect, inject, signal, untracked } from '@angular/core';
 import { doc, getDocFromServer, getDocsFromServer } from 'firebase/firestore';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { LocalStore } from '../core/storage';
+import { answerAhead } from './ask-ahead';
 import { listAt } from './page-records';
 
 type Found = { id: string }[];
@@ -51,6 +52,8 @@ export class WidgetRecords {
   }
 
   private async ask(path: string): Promise<Found> {
+    const ahead = answerAhead(path);
+    if (ahead) return convertSnaps({ docs: ahead });
     const list = listAt(this.db, path);
     if (list) return convertSnaps(await getDocsFromServer(list));
     const found = await getDocFromServer(doc(this.db, path));
@@ -61,8 +64,13 @@ export class WidgetRecords {
 /** For a section's constructor: reads what it shows, and again when the phone only remembered it. */
 export function readAgain(read: () => unknown): void {
   const { renewed } = inject(WidgetRecords);
+  const app = inject(ApplicationRef);
   effect(() => {
     renewed();
-    untracked(read);
+    void untracked(async () => {
+      await read();
+      // What is there at once shows in the same frame, not in the next one.
+      app.tick();
+    });
   });
 }

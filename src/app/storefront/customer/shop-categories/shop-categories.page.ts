@@ -30,6 +30,7 @@ import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { drawnInTurn } from '../../../core/drawn-in-turn';
 import { exitApp } from '../../../core/platform/app';
 import { appVersion } from '../../../core/platform/device';
 import { openStorePage } from '../../../core/platform/store-page';
@@ -102,6 +103,7 @@ export default class ShopCategoriesPage {
   protected readonly storeInfo = signal<StoreSettings | undefined>(undefined);
   /** Undefined: not here yet. */
   protected readonly sections = signal<PageSection[] | undefined>(undefined);
+  protected readonly drawnSections = drawnInTurn(() => this.sections() ?? [], 3);
   protected readonly isUnreachable = signal(false);
   protected readonly promoVideo = signal<PromoVideo | undefined>(undefined);
   protected readonly regionId = signal('');
