@@ -3,7 +3,6 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { CategoriesService } from './categories.service';
 import { type AppliedFilters, noPriceLimit } from './filter-definition';
 import { FiltersService } from './filters.service';
 import { ProductDisplayService } from './product-display.service';
@@ -12,18 +11,20 @@ import { ProductDisplayService } from './product-display.service';
 vi.mock('firebase/firestore', async (original) => {
   const docs = Array.from({ length: 20 }, (_, price) => ({
     id: `p${price}`,
-    data: () => ({ discountedPrice: price }),
+    data: () => ({ discountedPrice: price, isSubcategories: true }),
   }));
+  type Listing = { path: string; last: (typeof docs)[0]; size?: number };
   // Not by spreading: the build's helper for that isn't there yet when this runs.
   return Object.assign({}, await original<object>(), {
-    collection: () => ({}),
+    collection: (_: object, path: string) => ({ path }),
     doc: () => ({}),
     orderBy: () => ({}),
     where: () => ({}),
     limit: (size: number) => ({ size }),
     startAfter: (last: object) => ({ last }),
     query: (...parts: object[]) => Object.assign({}, ...parts),
-    getDocsFromServer: async ({ last, size }: { last: (typeof docs)[0]; size: number }) => {
+    getDocsFromServer: async ({ path, last, size = 20 }: Listing) => {
+      if (path.endsWith('/subcategories')) throw new Error('No line.');
       const from = docs.indexOf(last) + 1;
       const found = docs.slice(from, from + size);
       return { docs: found, size: found.length };
@@ -40,7 +41,6 @@ beforeEach(() => {
     providers: [
       { provide: Database, useValue: {} },
       { provide: ConfigService, useValue: { environment: { shopProductsLimit: 2 } } },
-      { provide: CategoriesService, useValue: {} },
       {
         provide: LogglyLoggerService,
         useValue: { log: (error: unknown) => heard.push(String(error)) },
@@ -91,4 +91,8 @@ it('shows only the choice that was made last', async () => {
     filters.filterByAttributes(chosen, 'c', 'categories', 0);
   await Promise.all([choose(between(3, 5)), choose(between(10, 11))]);
   expect(heard).toEqual(['10 11']);
+});
+
+it('offers nothing to link to when subcategories cannot be read, since saving would end their links', async () => {
+  expect(await filters.getCategoriesWithSubcategories()).toBeUndefined();
 });

@@ -21,7 +21,8 @@ export class ProductExtrasService {
   private readonly search = inject(SearchClients);
   private readonly store = inject(LocalStore);
 
-  private stopCount: Unsubscribe = () => {};
+  /** Ends following the number of products. */
+  stopCount: Unsubscribe = () => {};
 
   /** Notes that the signed-in customer looked at a product. */
   async saveAnalytics(productId: string): Promise<void> {

@@ -166,6 +166,11 @@ export class ProductListsService {
     );
   }
 
+  /** Ends a live list whose page was left. */
+  leave(kind: 'getProductsForCategory' | 'getProductsForSubcategory'): void {
+    this.followed.get(kind)?.();
+  }
+
   private allOf(categoryId: string): Query {
     return query(this.products, where('categories', 'array-contains', categoryId), newestFirst);
   }

@@ -15,6 +15,7 @@ declare global {
       images: ImageUpload[],
       barcode: string,
       needToUpdateImages: boolean,
+      removed: string[],
     ];
     'product-options:editSuccess': [heading: string, message: string];
     'product-options:editFailure': [heading: string, message: string];

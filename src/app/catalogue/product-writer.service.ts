@@ -43,27 +43,35 @@ export class ProductWriter {
   }
 
   /**
-   * The store itself adds new pictures to `images`, so that list is written only when some were removed from it. A row of
-   * the price list that comes without its stock keeps the stored one.
+   * The store itself adds new pictures to `images`, some seconds after they were saved. So those `removed` are taken off
+   * the list that it has by now. A row of the price list that comes without its stock keeps the stored one.
    */
   async edit(
     place: ProductPlace,
     changes: Partial<Product>,
     newImages: ImageUpload[],
     needToUpdateImages: boolean,
+    removed: string[],
   ): Promise<void> {
-    const { images = [], ...fields } = await this.withStoredPictures(place.files, changes);
-    const record: Partial<Product> = needToUpdateImages ? { ...fields, images } : fields;
-    if (needToUpdateImages && images.length + newImages.length === 0) {
-      record.coverPic = placeholderImage;
-    }
-    // An emptied field leaves the record.
-    const entries = Object.entries(record).map(([field, value]) => [field, value ?? deleteField()]);
+    const { images: _, ...fields } = await this.withStoredPictures(place.files, changes);
     await runTransaction(this.db, async (write) => {
       const at = doc(this.db, place.record);
-      const { priceList: stocked } = (record.priceList && (await write.get(at)).data()) ?? {};
-      const priceList = record.priceList && withStock(record.priceList, stocked);
-      write.update(at, { ...Object.fromEntries(entries), ...(priceList && { priceList }) });
+      const stored = (await write.get(at)).data() as Product | undefined;
+      const record: Partial<Product> = { ...fields };
+      if (fields.priceList) record.priceList = withStock(fields.priceList, stored?.priceList);
+      if (needToUpdateImages) {
+        record.images = (stored?.images ?? []).filter(({ url }) => !removed.includes(url));
+        const cover = fields.coverPic ?? stored?.coverPic;
+        if (!cover?.url && newImages.length === 0) {
+          record.coverPic = record.images[0] ?? placeholderImage;
+        }
+      }
+      // An emptied field leaves the record.
+      const entries = Object.entries(record).map(([field, value]) => [
+        field,
+        value ?? deleteField(),
+      ]);
+      write.update(at, Object.fromEntries(entries));
     });
     await this.addimgtoFirebase(place, newImages);
   }

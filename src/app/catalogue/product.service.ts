@@ -54,17 +54,18 @@ export class ProductService {
     }
   }
 
-  /** `barcode`: a new picture, or empty to keep the stored one. `needToUpdateImages`: some were removed. */
+  /** `barcode`: a new picture, or empty to keep the stored one. `removed`: the addresses of pictures taken off it. */
   async editProduct(
     changes: Partial<Product>,
     id: string,
     images: ImageUpload[],
     barcode: string,
     needToUpdateImages: boolean,
+    removed: string[],
   ): Promise<void> {
     const edited = barcode ? { ...changes, barcode } : changes;
     try {
-      await this.writer.edit(placeOf(id), edited, images, needToUpdateImages);
+      await this.writer.edit(placeOf(id), edited, images, needToUpdateImages, removed);
       this.bus.publish('product:editSuccess', ...this.success('product_edited_successfully'));
     } catch (error) {
       this.logger.log(error, 'product-service:editProduct');

@@ -13,6 +13,7 @@ declare global {
       images: ImageUpload[],
       barcode: string,
       needToUpdateImages: boolean,
+      removed: string[],
     ];
     'product:editSuccess': [heading: string, message: string];
     'product:editFailure': [heading: string, message: string];

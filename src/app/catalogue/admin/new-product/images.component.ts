@@ -120,7 +120,6 @@ export class ImagesComponent {
       images: this.stored().toSpliced(index, 1),
       ...(isCover && { coverPic: {} }),
     });
-    this.page().needToUpdateImages.set(true);
   }
 
   protected removeNewImage(index: number): void {

@@ -26,7 +26,7 @@ import { BarcodesComponent } from './barcodes.component';
 import { CategoriesComponent } from './categories.component';
 import { FieldsComponent } from './fields.component';
 import { ImagesComponent } from './images.component';
-import { changedFields, faultOf, newProduct, withDiscount } from './product-form';
+import { changedFields, faultOf, newProduct, removedImages, withDiscount } from './product-form';
 
 /** What the screens that lead here hand over. */
 interface Opening {
@@ -76,8 +76,6 @@ export default class NewProductPage {
   /** The edited record as it was read. */
   private readonly stored = signal<Product | undefined>(undefined);
   readonly listofbase64Image = signal<ImageUpload[]>([]);
-  /** A stored picture was removed. */
-  readonly needToUpdateImages = signal(false);
 
   /** The signed-in vendor; empty for the store's own people. */
   readonly roleVendorId = signal('');
@@ -184,7 +182,7 @@ export default class NewProductPage {
     const product = this.complete();
     const images = this.listofbase64Image();
     const stored = this.stored();
-    if (stored) this.publishChanges(changedFields(stored, product), images);
+    if (stored) this.publishChanges(stored, product, images);
     else this.bus.publish('product:addProduct', product, images, product.barcode ?? '');
   }
 
@@ -200,9 +198,11 @@ export default class NewProductPage {
     };
   }
 
-  private publishChanges(changes: Partial<Product>, newImages: ImageUpload[]): void {
+  private publishChanges(stored: Product, product: Product, newImages: ImageUpload[]): void {
     const { productId = '', optionId = '', isOptionProduct } = this.opening;
-    const pictures = [newImages, changes.barcode ?? '', this.needToUpdateImages()] as const;
+    const changes = changedFields(stored, product);
+    const removed = removedImages(stored, product);
+    const pictures = [newImages, changes.barcode ?? '', removed.length > 0, removed] as const;
     if (isOptionProduct) {
       const place = [productId, optionId] as const;
       this.bus.publish('product-options:editProductOption', changes, ...place, ...pictures);
@@ -221,7 +221,6 @@ export default class NewProductPage {
     const staysOpen = Boolean(routeFromCategories || routeFromOptions);
     // The pictures are stored now: the next save must not add them again.
     this.listofbase64Image.set([]);
-    this.needToUpdateImages.set(false);
     if (!this.isEdited) {
       this.change({ prodName: '', prodDesc: '', prodPrice: undefined, categories: [], brands: [] });
     } else if (staysOpen) {

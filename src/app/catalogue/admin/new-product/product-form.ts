@@ -86,3 +86,7 @@ export function changedFields(before: Product, after: Product): Partial<Product>
   }
   return changes;
 }
+
+/** The addresses of the pictures that were taken off the record since it was read. */
+export const removedImages = ({ images = [] }: Product, after: Product): string[] =>
+  images.filter((image) => !after.images?.includes(image)).map(({ url }) => url);
