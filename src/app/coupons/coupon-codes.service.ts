@@ -121,7 +121,7 @@ export class CouponCodesService {
     ...[notApplicableProducts, id]: BusTopics['coupon-codes:removeNotApplicableProduct']
   ): Promise<void> {
     await this.update(id, { notApplicableProducts });
-    this.bus.publish('coupon-codes:removeNotApplicableProductSuccess');
+    this.bus.publish('coupon-codes:removeNotApplicableProductSuccess', notApplicableProducts);
   }
 
   @logged()
@@ -129,7 +129,7 @@ export class CouponCodesService {
     ...[applicableStatus, id]: BusTopics['coupon-codes:updateApplicableStatus']
   ): Promise<void> {
     await this.update(id, { applicableStatus });
-    this.bus.publish('coupon-codes:updateApplicableStatusSuccess');
+    this.bus.publish('coupon-codes:updateApplicableStatusSuccess', applicableStatus);
   }
 
   private update(id: string, changes: DocumentData): Promise<void> {

@@ -21,12 +21,14 @@ declare global {
     'coupon-codes:addProductAsNotApplicable': [product: ProductRecord, id: string];
     'coupon-codes:addProductAsNotApplicableSuccess': [added: ProductRecord];
     'coupon-codes:removeNotApplicableProduct': [remaining: ProductRecord[], id: string];
-    'coupon-codes:removeNotApplicableProductSuccess': [];
+    'coupon-codes:removeNotApplicableProductSuccess': [remaining: ProductRecord[]];
     'coupon-codes:updateApplicableStatus': [
       status: NonNullable<CouponCode['applicableStatus']>,
       id: string,
     ];
-    'coupon-codes:updateApplicableStatusSuccess': [];
+    'coupon-codes:updateApplicableStatusSuccess': [
+      status: NonNullable<CouponCode['applicableStatus']>,
+    ];
 
     /** Answered by one of the next two. */
     'coupon-codes:verifyCouponCode': [request: CouponRequest];

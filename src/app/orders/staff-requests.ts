@@ -31,13 +31,14 @@ export class StaffRequests {
     if (this.isAwaiting) this.failed();
   }
 
-  answered(): void {
+  /** Ends the waiting, and says what came of it. */
+  answered(message?: string): void {
     this.isAwaiting = false;
     void this.shared.dismissLoading();
+    if (message) void this.shared.presentAlert(message);
   }
 
   failed(reason = this.labels.labels['SHARED']['some_issue_msg']): void {
-    this.answered();
-    void this.shared.presentAlert(reason);
+    this.answered(reason);
   }
 }

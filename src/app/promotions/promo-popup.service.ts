@@ -27,18 +27,19 @@ export class PromoPopupService {
   }
 
   private async publishPopupData(): Promise<void> {
-    this.bus.publish('promo-popup:publishPopupData', await this.getPopupData());
+    const popup = await this.getPopupData();
+    // Unread isn't none: the editor's empty form would take the stored one's place.
+    if (popup !== undefined) this.bus.publish('promo-popup:publishPopupData', popup);
   }
 
-  /** Nothing when there is none, or when it can't be read. */
+  /** Null when there is none, undefined when it can't be read; so is the next. */
   @logged()
-  async getPopupData(): Promise<PromoPopup | undefined> {
+  async getPopupData(): Promise<PromoPopup | null | undefined> {
     return this.read('promoPopup');
   }
 
-  /** Nothing when there is none, or when it can't be read. */
   @logged()
-  async getPromoVideoData(): Promise<PromoVideo | undefined> {
+  async getPromoVideoData(): Promise<PromoVideo | null | undefined> {
     return this.read('promoVideo');
   }
 
@@ -67,8 +68,8 @@ export class PromoPopupService {
     return url === picture.url ? picture : { url };
   }
 
-  private async read<T>(name: string): Promise<T | undefined> {
-    return (await getDocFromServer(this.place(name))).data() as T | undefined;
+  private async read<T>(name: string): Promise<T | null> {
+    return ((await getDocFromServer(this.place(name))).data() as T | undefined) ?? null;
   }
 
   private place(name: string) {

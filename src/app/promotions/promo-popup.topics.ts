@@ -3,7 +3,7 @@ import type { PromoPopup } from './promo-popup';
 declare global {
   interface BusTopics {
     'promo-popup:getPopupData': [];
-    'promo-popup:publishPopupData': [popup: PromoPopup | undefined];
+    'promo-popup:publishPopupData': [popup: PromoPopup | null];
     'promo-popup:savePopup': [popup: PromoPopup];
     'promo-popup:savePopupSuccess': [];
     'promo-popup:savePopupFailure': [];

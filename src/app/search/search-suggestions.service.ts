@@ -39,6 +39,8 @@ export class SearchSuggestionsService {
   private readonly store = inject(LocalStore);
 
   private binding = new AbortController();
+  /** What the staff typed last; the answer to an earlier text is no longer wanted. */
+  private staffText = '';
 
   /** What fits the text in the search box; its page draws them and hands a tapped one to `pick`. */
   readonly suggestions = signal<Suggestion[]>([]);
@@ -49,6 +51,8 @@ export class SearchSuggestionsService {
         void this.searchProductForBestSellers(text),
       'search-engine:searchProductForCouponCodes': (text) =>
         void this.searchProductForCouponCodes(text),
+      // The picker's own list, once its search box is empty.
+      'best-sellers:getProductsForBestSellers': () => (this.staffText = ''),
     });
   }
 
@@ -96,15 +100,19 @@ export class SearchSuggestionsService {
 
   @logged()
   async searchProductForBestSellers(text: string): Promise<void> {
+    this.staffText = text;
     const found = await this.productsFrom(text);
-    if (found.empty) return this.bus.publish('best-sellers:noProductsAvailable');
     const choices = await this.bestSellers.choicesOf(found);
+    if (text !== this.staffText) return;
+    if (found.empty) return this.bus.publish('best-sellers:noProductsAvailable');
     this.bus.publish('best-sellers:publishProductsForBestSellers', choices);
   }
 
   @logged()
   async searchProductForCouponCodes(text: string): Promise<void> {
+    this.staffText = text;
     const found = await this.productsFrom(text);
+    if (text !== this.staffText) return;
     if (found.empty) return this.bus.publish('coupon-codes:noProductsAvailableForModal');
     this.bus.publish(
       'coupon-codes:publishProductsForCouponCodesModal',

@@ -33,7 +33,7 @@ import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { LabelService } from '../../../core/label.service';
 import { SearchFilterPipe } from '../../../core/pipes/search-filter.pipe';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
-import { SharedService, type UserRole } from '../../../core/shared.service';
+import type { UserRole } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { StaffRequests } from '../../../orders/staff-requests';
 import {
@@ -89,7 +89,6 @@ export default class AdminAllusersPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly requests = inject(StaffRequests);
-  private readonly shared = inject(SharedService);
   private readonly users = inject(UserService);
   /** Retailers have prices of their own. */
   protected readonly priceForRetail = inject(ConfigService).environment.priceForRetail;
@@ -139,14 +138,14 @@ export default class AdminAllusersPage {
       'user:noMoreAdmins': () => this.endList('Admins'),
       'user:publishTotalUsers': (count) => this.totalUsers.set(count),
       'user:changeRoleSuccess': (role) =>
-        this.answered(`${this.text('sucessfully_made_as')} ${role}!`),
-      'user:changeSubRoleSuccess': (message) => this.answered(message),
+        this.requests.answered(`${this.text('sucessfully_made_as')} ${role}!`),
+      'user:changeSubRoleSuccess': (message) => this.requests.answered(message),
       'user:userBlockedSuccessfully': () =>
-        this.answered(this.text('sucessfully_blocked_the_user')),
+        this.requests.answered(this.text('sucessfully_blocked_the_user')),
       'user:userUnblockedSuccessfully': () =>
-        this.answered(this.text('sucessfully_unblocked_the_user')),
+        this.requests.answered(this.text('sucessfully_unblocked_the_user')),
       'user:userBlockedAndDeleteDataSuccessfully': () =>
-        this.answered(this.text('sucessfully_blocked_and_deleted_the_user')),
+        this.requests.answered(this.text('sucessfully_blocked_and_deleted_the_user')),
       'user:userNotChanged': () => this.requests.failed(),
     });
   }
@@ -243,11 +242,6 @@ export default class AdminAllusersPage {
     await alert.present();
     const { role = '' } = await alert.onDidDismiss();
     return role in choices ? role : undefined;
-  }
-
-  private answered(message: string): void {
-    this.requests.answered();
-    void this.shared.presentAlert(message);
   }
 
   private readonly text = (key: string) => this.labels.labels['ADMIN_ALLUSERS'][key];

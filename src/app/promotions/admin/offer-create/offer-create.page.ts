@@ -22,6 +22,7 @@ import { RichTextComponent } from '../../../core/rich-text.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { TextFieldComponent } from '../../../core/text-field.component';
+import { StaffRequests } from '../../../orders/staff-requests';
 import type { Offer } from '../../offer';
 
 const logged = loggedAs('offer-create-page');
@@ -34,6 +35,7 @@ const imagesAtOnce = 3;
   selector: 'app-offer-create',
   templateUrl: './offer-create.page.html',
   styles: '.fine { margin-block: 16px 0; }',
+  providers: [StaffRequests],
   imports: [
     IonButton,
     IonContent,
@@ -54,6 +56,7 @@ export default class OfferCreatePage {
   private readonly labels = inject(LabelService).labels;
   private readonly nav = inject(NavController);
   private readonly pictures = inject(PicturePicker);
+  private readonly requests = inject(StaffRequests);
   private readonly shared = inject(SharedService);
 
   private readonly offerData?: Offer =
@@ -113,14 +116,16 @@ export default class OfferCreatePage {
 
   protected async saveOffer(): Promise<void> {
     if (!this.name()) return this.tell('please_enter_offer_name');
-    await this.shared.presentLoading(20_000, this.labels['OFFER_CREATE']['saving_offer_data']);
     const offer = {
       name: this.name(),
       description: this.description(),
       // A new offer stands first.
       sortedAt: this.offerData?.sortedAt ?? new Date(),
     };
-    this.bus.publish('offer:saveOffer', offer, this.images(), this.offerId);
+    await this.requests.waitFor(
+      () => this.bus.publish('offer:saveOffer', offer, this.images(), this.offerId),
+      this.labels['OFFER_CREATE']['saving_offer_data'],
+    );
   }
 
   protected async deleteAlertConfirm(): Promise<void> {
@@ -129,12 +134,14 @@ export default class OfferCreatePage {
   }
 
   private async deleteOffer(): Promise<void> {
-    await this.shared.presentLoading(5000, this.labels['OFFER_CREATE']['deleting_offer']);
-    this.bus.publish('offer:deleteOffer', this.offerId);
+    await this.requests.waitFor(
+      () => this.bus.publish('offer:deleteOffer', this.offerId),
+      this.labels['OFFER_CREATE']['deleting_offer'],
+    );
   }
 
   private async finish(message: string): Promise<void> {
-    await this.shared.dismissLoading();
+    this.requests.answered();
     await this.shared.showAlert(
       this.labels['OFFER_CREATE'][message],
       this.labels['SHARED']['ok'],
