@@ -156,16 +156,20 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     this.cashfreeObj.set(cashfree ?? {});
   }
 
-  /** The order as it is handed on for payment. Without a key it bears no fee and isn't split. */
-  orderToPay(order: PayableOrder, fee?: FeeKey): PayableOrder {
+  /** How the amount is divided, and the rule of the fee. Without a key there is no fee, and nothing is split. */
+  chosen(fee?: FeeKey) {
     const isSplit = fee !== undefined && this.paymentType() === 'partial';
-    const rule = fee && this.extraCharge()[isSplit ? 'cash' : fee];
-    const paid = {
-      ...order,
-      ...this.getUsableWalletAmnt(),
-      partialPayment: { ...this.partialPayment(), status: isSplit },
+    const partialPayment = { ...this.partialPayment(), status: isSplit };
+    return {
+      rule: fee && this.extraCharge()[isSplit ? 'cash' : fee],
+      parts: { ...this.getUsableWalletAmnt(), partialPayment },
     };
-    return withPaymentFee(paid, rule, this.isGstApplicable());
+  }
+
+  /** The order as it is handed on for payment. */
+  orderToPay(order: PayableOrder, fee?: FeeKey): PayableOrder {
+    const { rule, parts } = this.chosen(fee);
+    return withPaymentFee({ ...order, ...parts }, rule, this.isGstApplicable());
   }
 
   /** Whether the order can still be had as it is: its goods haven't changed, and there is enough of them. */

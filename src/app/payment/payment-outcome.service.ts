@@ -30,6 +30,16 @@ export class PaymentOutcomeService {
     }
   }
 
+  /** For payments that tell of their end themselves. Until the steps are done, `confirm` refuses another one. */
+  async alone(steps: () => Promise<void>): Promise<void> {
+    this.isRunning = true;
+    try {
+      await steps();
+    } finally {
+      this.isRunning = false;
+    }
+  }
+
   /**
    * Answers whether the steps have succeeded. An error counts as a failed payment, of which the customer has then been
    * told; `undo` comes before that. Steps may take the waiting indicator away for a gateway's page. While one payment

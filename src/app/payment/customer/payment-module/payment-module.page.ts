@@ -61,12 +61,15 @@ export default class PaymentModulePage {
 
   protected async onClickPaymentMode(choice: PaymentChoice): Promise<void> {
     if (!(await this.outcome.confirm())) return;
-    const { data, extraChargeOnPayment } = this.getDataToPay(choice);
-    const result = await this.pay(choice, data);
-    if (!result) return;
-    const { walletAmount, cashbackAmount } = data.order;
-    Object.assign(result.response, { extraChargeOnPayment, walletAmount, cashbackAmount });
-    await this.payments.handlePaymentRes(result, data);
+    // While a gateway opens, the list of ways to pay can still be tapped.
+    await this.outcome.alone(async () => {
+      const { data, extraChargeOnPayment } = this.getDataToPay(choice);
+      const result = await this.pay(choice, data);
+      if (!result) return;
+      const { walletAmount, cashbackAmount } = data.order;
+      Object.assign(result.response, { extraChargeOnPayment, walletAmount, cashbackAmount });
+      await this.payments.handlePaymentRes(result, data);
+    });
   }
 
   protected async completePaymentWithWallet(): Promise<void> {
@@ -138,17 +141,10 @@ export default class PaymentModulePage {
     extraChargeOnPayment: PaymentRecord['extraChargeOnPayment'];
   } {
     const { order, successRoute } = this.paymentData();
-    const fee = choice && feeOf(choice);
-    const isSplit = fee !== undefined && this.amounts.paymentType() === 'partial';
-    const rule = fee && this.amounts.extraCharge()[isSplit ? 'cash' : fee];
+    const { rule, parts } = this.amounts.chosen(choice && feeOf(choice));
     const { charge, name } = paymentFee(rule, this.amounts.getFinalAmount(), [], false);
     const rate = this.amounts.isGstApplicable() ? order.gst.value : 0;
-    const paid = {
-      ...order,
-      ...this.amounts.getUsableWalletAmnt(),
-      amount: order.amount + charge,
-      partialPayment: { ...this.amounts.partialPayment(), status: isSplit },
-    };
+    const paid = { ...order, ...parts, amount: order.amount + charge };
     const extraChargeOnPayment = { charge, name, gst: taxInside(charge, rate) };
     return { data: { order: paid, successRoute }, extraChargeOnPayment };
   }
