@@ -1,4 +1,4 @@
-import { type LineTax, taxInside } from '../../../common/money.ts';
+import { type LineTax, lineTax } from '../../../common/money.ts';
 import type { Moment } from '../core/dates';
 import type { OrderFile, OrderLine } from './order';
 
@@ -58,8 +58,7 @@ export function resaleOrder(
     const purchasedAt = purchasePrice(line);
     const resaleAt = prices[position] ?? 0;
     const { gst: rate, quantity } = line;
-    const total = taxInside(resaleAt, rate) * quantity;
-    const gstObj = { value: rate, total, cgst: rate / 2, sgst: rate / 2, igst: rate };
+    const gstObj = lineTax({ price: resaleAt, gst: rate, quantity }, true);
     return { purchasedAt, resaleAt, gst: rate, gstObj, quantity };
   });
   const sum = (amount: (line: ResaleLine) => number) =>

@@ -28,8 +28,6 @@ export default class ChatBotPage {
 
   private isEntered = false;
 
-  constructor() {}
-
   async ionViewWillEnter(): Promise<void> {
     this.isEntered = true;
     this.showAttachBtn.set(!(isPlatform('ios') && window.innerWidth >= 500));

@@ -18,7 +18,9 @@ export default class NearbyOrdersPage {
   protected readonly orders = this.nearby.nearbyOrders;
   protected readonly showLoader = signal(true);
 
-  constructor() {
-    void this.nearby.getNearbyOrders().then(() => this.showLoader.set(false));
+  /** At each visit, since the tab outlives a sign-out, which ends the list. */
+  async ionViewWillEnter(): Promise<void> {
+    await this.nearby.getNearbyOrders();
+    this.showLoader.set(false);
   }
 }

@@ -35,9 +35,6 @@ import { SearchHeaderComponent } from '../../../core/page-header/search-header.c
 
 type Section = 'pending' | 'completed' | 'products';
 
-/** What isn't there by then may be asked for again. */
-const answerWithin = 12_000;
-
 /** The store's orders, live, and the goods that they need. */
 @Component({
   selector: 'app-admin-orders',
@@ -79,10 +76,6 @@ export default class AdminOrdersPage {
   private readonly uniqueProductsQtyPerOrder = signal<ProductToDeliver[] | undefined>(undefined);
   private readonly noMorePendingOrders = signal(false);
   private readonly noMoreCompletedOrders = signal(false);
-
-  /** An answer is overdue. */
-  protected readonly isLate = signal(false);
-  private late?: ReturnType<typeof setTimeout>;
 
   private readonly listed = computed(() =>
     this.section() === 'pending' ? this.pendingOrders() : this.completedOrders(),
@@ -131,13 +124,9 @@ export default class AdminOrdersPage {
 
   ionViewWillLeave(): void {
     this.lists.closeOrderLists();
-    clearTimeout(this.late);
   }
 
   protected load(): void {
-    clearTimeout(this.late);
-    this.isLate.set(false);
-    this.late = setTimeout(() => this.isLate.set(true), answerWithin);
     this.lists.getPendingOrdersForAdmin();
     this.lists.getCompletedOrdersForAdmin();
     if (this.section() === 'products') void this.getProductsNeedToDeliverForAdmin();

@@ -35,6 +35,8 @@ export class CustomerSearchComponent {
 
   protected readonly givenName = givenName;
 
+  private searches = 0;
+
   // Whoever turns to one field means that one.
   protected clearPhone = () => this.searchUserPhone.set('');
   protected clearName = () => this.searchUser.set('');
@@ -42,10 +44,12 @@ export class CustomerSearchComponent {
   protected async fireSearchQuery(): Promise<void> {
     const [name, phone] = [this.searchUser().trim(), this.searchUserPhone().trim()];
     if (!name && !phone) return;
+    const search = ++this.searches;
     const found = name
       ? await this.customers.searchUserByName(name)
       : await this.customers.searchUserByNumber(this.environment.defaultCountryCode + phone);
-    // Without an answer the list stays.
-    if (found) this.userList.set(found.filter(({ role }) => role === 'user'));
+    // Without an answer the list stays, and an earlier search may be answered last.
+    if (!found || search !== this.searches) return;
+    this.userList.set(found.filter(({ role }) => role === 'user'));
   }
 }

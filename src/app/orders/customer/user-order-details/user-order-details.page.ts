@@ -80,6 +80,7 @@ export default class UserOrderDetailsPage {
   }
 
   protected async followOrder(): Promise<void> {
+    this.showLoader.set(true);
     const uid = (await this.store.get('uid')) ?? '';
     this.stopFollowing();
     this.stopFollowing = this.records.followOrder(this.orderId, uid, (order) => this.show(order));

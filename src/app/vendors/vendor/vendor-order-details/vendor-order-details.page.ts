@@ -78,8 +78,9 @@ export default class VendorOrderDetailsPage implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
-    this.showOrderInfo.set(await this.maySeeCustomer());
+    // The buttons work from the start, and what they write carries the vendor's id.
     this.vendorId.set((await this.store.get('uid')) ?? '');
+    this.showOrderInfo.set(await this.maySeeCustomer());
   }
 
   private async maySeeCustomer(): Promise<boolean> {
