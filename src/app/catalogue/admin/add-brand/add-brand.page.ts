@@ -90,6 +90,7 @@ export default class AddBrandPage {
   }
 
   protected async saveBrand(): Promise<void> {
+    if (this.isSaving()) return;
     const text = this.labels['ADD_BRAND'];
     if (!this.name()) return this.shared.presentAlert(text['please_enter_brand_name']);
     this.isSaving.set(true);

@@ -115,6 +115,7 @@ export default class AddSubcategoriesPage {
   }
 
   protected async save(): Promise<void> {
+    if (this.isSaving()) return;
     if (!this.categoryValue()) {
       const message = this.labels['ADD_SUBCATEGORIES']['please_enter_category_name'];
       return this.shared.presentAlert(message);

@@ -119,6 +119,7 @@ export default class CategoriesPage {
   // ---- saving
 
   protected async save(): Promise<void> {
+    if (this.isSaving()) return;
     if (!this.categoryValue()) {
       return this.shared.presentAlert(this.labels['CATEGORIES']['please_enter_category_name']);
     }

@@ -176,6 +176,7 @@ export default class NewProductPage {
   }
 
   protected async save(): Promise<void> {
+    if (this.isSaving()) return;
     const fault = faultOf(this.product(), this.listofbase64Image());
     if (fault) return this.presentAlert('', this.faultText(fault));
     await this.begin();
