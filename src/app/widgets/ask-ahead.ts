@@ -1,5 +1,6 @@
 import { type QueryDocumentSnapshot, doc, onSnapshot } from 'firebase/firestore';
 import { firestore } from '../core/connection';
+import { followList } from '../core/live-query';
 import { firstRecords, listAt } from './page-records';
 import type { WidgetPage } from './widget';
 
@@ -34,11 +35,15 @@ function follow(path: string, heard: (answer: Answer) => void = () => {}): void 
   // Who reads it later hears of the failure.
   const onFailure = () => {};
   const list = listAt(firestore, path);
+  // Without a line the phone itself answers that there is nothing. Only the store's word counts.
   const stop = list
-    ? onSnapshot(list, (found) => onAnswer(found.docs), onFailure)
+    ? followList(list, (found) => onAnswer(found.docs), onFailure)
     : onSnapshot(
         doc(firestore, path),
-        (found) => onAnswer(found.exists() ? [found] : []),
+        { includeMetadataChanges: true },
+        (found) => {
+          if (!found.metadata.fromCache) onAnswer(found.exists() ? [found] : []);
+        },
         onFailure,
       );
   setTimeout(() => {

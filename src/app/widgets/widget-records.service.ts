@@ -1,5 +1,5 @@
 import { ApplicationRef, Injectable, effect, inject, signal, untracked } from '@angular/core';
-import { doc, getDocFromServer, getDocsFromServer } from 'firebase/firestore';
+import { type FirestoreError, doc, getDocFromServer, getDocsFromServer } from 'firebase/firestore';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { LocalStore } from '../core/storage';
@@ -27,8 +27,7 @@ export class WidgetRecords {
   /** For the start of the app. */
   async remember(): Promise<void> {
     const records = await this.store.get('homeRecords');
-    // Without a line there is nothing newer.
-    if (records) await this.renew(Object.entries(records)).catch(() => undefined);
+    if (records) await this.renewOnceThere(Object.entries(records));
     await new Promise((resolve) => setTimeout(resolve, settledAfter));
     this.remembered.clear();
     if (this.used.size > 0) await this.store.set('homeRecords', Object.fromEntries(this.used));
@@ -39,6 +38,18 @@ export class WidgetRecords {
     const found = this.remembered.get(path) ?? (await this.ask(path));
     this.used.set(path, found);
     return found as (T & { id: string })[];
+  }
+
+  /** Without a line, what is remembered stays until there is one. */
+  private async renewOnceThere(records: [path: string, found: Found][]): Promise<void> {
+    for (;;) {
+      try {
+        return await this.renew(records);
+      } catch (error) {
+        if ((error as FirestoreError).code !== 'unavailable') return;
+        await new Promise((resolve) => setTimeout(resolve, settledAfter));
+      }
+    }
   }
 
   private async renew(records: [path: string, found: Found][]): Promise<void> {

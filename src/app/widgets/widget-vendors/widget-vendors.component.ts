@@ -7,6 +7,7 @@ import { NearbyVendorsService, type ShownVendor } from '../../vendors/nearby-ven
 import { vendorLink } from '../../vendors/vendor';
 import { VendorService } from '../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../section-skeleton.component';
+import { WidgetRecords } from '../widget-records.service';
 import { WidgetsService } from '../widgets.service';
 
 /** The vendors that a widget lists; in a store of near vendors those near the customer's place, with their distance. */
@@ -22,6 +23,7 @@ export class WidgetVendorsComponent {
 
   private readonly nav = inject(NavController);
   private readonly nearby = inject(NearbyVendorsService);
+  private readonly records = inject(WidgetRecords);
   private readonly vendorService = inject(VendorService);
   private readonly widgets = inject(WidgetsService);
 
@@ -30,6 +32,8 @@ export class WidgetVendorsComponent {
 
   constructor() {
     effect((onCleanup) => {
+      // Another region has other vendors.
+      this.records.renewed();
       const { place } = this.vendorService.userPlace();
       const { vendorBasedOnKm } = this.vendorService.vendorSettings();
       if (vendorBasedOnKm && !place) return this.vendors.set([]);
