@@ -66,6 +66,26 @@ it('what comes for a booking that is paid or refused goes to the wallet', async 
   expect(await balance()).toBe(200);
 });
 
+it('a paid booking that the store refuses is paid back, once', async () => {
+  await pay('b1', await shop.paid(30), { walletAmount: 20 });
+  for (const note of ['', 'again']) {
+    await shop.db.update('bookings/b1', { status: 'rejected', note });
+    await shop.settled();
+  }
+  expect(await balance()).toBe(130);
+  expect(await booking('b1')).toMatchObject({ status: 'rejected' });
+});
+
+it('what the staff marks as paid stays paid', async () => {
+  await pay('b1', await shop.paid(1));
+  expect(await booking('b1')).toMatchObject(unpaid);
+  const now = (await booking('b1'))!;
+  const payment = { ...(now['payment'] as Fields), completed: true };
+  shop.writeAs('anita', 'bookings/b1', { ...now, status: 'accepted', payment });
+  await shop.settled();
+  expect(await booking('b1')).toMatchObject(accepted);
+});
+
 it('cash makes up for a wallet that did not pay', async () => {
   await pay('b1', { amount: 0 }, { mode: 'cash', walletAmount: 101 });
   await pay('b2', { amount: 30 }, { mode: 'cash', walletAmount: 20 });

@@ -126,9 +126,12 @@ export async function isPaid(host: Host, { path, data }: Doc<Paid>): Promise<boo
   const left = rounded(price - wallet - cashback);
   const due = codPercentage < 100 ? splitPayment(left, codPercentage).online : left;
   if (online < due - 0.01) return false;
-  await host.db.set(bookPath(path), { isPaid: true }, { merge: true });
+  await notePaid(host, path);
   return true;
 }
+
+export const notePaid = (host: Host, path: string) =>
+  host.db.set(bookPath(path), { isPaid: true }, { merge: true });
 
 /** Infinite when it is no longer sold. */
 export async function priceOf(host: Host, paid: Paid): Promise<number> {
@@ -165,7 +168,7 @@ const PROVABLE = ['razorpay', 'paytm', 'wallet'];
 /** Undoes a payment that doesn't hold, and gives back what was taken for it. */
 export async function checkPayment(host: Host, path: string): Promise<void> {
   const paid = await host.db.get<Paid>(path);
-  if (!paid?.data.payment) return;
+  if (!paid?.data.payment || paid.data.status === 'rejected') return;
   const { payment } = paid.data;
   const isClaimed = payment.completed === true && PROVABLE.includes(payment.mode ?? '');
   if (!isClaimed || (await isPaid(host, paid))) return;
@@ -183,6 +186,21 @@ export async function checkPayment(host: Host, path: string): Promise<void> {
       'payment.status': path.startsWith('subscriptions') ? 'failed' : 'pending',
       ...(path.startsWith('bookings') && { status: 'pending' }),
     });
+  });
+}
+
+/** A rejected booking gives back what was taken for it, once. */
+export async function returnRejected(host: Host, path: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const [now, book] = await Promise.all([
+      documents.get<Paid>(path),
+      documents.get<Book>(bookPath(path)),
+    ]);
+    const { wallet = 0, cashback = 0, online = 0, round = 0 } = book?.data ?? {};
+    if (now?.data.status !== 'rejected' || wallet + cashback + online === 0) return;
+    const money = await prepareReturn(documents, now, book!.data);
+    money.write();
+    documents.set(bookPath(path), { round: round + 1 });
   });
 }
 

@@ -1,7 +1,7 @@
 // Subscriptions: on which days they deliver, and the order for each of them.
 import { lineTax, rounded } from '../../common/money.ts';
 import { dayText, daysLater, isoDay, weekday } from '../days.ts';
-import type { Doc, Fields } from '../db.ts';
+import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import {
   type Address,
@@ -102,8 +102,8 @@ export async function postponePaused(host: Host): Promise<void> {
     where: [['active', '==', false]],
   });
   const today = isoDay(host.now(), host.zone);
-  for (const { path } of paused) {
-    await host.db.transaction(async (documents) => {
+  for (const { path, id } of paused) {
+    const postpone = async (documents: Transaction) => {
       const now = await documents.get<Subscription>(path);
       if (!now || now.data.active) return;
       const { ordersAt = [], orderCreated = 0 } = now.data;
@@ -115,7 +115,11 @@ export async function postponePaused(host: Host): Promise<void> {
       const from = isoDay(last, host.zone) > today ? last : host.now();
       const more = deliveryDays({ ...now.data, totalDeliveries: missed }, from, host.zone);
       documents.update(path, { ordersAt: [...made, ...ahead.slice(missed), ...more] });
-    });
+    };
+    // One that can't be read must not keep the others from being delivered.
+    await host.db
+      .transaction(postpone)
+      .catch((error: unknown) => host.log(error, `subscription ${id}`));
   }
 }
 

@@ -103,6 +103,23 @@ it("nobody uses another customer's payment, though its name can be guessed", asy
   expect(await claim({}, 'meera')).toEqual({ status: 'success' });
 });
 
+it('an order without a total is not paid with nothing', async () => {
+  const order = { autoConfirmOrder: true, status: 'Pending', totalAmountToPaid: undefined };
+  await shop.order('o1', order);
+  const sent = { orderDocId: 'o1' };
+  expect(await shop.call('wallet-orderPaymentWithWallet', sent, 'meera')).toEqual({
+    status: 'failed',
+  });
+});
+
+it('a cash order can be paid online later, at the price of its day', async () => {
+  await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
+  const sent = { orderDocId: 'o1' };
+  expect(await shop.call('payments-paymentWithCash', sent, 'meera')).toEqual({ status: 'success' });
+  await shop.db.update('products/tea', { prodPrice: 80 });
+  expect(await save('o1', await shop.paid(140))).toEqual({ status: 'success' });
+});
+
 it("nobody pays another customer's order", async () => {
   await shop.order('o1');
   await expect(save('o1', await shop.paid(140), {}, 'rahul')).rejects.toThrow(/may not/);

@@ -1,6 +1,8 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
+import { rounded } from '../../common/money.ts';
 import { bookPath } from '../bookings/payment.ts';
-import type { Doc } from '../db.ts';
+import type { Subscription } from '../bookings/subscriptions.ts';
+import { type Doc, increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import {
   type Line,
@@ -10,6 +12,7 @@ import {
   read,
   type User,
 } from '../records.ts';
+import type { SubscriptionTerms } from './catalogue-line.ts';
 import { makeInvoice } from './invoice.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 
@@ -99,17 +102,33 @@ export async function startSubscriptions(host: Host, id: string): Promise<void> 
 export async function endSubscriptions(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
-    for (const [path] of order ? subscriptionsIn(order) : []) {
+    const bought = order ? subscriptionsIn(order) : [];
+    const running = await Promise.all(
+      bought.map(([path]) => documents.get<Pick<Subscription, 'orderCreated'>>(path)),
+    );
+    let delivered = 0;
+    for (const [position, [path, line]] of bought.entries()) {
+      const { orderCreated = 0 } = running[position]?.data ?? {};
+      const { totalDeliveries = 1 } = line.subData as Partial<SubscriptionTerms>;
+      const { price, quantity, couponDiscount = 0, membershipDiscount = 0 } = line;
+      const paid = price * quantity - couponDiscount - membershipDiscount;
+      delivered += (paid * orderCreated) / totalDeliveries;
       documents.delete(path);
       documents.delete(bookPath(path));
     }
+    // What has been delivered stays paid: no more than the rest is given back.
+    if (delivered === 0) return;
+    const book = { refunded: increment(rounded(delivered)) };
+    documents.set(ledgerPath(id), book, { merge: true });
   });
 }
 
 function subscriptionFrom(host: Host, order: Order, line: Line) {
+  // The store counts the days of delivery itself.
+  const { ordersAt: _days, orderCreated: _count, ...terms } = line.subData ?? {};
   const { mode = 'cash', details = null } = order.payment ?? {};
   return {
-    ...line.subData,
+    ...terms,
     active: true,
     address: order.address ?? null,
     billingAddress: order.billingAddress ?? null,

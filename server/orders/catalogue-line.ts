@@ -53,12 +53,14 @@ export async function catalogueLine(
   if (!product || product.data.status === false) return undefined;
   const { gst, gstExclusive, shippingWeight, isCod } = product.data;
   const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight, isCod };
-  if (product.data.isPriceList && !line.pack) return undefined;
+  if (product.data.isPriceList && !line.pack?.weight) return undefined;
   if (line.orderType === 'subscription') {
     const terms = line.subData as SubscriptionTerms | undefined;
     // What is delivered later must be what is paid for now.
     const isSame =
       terms?.product?.id === line.productId &&
+      (terms.product.variantValue || undefined) === line.pack?.weight &&
+      Number.isInteger(terms.totalDeliveries) &&
       terms.qtyPerDay * terms.totalDeliveries === line.quantity;
     const unit = isSame && subscriptionPrice(product.data, terms.type, line.pack?.weight);
     return unit ? { ...known, price: unit.price, mrpPrice: undefined } : undefined;
@@ -113,7 +115,9 @@ async function withTemplatePrices(
   const chosen = Object.values(addOns.options ?? {}).flat();
   const totalPrice = chosen.reduce(
     (total, { options, quantity }) =>
-      total + options.reduce((sum, { name }) => sum + (prices.get(name) ?? 0), 0) * quantity,
+      total +
+      options.reduce((sum, { name }) => sum + (prices.get(name) ?? 0), 0) *
+        Math.max(1, Number(quantity) || 1),
     0,
   );
   return { ...addOns, totalPrice };

@@ -63,12 +63,24 @@ it.each<[string, Partial<Order>, object, number | undefined]>([
   expect(await fairTotal(shop, { id: 'o1', data: tooMany }, false)).toBeUndefined();
 });
 
-it.each([
+it.each([undefined, -100])('add-ons cost as much as one for a quantity of %s', async (quantity) => {
+  const options = { 0: [{ options: [{ name: 'Initials', price: 10 }], quantity }] };
+  const products = [{ productId: 'shirt', quantity: 1, price: 1, addOns: { options } }];
+  const data = { userId: 'meera', products, address: { pincode: '1' } } as unknown as Order;
+  const once = structuredClone(data);
+  once.products[0]!.addOns!.options![0]![0]!.quantity = 1;
+  const total = await fairTotal(shop, { id: 'o1', data: once }, false);
+  expect(total).toBeGreaterThan(118);
+  expect(await fairTotal(shop, { id: 'o1', data }, false)).toBe(total);
+});
+
+it.each<[string, number, string, boolean, number?]>([
   ['for all that it delivers', 6, 'tea', true],
   ['for less than it delivers', 1, 'tea', false],
   ['for other goods', 6, 'lamp', false],
-])('a subscription can be sold %s', async (_, quantity, id, isSold) => {
-  const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries: 3, product: { id } };
+  ['for a part of a delivery', 1, 'tea', false, 0.5],
+])('a subscription can be sold %s', async (_, quantity, id, isSold, totalDeliveries = 3) => {
+  const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries, product: { id } };
   const products = [{ productId: 'tea', quantity, price: 1, orderType: 'subscription', subData }];
   const data = { userId: 'meera', products, address: { pincode: '1' } } as unknown as Order;
   const total = await fairTotal(shop, { id: 'o1', data }, false);

@@ -29,6 +29,8 @@ export interface Ledger {
   isRewarded?: boolean;
   /** The staff made the order, and its price. */
   byStaff?: boolean;
+  /** The store has found the total right; later prices don't change it. */
+  isPriced?: boolean;
   /** How often everything has been given back; what comes after counts anew. */
   round?: number;
 }

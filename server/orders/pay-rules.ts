@@ -18,7 +18,7 @@ export async function leastTotal(
 ): Promise<number | undefined> {
   if (order.autoConfirmOrder !== true) return 0;
   const ledger = await read<Ledger>(host.db, ledgerPath(id));
-  if (ledger.byStaff) return 0;
+  if (ledger.byStaff || ledger.isPriced) return 0;
   return fairTotal(host, { id, data: order }, ledger.coupon !== undefined);
 }
 

@@ -89,7 +89,8 @@ async function recordPayment(
     if (!order || !isPayable(order.data) || !cashAllowed || least === undefined) return FAILED;
     const choice = choiceOf(sent);
     const amounts = amountsOf(order.data, ledger, walletOf(user?.data), choice, rules);
-    if (!amounts || amounts.price < least - 0.01) return FAILED;
+    // Written this way round, it also refuses what isn't a number.
+    if (!amounts || !(amounts.price >= least - 0.01)) return FAILED;
     if (mode === 'wallet' && amounts.due > 0) return FAILED;
     if (typeof way === 'object' && way.amount < amounts.online) return FAILED;
 
@@ -109,6 +110,7 @@ async function recordPayment(
       {
         wallet: amounts.walletAmount,
         cashback: amounts.cashbackAmount,
+        isPriced: true,
         ...(taken && { stock: taken }),
         ...(typeof way === 'object' && {
           online: (ledger.online ?? 0) + way.amount,

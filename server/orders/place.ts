@@ -52,7 +52,7 @@ export async function placeCashOrder(
         : { status: 'failed' };
     }
     const amounts = amountsOf(order, {}, walletOf(user?.data), choiceOf(sent), rules);
-    if (!amounts || !cashAllowed || least === undefined || amounts.price < least - 0.01) {
+    if (!amounts || !cashAllowed || least === undefined || !(amounts.price >= least - 0.01)) {
       return { status: 'failed' };
     }
     const stock = await prepareStock(documents, order.products);
@@ -67,6 +67,7 @@ export async function placeCashOrder(
     documents.set(ledgerPath(id), {
       wallet: amounts.walletAmount,
       cashback: amounts.cashbackAmount,
+      isPriced: true,
       stock: stock.take(),
       byStaff: false,
     });

@@ -9,9 +9,10 @@ import { firestore } from './firestore.ts';
 import type { Access } from './guard.ts';
 
 const yes = () => ({ allowed: true, place: '' });
+let isBlocked = false;
 const access: Access = {
   get: (_, __, stored) => ({ allowed: stored?.['hidden'] !== true, place: 'line 1' }),
-  list: yes,
+  list: () => ({ allowed: !isBlocked, place: 'line 2' }),
   write: yes,
 };
 
@@ -20,6 +21,7 @@ let server: Server;
 let address: string;
 
 beforeEach(async () => {
+  isBlocked = false;
   documents = new Documents(new DatabaseSync(':memory:'));
   const port = firestore(documents, access, () => null);
   server = createServer(port).on('close', () => port.close());
@@ -164,6 +166,17 @@ it('nobody learns what became of a document that is hidden from him now', async 
   expect(told).toMatch(/"documentRemove":{"document":"[^"]*c\/a"/);
   expect(told).not.toContain('secret');
   expect(await alone('"cause"')).toMatch(/"REMOVE".*"code":7/);
+});
+
+it('a live list ends for who has lost the right to it', async () => {
+  set('a', { text: 'open' });
+  const list = await listen(query({}));
+  await list('"open"');
+  isBlocked = true;
+  set('b', { text: 'secret' });
+  const told = await list('"cause"');
+  expect(told).toMatch(/"REMOVE".*"code":7/);
+  expect(told).not.toContain('secret');
 });
 
 it('a query without its index is refused by name', async () => {

@@ -133,7 +133,15 @@ export class ListenConversation implements Conversation {
       if (resumeToken) this.reset(targetId);
       for (const document of this.documents.query(query)) this.show(document, targetId);
     }
-    return this.live.watchQuery(query, (difference) => this.change(targetId, difference));
+    return this.live.watchQuery(query, (difference) => {
+      try {
+        // Whoever asked may have lost the right since.
+        this.guard.demandList(this.who, query);
+        this.change(targetId, difference);
+      } catch (error) {
+        this.refuse(targetId, error);
+      }
+    });
   }
 
   private change(targetId: number, { shown, left, deleted, pushedOut }: Difference): void {

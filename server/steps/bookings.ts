@@ -1,6 +1,14 @@
 import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { registerParcel } from '../bookings/parcels.ts';
-import { checkCash, checkPayment, type Paid, priceOf, settleNote } from '../bookings/payment.ts';
+import {
+  checkCash,
+  checkPayment,
+  notePaid,
+  type Paid,
+  priceOf,
+  returnRejected,
+  settleNote,
+} from '../bookings/payment.ts';
 import { deliveryDays, type Subscription } from '../bookings/subscriptions.ts';
 import type { Doc } from '../db.ts';
 import { nextNumber } from '../orders/register.ts';
@@ -27,11 +35,16 @@ const bookingPayment: Step = {
   async run(host, { before, after, by }) {
     if (!after) return;
     const { status, user, item, payment } = after.data as unknown as Paid;
+    if (status === 'rejected') return returnRejected(host, after.path);
     const isUnpaid = item?.allowPayment === true && !payment?.mode;
     if (before && by === user?.id && status === 'accepted' && isUnpaid) {
       await host.db.update(after.path, { status: 'pending' });
       return;
     }
+    const { payment: earlier } = (before?.data ?? {}) as Paid;
+    const isStaff = by !== undefined && by !== user?.id;
+    // What the store's people mark as paid, they have received by hand.
+    if (isStaff && payment?.completed && !earlier?.completed) await notePaid(host, after.path);
     await checkPayment(host, after.path);
     if (by === user?.id) await checkCash(host, after as unknown as Doc<Paid>);
     await makeBookingInvoice(host, after.id);
@@ -48,19 +61,21 @@ const paymentNote: Step = {
 
 const newSubscription: Step = {
   on: 'subscriptions/{id}',
-  async run(host, { after }) {
+  async run(host, { after, by }) {
     if (!after || after.data['ordersAt']) return;
     const subscription = after.data as unknown as Subscription;
-    const { user, payment, amountPayable } = subscription;
+    const { user, amountPayable } = subscription;
     if (!user) return;
-    const price = payment?.mode === 'cash' ? await priceOf(host, after.data as unknown as Paid) : 0;
+    // What came with an order is paid for.
+    const price = by ? await priceOf(host, after.data as unknown as Paid) : 0;
+    const isSold = price < Infinity;
     await host.db.update(after.path, {
       userId: user.id,
       userName: user.name ?? '',
       orderCreated: 0,
-      ordersAt: deliveryDays(subscription, host.now(), host.zone),
+      ordersAt: isSold ? deliveryDays(subscription, host.now(), host.zone) : [],
       // A phone may name less than what the deliveries have to collect.
-      ...(amountPayable < price && price < Infinity && { amountPayable: price }),
+      ...(isSold && !(amountPayable >= price) && { amountPayable: price }),
     });
   },
 };

@@ -113,6 +113,18 @@ it("after a failed payment the wallet's part stays, and the fee leaves the total
   expect(await wallet()).toMatchObject({ balance: 70 });
 });
 
+it('a cancelled subscription is paid back but for what was delivered', async () => {
+  const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
+  const products = [{ ...TEA, orderType: 'subscription', subData }];
+  await shop.order('o1', { products });
+  const txnRes = await shop.paid(140);
+  const order = { orderDocId: 'o1' };
+  await shop.call('payments-saveOrderPaymentDetails', { order, mode: 'razorpay', txnRes }, 'meera');
+  await shop.db.update('subscriptions/o1-0', { orderCreated: 1 });
+  await set({ status: 'Cancelled' });
+  expect(await wallet()).toMatchObject({ balance: 190 });
+});
+
 it('items that a paid order lacks are refunded, and not once more when it is cancelled', async () => {
   await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
   const txnRes = await shop.paid(140);

@@ -130,6 +130,11 @@ const newOrder = {
   status: 'Pending',
   payment: { completed: false },
 };
+const failedPayment = {
+  payment: { completed: false, status: 'failed' },
+  walletAmount: 0,
+  cashbackAmount: 0,
+};
 const newUser = { name: 'New', role: 'user', active: true, wallet: { balance: 0, cashback: 0 } };
 const message = { author: 'user', message: 'Hello' };
 const rated = [
@@ -159,6 +164,12 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['manoj', 'orders/new', { ...newOrder, status: 'Confirmed' }, true],
   ['meera', 'orders/new', { ...newOrder, payment: { completed: true } }, false],
   ['meera', 'orders/new', { ...newOrder, timeline: {} }, false],
+  // What would make the agent collect less, or the order cheaper.
+  ['meera', 'orders/new', { ...newOrder, payment: { completed: false, mode: 'cash' } }, false],
+  ['meera', 'orders/new', { ...newOrder, extraChargeOnPayment: { charge: 99 } }, false],
+  ['meera', 'orders/o1', { ...failedPayment, extraChargeOnPayment: { charge: 0 } }, true],
+  ['meera', 'orders/o1', { ...failedPayment, extraChargeOnPayment: { charge: 99 } }, false],
+  ['meera', 'orders/o1', { status: 'Confirmed', payment: { mode: 'custom' } }, false],
   ['meera', 'orders/o1', { status: 'Cancelled', cancelData: {} }, true],
   ['rahul', 'orders/o1', { status: 'Cancelled', cancelData: {} }, false],
   ['meera', 'orders/o2', { status: 'Cancelled' }, false],
@@ -187,6 +198,10 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['', 'contactMessages/x', { name: 'A', reason: 'Hi' }, true],
   ['', 'contactMessages/x', { name: 'A', reason: 'x'.repeat(5001) }, false],
   ['meera', 'bookings/b1', { status: 'accepted' }, true],
+  ['meera', 'bookings/b1', { payment: { completed: true, mode: 'wallet' } }, true],
+  ['meera', 'bookings/b1', { payment: { completed: true, mode: 'cash' } }, false],
+  ['meera', 'subscriptions/new', { user: { id: 'meera' } }, true],
+  ['meera', 'subscriptions/new', { user: { id: 'meera' }, ordersAt: [] }, false],
   ['dev', 'features/pickDrop/orders/p1', { status: 'picked' }, true],
   ['dev', 'features/pickDrop/orders/p1', { status: 'cancelled' }, false],
   ['anita', 'settings/app', { title: 'Shop' }, true],

@@ -97,6 +97,19 @@ it('a write that changes nothing is no change', () => {
   expect(changes).toBe(1);
 });
 
+it('what must be stored with a commit is stored with it, or neither is', () => {
+  const documents = store();
+  documents.storeWith(([change]) => {
+    if (change!.path === 'c/b') throw new Error('disk full');
+  });
+  documents.commit([set('c/a', {})], null);
+  expect(() => documents.commit([set('c/b', {})], null)).toThrow('disk full');
+  expect([documents.read('c/a'), documents.read('c/b')]).toMatchObject([
+    { path: 'c/a' },
+    undefined,
+  ]);
+});
+
 it('everybody hears of commits in their order, also of those that a listener makes', () => {
   const documents = store();
   const heard: unknown[] = [];

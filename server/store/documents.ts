@@ -42,6 +42,7 @@ export class Documents {
   private readonly lookup: Lookup;
   private readonly indexes: Pick<Indexes, 'demand'>;
   private readonly commitListeners: CommitListener[] = [];
+  private readonly companions: CommitListener[] = [];
   private readonly news: Parameters<CommitListener>[] = [];
   private readonly replacedListeners: (() => void)[] = [];
   /** Changes when the documents are replaced as a whole: what phones remember then counts no more. */
@@ -148,10 +149,15 @@ export class Documents {
     check?.([...touched.values()]);
     const changes = [...touched.values()].filter(({ before, after }) => before !== after);
     if (changes.length) {
-      this.store(changes, time);
+      this.store(changes, time, by?.uid);
       this.tell(changes, by?.uid);
     }
     return { time: this.time, writes: results };
+  }
+
+  /** Called within every commit: what it stores in the same database is kept with the documents, or not at all. */
+  storeWith(companion: CommitListener): void {
+    this.companions.push(companion);
   }
 
   /** Hears of every commit, after it is on disk. */
@@ -174,7 +180,7 @@ export class Documents {
     this.replace('DELETE FROM documents WHERE updated < ?', 'DELETE FROM elements');
   }
 
-  private store(changes: DocumentChange[], time: number): void {
+  private store(changes: DocumentChange[], time: number, by?: string): void {
     const put = this.lookup.prepared(`
       INSERT INTO documents VALUES (?, ?, ?, ?, ?, ?, ?)
       ON CONFLICT DO UPDATE SET data = excluded.data, keys = excluded.keys,
@@ -199,6 +205,7 @@ export class Documents {
         this.lookup.keepElements(path, parent, after?.fields);
       }
       this.lookup.prepared('UPDATE store SET time = ?').run(time);
+      for (const companion of this.companions) companion(changes, by);
     });
     this.time = time;
   }

@@ -21,8 +21,8 @@ type News = Written | NewFile;
 
 /**
  * Runs the store's own steps after the writes, one at a time and in the order of the writes.
- * What is still to do is on the disk before a phone hears that its write is done, so a stopped store
- * makes up for it at the next start. Then a step may run a second time, which steps are made for.
+ * What is still to do is stored together with the write, so a stopped store makes up for it at the next start.
+ * Then a step may run a second time, which steps are made for.
  */
 export class Background {
   private readonly host: Host;
@@ -85,9 +85,7 @@ export class Background {
     const wanted = all.filter((news) => this.stepsFor(news).length);
     if (!wanted.length) return;
     const insert = this.sqlite.prepare('INSERT INTO news (text) VALUES (?)');
-    this.sqlite.exec('BEGIN');
     const ids = wanted.map((news) => insert.run(JSON.stringify(news)).lastInsertRowid);
-    this.sqlite.exec('COMMIT');
     for (const [i, news] of wanted.entries()) {
       this.follow(async () => {
         await this.run(news);

@@ -49,7 +49,7 @@ export class LocalHost implements Host {
     this.sandbox = new Sandbox(this.db, addressOn(publicAddress, 4));
     this.gateways = this.sandbox.gateways;
     this.background = new Background(this, steps, sqlite);
-    this.documents.onCommit((changes, by) => this.background.written(changes, by));
+    this.documents.storeWith((changes, by) => this.background.written(changes, by));
   }
 
   now(): Date {
