@@ -38,7 +38,8 @@ export async function prepareMoves(
   const purse = walletOf(user?.data);
   for (const { purse: name, amount } of open) purse[name] = rounded(purse[name] + amount);
   return {
-    covered: user !== undefined && !open.some(({ purse: name }) => purse[name] < 0),
+    // Written this way round, it also refuses what isn't a number.
+    covered: user !== undefined && open.every(({ purse: name }) => purse[name] >= 0),
     write() {
       if (open.length === 0) return;
       documents.update(`users/${uid}`, {

@@ -240,6 +240,18 @@ it('a cash order is written once, with its goods taken once', async () => {
   expect(await wallet()).toMatchObject({ balance: 60 });
 });
 
+it('of two cash orders at once, only one gets the last use of a coupon', async () => {
+  const coupon = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1, usage: 0 };
+  const path = 'features/coupons/codes/ten';
+  await shop.db.set(path, { ...coupon, validUpto: '2026-12-31T00:00:00Z' });
+  const sent = { products: [TEA], address: { pincode: '110001' }, couponId: 'ten' };
+  const place = (msgId: string) =>
+    shop.call('payments-ac_paymentWithCash', { ...sent, msgId, totalAmountToPaid: 130 }, 'meera');
+  const answers = await Promise.all([place('a'), place('b')]);
+  expect(new Set(answers.map(({ status }) => status))).toEqual(new Set(['failed', 'success']));
+  expect(await shop.read(path)).toMatchObject({ usage: 1 });
+});
+
 it('a cancelled order gives back what it took, once', async () => {
   await shop.order('o1', waiting);
   const sent = { walletAmount: 50, cashbackAmount: 20 };

@@ -12,7 +12,6 @@ import {
   read,
   type User,
 } from '../records.ts';
-import type { SubscriptionTerms } from './catalogue-line.ts';
 import { makeInvoice } from './invoice.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 
@@ -40,7 +39,10 @@ function startMembership(host: Host, id: string): Promise<boolean> {
     ]);
     if (!order || book?.data.isBinding) return false;
     const { products, userId } = order.data;
-    const plan = products.findLast((line) => line.orderType === 'membership');
+    // A plan is never sold for cash.
+    const plan = order.data.payment?.completed
+      ? products.findLast((line) => line.orderType === 'membership')
+      : undefined;
     const customer = await documents.get<User>(`users/${userId}`);
     const programme = (await documents.get<MembershipProgramme>('features/membership'))?.data;
     if (plan && customer && programme) {
@@ -103,21 +105,17 @@ export async function endSubscriptions(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     const bought = order ? subscriptionsIn(order) : [];
-    const running = await Promise.all(
-      bought.map(([path]) => documents.get<Pick<Subscription, 'orderCreated'>>(path)),
-    );
+    const running = await Promise.all(bought.map(([path]) => documents.get<Subscription>(path)));
     let delivered = 0;
-    for (const [position, [path, line]] of bought.entries()) {
-      const { orderCreated = 0 } = running[position]?.data ?? {};
-      const { totalDeliveries = 1 } = line.subData as Partial<SubscriptionTerms>;
-      const { price, quantity, couponDiscount = 0, membershipDiscount = 0 } = line;
-      const paid = price * quantity - couponDiscount - membershipDiscount;
-      delivered += (paid * orderCreated) / totalDeliveries;
+    for (const [position, [path]] of bought.entries()) {
+      const { amountPayable = 0, orderCreated = 0 } = running[position]?.data ?? {};
+      const { totalDeliveries = 1 } = running[position]?.data ?? {};
+      delivered += (amountPayable * orderCreated) / totalDeliveries;
       documents.delete(path);
       documents.delete(bookPath(path));
     }
     // What has been delivered stays paid: no more than the rest is given back.
-    if (delivered === 0) return;
+    if (!(delivered > 0)) return;
     const book = { refunded: increment(rounded(delivered)) };
     documents.set(ledgerPath(id), book, { merge: true });
   });

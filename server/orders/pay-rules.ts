@@ -19,7 +19,9 @@ export async function leastTotal(
   if (order.autoConfirmOrder !== true) return 0;
   const ledger = await read<Ledger>(host.db, ledgerPath(id));
   if (ledger.byStaff || ledger.isPriced) return 0;
-  return fairTotal(host, { id, data: order }, ledger.coupon !== undefined);
+  const least = await fairTotal(host, { id, data: order }, ledger.coupon !== undefined);
+  // What the store has taken off the order has left its total too.
+  return least === undefined ? undefined : least - (order.unavailablePrice ?? 0);
 }
 
 const FEE: Record<GatewayName, string> = {

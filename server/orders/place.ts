@@ -1,5 +1,5 @@
 // A cash order of a store that confirms by itself: phones send it whole, and here it is written.
-import type { Fields } from '../db.ts';
+import { type Fields, increment } from '../db.ts';
 import { id as idIn, isId, isRecord, lines } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
@@ -36,21 +36,21 @@ export async function placeCashOrder(
   const id = idIn(sent.msgId, 'The message id');
   const path = `orders/${id}`;
   const order = orderFrom(host, uid, sent);
-  const [rules, cashAllowed, least] = await Promise.all([
-    payRules(host, 'cash'),
-    allowsCash(host, order),
-    fairTotal(host, { id, data: order }, false),
-  ]);
+  const { couponId } = order;
+  const [rules, cashAllowed] = await Promise.all([payRules(host, 'cash'), allowsCash(host, order)]);
   return host.db.transaction(async (documents) => {
-    const [known, user] = await Promise.all([
+    const [known, user, coupon] = await Promise.all([
       documents.get<Order>(path),
       documents.get<User>(`users/${uid}`),
+      couponId ? documents.get(`features/coupons/codes/${couponId}`) : undefined,
     ]);
     if (known) {
       return known.data.userId === uid
         ? { status: 'success', orderDocId: id }
         : { status: 'failed' };
     }
+    // Priced only here: of two orders with one coupon, the second runs again and finds it used.
+    const least = await fairTotal(host, { id, data: order }, false);
     const amounts = amountsOf(order, {}, walletOf(user?.data), choiceOf(sent), rules);
     if (!amounts || !cashAllowed || least === undefined || !(amounts.price >= least - 0.01)) {
       return { status: 'failed' };
@@ -59,6 +59,7 @@ export async function placeCashOrder(
     const wallet = await prepareMoves(documents, uid, walletMoves(id, amounts, {}));
     if (!stock.enough || !wallet.covered) return { status: 'failed' };
     wallet.write();
+    if (coupon) documents.update(coupon.path, { usage: increment(1) });
     documents.set(path, {
       ...order,
       ...orderChanges(order, amounts, sent, 'cash'),
@@ -67,6 +68,7 @@ export async function placeCashOrder(
     documents.set(ledgerPath(id), {
       wallet: amounts.walletAmount,
       cashback: amounts.cashbackAmount,
+      ...(coupon && { coupon: coupon.id }),
       isPriced: true,
       stock: stock.take(),
       byStaff: false,

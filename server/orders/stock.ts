@@ -40,6 +40,8 @@ export async function prepareStock(
   for (const { product, packs } of shelves) {
     if (!product) continue;
     for (const [weight, same] of packs) {
+      // Phones write an order's lines.
+      if (!same.every((line) => line.quantity >= 0)) enough = false;
       const quantity = same.reduce((sum, line) => sum + line.quantity, 0);
       const stock = stockOf(product.data, weight);
       if (stock === undefined) enough = false;

@@ -1,3 +1,4 @@
+import { rounded } from '../../common/money.ts';
 import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { registerParcel } from '../bookings/parcels.ts';
 import {
@@ -64,18 +65,18 @@ const newSubscription: Step = {
   async run(host, { after, by }) {
     if (!after || after.data['ordersAt']) return;
     const subscription = after.data as unknown as Subscription;
-    const { user, amountPayable } = subscription;
+    const { user } = subscription;
     if (!user) return;
-    // What came with an order is paid for.
-    const price = by ? await priceOf(host, after.data as unknown as Paid) : 0;
-    const isSold = price < Infinity;
+    const price = await priceOf(host, after.data as unknown as Paid);
+    // What came with an order is paid for, whatever the catalogue says now.
+    const isSold = by === undefined || price < Infinity;
     await host.db.update(after.path, {
       userId: user.id,
       userName: user.name ?? '',
       orderCreated: 0,
       ordersAt: isSold ? deliveryDays(subscription, host.now(), host.zone) : [],
-      // A phone may name less than what the deliveries have to collect.
-      ...(isSold && !(amountPayable >= price) && { amountPayable: price }),
+      // Deliveries, refunds and rewards count on it, so a phone's own figure doesn't stand.
+      ...(price < Infinity && { amountPayable: rounded(price) }),
     });
   },
 };

@@ -121,6 +121,8 @@ it('a cancelled subscription is paid back but for what was delivered', async () 
   const order = { orderDocId: 'o1' };
   await shop.call('payments-saveOrderPaymentDetails', { order, mode: 'razorpay', txnRes }, 'meera');
   await shop.db.update('subscriptions/o1-0', { orderCreated: 1 });
+  // What the phone wrote into the line doesn't count.
+  await set({ products: [{ ...products[0], price: -100_000 }] });
   await set({ status: 'Cancelled' });
   expect(await wallet()).toMatchObject({ balance: 190 });
 });

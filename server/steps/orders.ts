@@ -10,6 +10,7 @@ import {
 import { countSlot, keepWalletPart, refundUnavailable, takeOffFee } from '../orders/corrections.ts';
 import { giveBack } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
+import { ledgerPath } from '../orders/ledger.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
 import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery } from '../orders/rewards.ts';
@@ -67,8 +68,12 @@ const STATUSES = [
   'Returned',
 ];
 
-const status = onOrder(async (host, id, order, before) => {
+const status = onOrder(async (host, id, order, before, { by }) => {
   const isNew = order.status !== before?.status;
+  // Who confirms an order for the store has seen its total.
+  if (before && isNew && order.status === 'Confirmed' && by && by !== order.userId) {
+    await host.db.set(ledgerPath(id), { isPriced: true }, { merge: true });
+  }
   const isAssigned =
     Boolean(order.deliveryAgentId) && order.deliveryAgentId !== before?.deliveryAgentId;
   if (isNew && STATUSES.includes(order.status)) await noteTime(host, id, order.status);

@@ -29,6 +29,12 @@ const stored: Record<string, Fields> = {
     products: [],
     vendorIds: [],
   },
+  'orders/own': {
+    userId: 'meera',
+    status: 'Pending',
+    autoConfirmOrder: true,
+    payment: { completed: false },
+  },
   'orders/o2': {
     userId: 'meera',
     status: 'Delivered',
@@ -130,6 +136,7 @@ const newOrder = {
   status: 'Pending',
   payment: { completed: false },
 };
+const transfer = { completed: true, mode: 'custom' };
 const failedPayment = {
   payment: { completed: false, status: 'failed' },
   walletAmount: 0,
@@ -170,6 +177,10 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/o1', { ...failedPayment, extraChargeOnPayment: { charge: 0 } }, true],
   ['meera', 'orders/o1', { ...failedPayment, extraChargeOnPayment: { charge: 99 } }, false],
   ['meera', 'orders/o1', { status: 'Confirmed', payment: { mode: 'custom' } }, false],
+  ['meera', 'orders/own', { payment: { mode: 'cash' } }, false],
+  ['meera', 'orders/own', { status: 'Confirmed', payment: { mode: 'custom' } }, false],
+  ['meera', 'orders/own', { status: 'Confirmed', payment: transfer }, true],
+  ['meera', 'orders/new', { ...newOrder, unavailablePrice: 99 }, false],
   ['meera', 'orders/o1', { status: 'Cancelled', cancelData: {} }, true],
   ['rahul', 'orders/o1', { status: 'Cancelled', cancelData: {} }, false],
   ['meera', 'orders/o2', { status: 'Cancelled' }, false],
