@@ -171,7 +171,8 @@ export class AuthService {
     if (!person) {
       // The store has ended the sign-in: what the phone keeps of the person goes too.
       if (this.loggedOut) return;
-      if (await this.store.get('uid')) await this.logout();
+      // By the topic, since the services end their lists on it.
+      if (await this.store.get('uid')) this.bus.publish('auth:logout');
       else await this.cart.setCartProducts();
       return;
     }

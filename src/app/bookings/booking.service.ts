@@ -98,7 +98,9 @@ export class BookingService {
       vendor: { id: product.vendorId ?? '' },
       scheduleData: product.scheduleData,
     };
-    await this.nav.navigateForward('booking-schedule', { state: { data } });
+    await this.nav.navigateForward(['booking-schedule', { productId: product.id }], {
+      state: { data },
+    });
   }
 
   /** Writes a booking if its slot still has a place; `slotLimit` is how many it has. */

@@ -61,6 +61,7 @@ export class ChatService {
   // the conversation that is open, oldest message first
   private allMsgs: ChatEntry[] = [];
   private oldest?: QueryDocumentSnapshot;
+  private openId = '';
   private getMsgsSub: Unsubscribe = () => {};
   private presence?: { customerId: string; flag: 'adminActive' | 'userActive' };
 
@@ -136,6 +137,7 @@ export class ChatService {
   getMsgs(customerId: string, role: Role): void {
     this.getMsgsSub();
     this.oldest = undefined;
+    this.openId = customerId;
     this.getMsgsSub = followList(
       this.messages(customerId),
       (found) => {
@@ -166,6 +168,8 @@ export class ChatService {
     const { oldest } = this;
     if (!oldest) return this.bus.publish('chat:noMoreMsgs');
     const older = await getDocsFromServer(query(this.messages(customerId), startAfter(oldest)));
+    // Another conversation is open by now, or this one is being read anew.
+    if (customerId !== this.openId || !this.oldest) return;
     // A new message has put the list back to its newest page, or another request was quicker.
     if (oldest !== this.oldest) return this.getMoreMsgs(customerId);
     if (older.empty) return this.bus.publish('chat:noMoreMsgs');

@@ -3,13 +3,22 @@ import { Files } from './cloud';
 import { LabelService } from './label.service';
 import { UploadRefused, Uploads } from './uploads';
 
-const { files } = vi.hoisted(() => ({ files: new Map<string, Blob>() }));
+const { files, refusal } = vi.hoisted(() => ({
+  files: new Map<string, Blob>(),
+  refusal: Object.assign(new Error('refused'), { code: 'storage/unauthorized' }),
+}));
 // Not by spreading: the build's helper for that isn't there yet when this runs.
 vi.mock('firebase/storage', async (original) =>
   Object.assign({}, await original<object>(), {
     ref: (_files: unknown, path: string) => path,
-    uploadBytes: async (path: string, file: Blob) => files.set(path, file),
-    getDownloadURL: async (path: string) => `https://files.test/${path}`,
+    uploadBytes: async (path: string, file: Blob) => {
+      if (!path.includes('forbidden')) files.set(path, file);
+      if (/again|forbidden/.test(path)) throw refusal;
+    },
+    getDownloadURL: async (path: string) => {
+      if (!files.has(path)) throw new Error('not found');
+      return `https://files.test/${path}`;
+    },
   }),
 );
 
@@ -36,6 +45,13 @@ it('gives two pictures of one moment files of their own', async () => {
     size: 3,
     type: 'image/jpeg',
   });
+});
+
+it('takes a file that had arrived before it was sent again, and no other refused one', async () => {
+  const service = uploads();
+  expect(await service.store('again/{ms}.png', picture)).toMatch(/again/);
+  await expect(service.store('again/image.png', picture)).rejects.toBe(refusal);
+  await expect(service.store('forbidden/{ms}.png', picture)).rejects.toBe(refusal);
 });
 
 it('uploads a new picture only', async () => {

@@ -143,6 +143,8 @@ export class DeliveryService {
         },
         (error) => {
           this.logger.log(error, 'delivery-service:follow');
+          // The next visit asks again.
+          list.orders.set(undefined);
           answered();
         },
       );

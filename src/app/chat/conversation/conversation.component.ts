@@ -106,14 +106,8 @@ export class ConversationComponent {
     this.isAttaching.set(false);
     const stopListening = this.bus.subscribe({
       'chat:publishMsgs': (entries) => this.show(entries),
-      'chat:publishMoreMsgs': (entries) => {
-        this.allMsgs.set(entries);
-        void this.olderMsgs()?.complete();
-      },
-      'chat:noMoreMsgs': () => {
-        this.showNoMsgs.set(true);
-        void this.olderMsgs()?.complete();
-      },
+      'chat:publishMoreMsgs': (entries) => this.allMsgs.set(entries),
+      'chat:noMoreMsgs': () => this.showNoMsgs.set(true),
       'media:showUnsavedImages': (messageId, pictures) => {
         this.isAttaching.set(false);
         void this.keepUnsavedImages({ ...this.unsavedImages(), [messageId]: pictures });
@@ -160,8 +154,10 @@ export class ConversationComponent {
     afterNextRender(() => void this.content().scrollToBottom(), { injector: this.injector });
   }
 
-  protected loadMore(): void {
-    this.bus.publish('chat:getMoreMsgs', this.customerId() ?? '');
+  protected async loadMore(): Promise<void> {
+    await this.chat.getMoreMsgs(this.customerId() ?? '');
+    // Also after a failure: scrolling again asks again.
+    await this.olderMsgs()?.complete();
   }
 
   private isWanted({ message, orderId }: ChatMessage): boolean {

@@ -124,7 +124,7 @@ export class MessageComponent {
   protected viewOrder(): void {
     const page = this.side() === 'admin' ? 'order-details' : 'user-order-details';
     const orderId = Number(this.msgData().orderId);
-    void this.nav.navigateForward(page, { state: { orderId } });
+    void this.nav.navigateForward([page, { orderId }], { state: { orderId } });
   }
 
   protected msgBtnClick(task: MessageButton['task']): void {

@@ -161,7 +161,9 @@ export default class AdminAllusersDetailsPage {
   }
 
   protected onClickViewDetails(orderId: number | null): void {
-    void this.nav.navigateForward('order-details', { state: { orderId } });
+    void this.nav.navigateForward(['order-details', { orderId: orderId ?? '' }], {
+      state: { orderId },
+    });
   }
 
   // ---- the wallet

@@ -200,7 +200,7 @@ export default class AdminAllusersPage {
   }
 
   protected messageUser(userId: string): void {
-    void this.nav.navigateForward('admin-chat', { state: { userId } });
+    void this.nav.navigateForward(['admin-chat', { userId }], { state: { userId } });
   }
 
   protected async changeRoleAlert(role: GivenRole, uid: string, name: string): Promise<void> {

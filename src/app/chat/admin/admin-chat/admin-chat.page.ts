@@ -105,6 +105,6 @@ export default class AdminChatPage {
   private openUserDetails(activeTabIndex: number): void {
     const udata = { defaultDeliveryAgentId: '', ...this.userDetails() };
     const state = { uid: this.userid, udata, activeTabIndex };
-    void this.nav.navigateForward('admin-allusers-details', { state });
+    void this.nav.navigateForward(['admin-allusers-details', { uid: this.userid }], { state });
   }
 }

@@ -80,7 +80,7 @@ export default class AdminHomePage {
   }
 
   protected openChat(userId: string): void {
-    void this.nav.navigateForward('admin-chat', { state: { userId } });
+    void this.nav.navigateForward(['admin-chat', { userId }], { state: { userId } });
   }
 
   protected broadcast(): void {

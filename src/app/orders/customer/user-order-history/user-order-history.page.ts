@@ -33,11 +33,18 @@ export default class UserOrderHistoryPage {
   protected readonly orders = signal<StoredOrder[] | undefined>(undefined);
 
   private stopFollowing = () => {};
+  private shownUid?: string;
 
   protected readonly isOnItsWay = isOnItsWay;
 
   async ionViewWillEnter(): Promise<void> {
     const uid = await this.store.get('uid');
+    // The tab outlives a sign-out, and nobody sees another person's orders.
+    if (uid !== this.shownUid) {
+      this.orders.set(undefined);
+      this.showLoader.set(true);
+    }
+    this.shownUid = uid;
     this.stopFollowing();
     if (uid) this.stopFollowing = this.records.followOrders(uid, (orders) => this.show(orders));
     else this.show([]);

@@ -177,7 +177,7 @@ export default class ProductSubscriptionsPage {
   }
 
   protected messageUser(userId: string): void {
-    void this.nav.navigateForward('admin-chat', { state: { userId } });
+    void this.nav.navigateForward(['admin-chat', { userId }], { state: { userId } });
   }
 
   private text(key: string): string {
