@@ -2,7 +2,7 @@
 import { rounded } from '../../common/money.ts';
 import { bookPath } from '../bookings/payment.ts';
 import type { Subscription } from '../bookings/subscriptions.ts';
-import { type Doc, increment } from '../db.ts';
+import { type Doc, type Fields, increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import {
   type Line,
@@ -38,11 +38,10 @@ function startMembership(host: Host, id: string): Promise<boolean> {
       documents.get<Ledger>(ledgerPath(id)),
     ]);
     if (!order || book?.data.isBinding) return false;
-    const { products, userId } = order.data;
-    // A plan is never sold for cash.
-    const plan = order.data.payment?.completed
-      ? products.findLast((line) => line.orderType === 'membership')
-      : undefined;
+    const { products, userId, payment } = order.data;
+    // A plan is never sold for cash alone.
+    const isBought = payment?.completed === true || Boolean(book?.data.online);
+    const plan = isBought && products.findLast((line) => line.orderType === 'membership');
     const customer = await documents.get<User>(`users/${userId}`);
     const programme = (await documents.get<MembershipProgramme>('features/membership'))?.data;
     if (plan && customer && programme) {
@@ -103,30 +102,42 @@ export async function startSubscriptions(host: Host, id: string): Promise<void> 
 /** With an order that comes to nothing. Should the staff take it up again, they begin anew. */
 export async function endSubscriptions(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
-    const order = await documents.get<Order>(`orders/${id}`);
+    const [order, book] = await Promise.all([
+      documents.get<Order>(`orders/${id}`),
+      documents.get<Ledger>(ledgerPath(id)),
+    ]);
+    const { wallet = 0, cashback = 0, online = 0 } = book?.data ?? {};
     const bought = order ? subscriptionsIn(order) : [];
     const running = await Promise.all(bought.map(([path]) => documents.get<Subscription>(path)));
     let delivered = 0;
     for (const [position, [path]] of bought.entries()) {
-      const { amountPayable = 0, orderCreated = 0 } = running[position]?.data ?? {};
-      const { totalDeliveries = 1 } = running[position]?.data ?? {};
-      delivered += (amountPayable * orderCreated) / totalDeliveries;
+      const {
+        amountPayable = 0,
+        orderCreated = 0,
+        totalDeliveries = 1,
+      }: Partial<Subscription> = running[position]?.data ?? {};
+      // With a discount, less was paid than the plan's price.
+      const paid = Math.min(amountPayable, wallet + cashback + online);
+      delivered += (paid * orderCreated) / totalDeliveries;
       documents.delete(path);
       documents.delete(bookPath(path));
     }
     // What has been delivered stays paid: no more than the rest is given back.
     if (!(delivered > 0)) return;
-    const book = { refunded: increment(rounded(delivered)) };
-    documents.set(ledgerPath(id), book, { merge: true });
+    const kept = { refunded: increment(rounded(delivered)) };
+    documents.set(ledgerPath(id), kept, { merge: true });
   });
 }
 
 function subscriptionFrom(host: Host, order: Order, line: Line) {
   // The store counts the days of delivery itself.
   const { ordersAt: _days, orderCreated: _count, ...terms } = line.subData ?? {};
+  // Where the product is kept decides its price, and only the line's place has been priced.
+  const product = { ...(terms['product'] as Fields), parentProductId: line.parentProductId ?? '' };
   const { mode = 'cash', details = null } = order.payment ?? {};
   return {
     ...terms,
+    product,
     active: true,
     address: order.address ?? null,
     billingAddress: order.billingAddress ?? null,

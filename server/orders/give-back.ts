@@ -16,16 +16,23 @@ export async function giveBack(host: Host, id: string): Promise<void> {
     if (!order || !book || !['Rejected', 'Cancelled'].includes(order.data.status)) return;
     const { wallet = 0, cashback = 0, online = 0, refunded = 0, round = 0 } = book.data;
     const { stock = [], slot, coupon } = book.data;
+    const left = wallet + online - refunded;
     if (wallet + cashback + online === 0 && stock.length === 0 && !slot && !coupon) return;
     const message = `Order ${order.data.orderId} cancelled`;
     const money = await prepareMoves(documents, order.data.userId, [
       {
         key: `cancelled-balance-${round}-${id}`,
         purse: 'balance',
-        amount: Math.max(0, wallet + online - refunded),
+        amount: Math.max(0, left),
         message,
       },
-      { key: `cancelled-cashback-${round}-${id}`, purse: 'cashback', amount: cashback, message },
+      {
+        key: `cancelled-cashback-${round}-${id}`,
+        purse: 'cashback',
+        // What the other money didn't cover has used up cashback.
+        amount: Math.max(0, cashback + Math.min(0, left)),
+        message,
+      },
     ]);
     const goods = await prepareReturn(documents, stock);
     const window = await prepareSlotChange(documents, slot, undefined);

@@ -92,6 +92,13 @@ it('a membership begins with the order that paid for it, and a second one length
   expect(await end()).toEqual(new Date('2026-06-05T06:30:00Z'));
   await shop.order('o2', { products: [plan], payment });
   expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
+  // Partly online, the rest in cash.
+  await shop.db.update('payment/info', { codPercentage: 50 });
+  await shop.order('o3', { products: [plan] });
+  const order = { orderDocId: 'o3', partialPayment: { status: true } };
+  const sent = { order, mode: 'razorpay', txnRes: await shop.paid(70) };
+  await shop.call('payments-saveOrderPaymentDetails', sent, 'meera');
+  expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
 });
 
 it("after a failed payment the wallet's part stays, and the fee leaves the total", async () => {
@@ -113,18 +120,24 @@ it("after a failed payment the wallet's part stays, and the fee leaves the total
   expect(await wallet()).toMatchObject({ balance: 70 });
 });
 
-it('a cancelled subscription is paid back but for what was delivered', async () => {
-  const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
+it.each([
+  ['at its price', 140, 0, { balance: 190, cashback: 20 }],
+  ['with a discount', 90, 0, { balance: 145, cashback: 20 }],
+  ['mostly with cashback', 30, 20, { balance: 100, cashback: 15 }],
+])('a subscription bought %s is paid back but for what was delivered', async (...bought) => {
+  const [, totalAmountToPaid, cashbackAmount, left] = bought;
+  // The phone's own figures don't count, in the plan or in the line.
+  const product = { id: 'tea', parentProductId: 'nowhere' };
+  const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product, amountPayable: 0 };
   const products = [{ ...TEA, orderType: 'subscription', subData }];
-  await shop.order('o1', { products });
-  const txnRes = await shop.paid(140);
-  const order = { orderDocId: 'o1' };
+  await shop.order('o1', { products, totalAmountToPaid });
+  const txnRes = await shop.paid(totalAmountToPaid - cashbackAmount);
+  const order = { orderDocId: 'o1', cashbackAmount };
   await shop.call('payments-saveOrderPaymentDetails', { order, mode: 'razorpay', txnRes }, 'meera');
   await shop.db.update('subscriptions/o1-0', { orderCreated: 1 });
-  // What the phone wrote into the line doesn't count.
   await set({ products: [{ ...products[0], price: -100_000 }] });
   await set({ status: 'Cancelled' });
-  expect(await wallet()).toMatchObject({ balance: 190 });
+  expect(await wallet()).toMatchObject(left);
 });
 
 it('items that a paid order lacks are refunded, and not once more when it is cancelled', async () => {
