@@ -10,7 +10,7 @@ import { LabelService } from '../core/label.service';
 import { showAmount } from '../core/money';
 import { SharedService } from '../core/shared.service';
 import { type StoredOrder, cashToCollect, isUnderWay } from './order';
-import { StaffRequests } from './staff-requests';
+import { ScreenRequests } from '../core/screen-requests';
 
 /** The card with the cash that the customer still owes, for the staff to say that they have it. */
 @Component({
@@ -43,7 +43,7 @@ import { StaffRequests } from './staff-requests';
 export class CashToCollectComponent {
   private readonly currencyCode = inject(ConfigService).environment.currencyCode;
   private readonly labels = inject(LabelService);
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
 
   readonly order = input.required<StoredOrder>();

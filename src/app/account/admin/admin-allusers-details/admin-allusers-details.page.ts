@@ -33,7 +33,7 @@ import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { StoredOrder } from '../../../orders/order';
 import { OrderStatusService } from '../../../orders/order-status.service';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import { StatusBadgeComponent } from '../../../orders/status-badge.component';
 import { type WalletTransaction, purseOf } from '../../../wallet/wallet';
 import { WalletTransactionComponent } from '../../../wallet/wallet-transaction.component';
@@ -48,7 +48,7 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
   selector: 'app-admin-allusers-details',
   templateUrl: './admin-allusers-details.page.html',
   styleUrl: './admin-allusers-details.page.scss',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     ImagePreloader,
     IonButton,
@@ -81,7 +81,7 @@ export default class AdminAllusersDetailsPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly orderStatus = inject(OrderStatusService);
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
   protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
 

@@ -35,7 +35,7 @@ import { SearchFilterPipe } from '../../../core/pipes/search-filter.pipe';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import type { UserRole } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import {
   type User,
   type UserRecord,
@@ -57,7 +57,7 @@ const answerWithin = 12_000;
   selector: 'app-admin-allusers',
   templateUrl: './admin-allusers.page.html',
   styleUrl: './admin-allusers.page.scss',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     ImgZoom,
     IonButton,
@@ -88,7 +88,7 @@ export default class AdminAllusersPage {
   private readonly directory = inject(UserDirectoryService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly users = inject(UserService);
   /** Retailers have prices of their own. */
   protected readonly priceForRetail = inject(ConfigService).environment.priceForRetail;

@@ -20,7 +20,7 @@ import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import type { CatalogPickItem, NewFilter } from '../../filter-definition';
 
 /** What a filter can be linked to. */
@@ -32,7 +32,7 @@ const newFilter: NewFilter = { name: '', values: [], active: true, categories: [
 @Component({
   selector: 'app-add-filter',
   templateUrl: './add-filter.page.html',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     FormsModule,
     IonButton,
@@ -52,7 +52,7 @@ const newFilter: NewFilter = { name: '', values: [], active: true, categories: [
 export default class AddFilterPage {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService).labels['ADD_FILTER'];
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
 

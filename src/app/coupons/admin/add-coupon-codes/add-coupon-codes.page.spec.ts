@@ -5,7 +5,7 @@ import { Bus } from '../../../core/bus';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { SharedService } from '../../../core/shared.service';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import AddCouponCodesPage from './add-coupon-codes.page';
 
 const product = (id: string) => ({ id, data: { prodName: id } }) as ProductRecord;
@@ -27,7 +27,7 @@ it('keeps a product that the picker has added, however the picker was closed', (
     set: {
       template: '',
       imports: [],
-      providers: [{ provide: StaffRequests, useValue: { request } }],
+      providers: [{ provide: ScreenRequests, useValue: { request } }],
     },
   });
   const { componentInstance: page, nativeElement } = TestBed.createComponent(AddCouponCodesPage);

@@ -24,7 +24,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { TextFieldComponent } from '../../../core/text-field.component';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import type { CouponCode, StoredCouponCode } from '../../coupon-code';
 
 type ApplicableStatus = NonNullable<CouponCode['applicableStatus']>;
@@ -69,7 +69,7 @@ const newCoupon = (): CouponForm => ({
       padding-top: 12px;
     }
   `,
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     ImagePreloader,
     IonButton,
@@ -90,7 +90,7 @@ const newCoupon = (): CouponForm => ({
 export default class AddCouponCodesPage {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService).labels;
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
 
   protected readonly currencyCode = inject(ConfigService).environment.currencyCode;

@@ -19,7 +19,7 @@ import { SharedService } from '../../../core/shared.service';
 import { LocalStore } from '../../../core/storage';
 import { type StoredOrder, openStatuses } from '../../../orders/order';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { DeliveryService } from '../../delivery.service';
 import { HeaderComponent } from './header.component';
@@ -32,7 +32,7 @@ const deliveredMsg = 'Order has been delivered successfully';
 @Component({
   selector: 'app-delivery-order-details',
   templateUrl: './delivery-order-details.page.html',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     HeaderComponent,
     IonButton,
@@ -52,7 +52,7 @@ export default class DeliveryOrderDetailsPage {
   private readonly delivery = inject(DeliveryService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
   private readonly store = inject(LocalStore);
   private readonly environment = inject(ConfigService).environment;

@@ -15,7 +15,7 @@ import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.com
 import { type StoredOrder, isStorePickup, isUnderWay } from '../../../orders/order';
 import { OrderTimelineComponent } from '../../../orders/order-timeline/order-timeline.component';
 import { PaymentRequestComponent } from '../../../orders/payment-request.component';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import type DeliveryOrderDetailsPage from './delivery-order-details.page';
 
 /** Where an order goes and when, and what the customer still has to pay. */
@@ -43,7 +43,7 @@ import type DeliveryOrderDetailsPage from './delivery-order-details.page';
   ],
 })
 export class HeaderComponent {
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
 
   readonly page = input.required<DeliveryOrderDetailsPage>();
   readonly order = input.required<StoredOrder>();

@@ -23,7 +23,7 @@ import { SharedService } from '../../../core/shared.service';
 import { LocalStore } from '../../../core/storage';
 import { OrderCustomerService } from '../../order-customer.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
-import { StaffRequests } from '../../staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import { AddressFieldsComponent } from './address-fields.component';
 import { CustomerSearchComponent } from './customer-search.component';
 import { OrderLines } from './lines';
@@ -36,7 +36,7 @@ import { ProductSearchComponent } from './product-search.component';
   selector: 'app-create-order',
   templateUrl: './create-order.page.html',
   styleUrl: './create-order.page.scss',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     AddressFieldsComponent,
     CustomerSearchComponent,
@@ -62,7 +62,7 @@ export default class CreateOrderPage {
   private readonly customers = inject(OrderCustomerService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
   private readonly store = inject(LocalStore);
   private readonly environment = inject(ConfigService).environment;

@@ -21,7 +21,7 @@ import { SharedService } from '../../../core/shared.service';
 import { DeliveryService } from '../../../delivery/delivery.service';
 import { type StoredOrder, isStorePickup } from '../../order';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
-import { StaffRequests } from '../../staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { DeliveryAgentComponent } from './delivery-agent.component';
 import { DeliveryPaymentComponent } from './delivery-payment.component';
@@ -39,7 +39,7 @@ const workingPages = ['admin-orders', 'admin-home', 'admin-allusers'];
 @Component({
   selector: 'app-order-details',
   templateUrl: './order-details.page.html',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     CancellationComponent,
     DeliveryAgentComponent,
@@ -65,7 +65,7 @@ export default class OrderDetailsPage {
   private readonly delivery = inject(DeliveryService);
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
 
   /** The number that people see. */

@@ -22,7 +22,7 @@ import { RichTextComponent } from '../../../core/rich-text.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { TextFieldComponent } from '../../../core/text-field.component';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import type { Offer } from '../../offer';
 
 const logged = loggedAs('offer-create-page');
@@ -35,7 +35,7 @@ const imagesAtOnce = 3;
   selector: 'app-offer-create',
   templateUrl: './offer-create.page.html',
   styles: '.fine { margin-block: 16px 0; }',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     IonButton,
     IonContent,
@@ -56,7 +56,7 @@ export default class OfferCreatePage {
   private readonly labels = inject(LabelService).labels;
   private readonly nav = inject(NavController);
   private readonly pictures = inject(PicturePicker);
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
 
   private readonly offerData?: Offer =

@@ -18,7 +18,7 @@ import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import type { EditedRegion } from '../../region';
 
 const newRegion: EditedRegion = { name: '', active: true, pincodes: [] };
@@ -27,7 +27,7 @@ const newRegion: EditedRegion = { name: '', active: true, pincodes: [] };
 @Component({
   selector: 'app-add-region',
   templateUrl: './add-region.page.html',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     FormsModule,
     IonButton,
@@ -46,7 +46,7 @@ const newRegion: EditedRegion = { name: '', active: true, pincodes: [] };
 })
 export default class AddRegionPage {
   private readonly labels = inject(LabelService).labels;
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
 
   protected readonly region = signal<EditedRegion>(

@@ -15,7 +15,7 @@ import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
-import { StaffRequests } from '../../../orders/staff-requests';
+import { ScreenRequests } from '../../../core/screen-requests';
 import type { EditedVendor, StoredVendor } from '../../vendor';
 
 const newVendor = (): EditedVendor => ({
@@ -30,7 +30,7 @@ const newVendor = (): EditedVendor => ({
 @Component({
   selector: 'app-add-vendor',
   templateUrl: './add-vendor.page.html',
-  providers: [StaffRequests],
+  providers: [ScreenRequests],
   imports: [
     FormsModule,
     IonContent,
@@ -46,7 +46,7 @@ const newVendor = (): EditedVendor => ({
 })
 export default class AddVendorPage {
   private readonly labels = inject(LabelService);
-  private readonly requests = inject(StaffRequests);
+  private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
   protected readonly defaultCountryCode = inject(ConfigService).environment.defaultCountryCode;
 
