@@ -10,6 +10,7 @@ import { LocalHost } from '../server/hosts/local/host.ts';
 import { reset } from '../server/hosts/local/tools.ts';
 import { openDatabase } from '../server/store/database.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import type { PageSection } from '../src/app/widgets/widget.ts';
 import { chromium } from './chromium.mjs';
 
 const slowed = 4;
@@ -19,9 +20,12 @@ const rate = 200;
 /** For the page, its program, the connection to the database, and the goods. */
 const trips = 4;
 
-/** Until the first goods stand on the screen: times in milliseconds, and what was loaded in bytes. */
+/** Times in milliseconds, and what was loaded in bytes. */
 export interface Start {
+  /** Until the first goods are seen. */
   time: number;
+  /** Until they can be tapped. */
+  ready: number;
   /** What no phone can beat on this line. */
   limit: number;
   script: number;
@@ -30,6 +34,7 @@ export interface Start {
 declare global {
   interface Window {
     measured?: number;
+    seen?: number;
   }
 }
 
@@ -57,7 +62,7 @@ export class SlowPhones {
     rmSync(this.folder, { recursive: true });
   }
 
-  /** The sample store, with 60 more products of its first brand. */
+  /** The sample store, with 60 more products of its first brand, and its home page beginning with goods. */
   private async fill(data: string): Promise<void> {
     const sqlite = openDatabase(data);
     const host = new LocalHost(sqlite, data, this.address);
@@ -65,6 +70,10 @@ export class SlowPhones {
     const oil = (await host.db.get('products/sunflower-oil'))!;
     // It would stand before the goods.
     await host.db.update('features/promoPopup', { active: false });
+    const { sections } = (await host.db.get('pages/homepage'))!.data as { sections: PageSection[] };
+    const goods = sections.filter(({ type }) => type === 'productCarousel');
+    const others = sections.filter((section) => !goods.includes(section));
+    await host.db.update('pages/homepage', { sections: [...goods, ...others] });
     for (let n = 0; n < 60; n++) await host.db.set(`products/oil-${n}`, oil.data);
     await host.background.settled();
     sqlite.close();
@@ -75,7 +84,9 @@ export class SlowPhones {
     const phone = await this.unpack();
     const [page, first] = await this.start(phone);
     // By then the phone knows what the next start will need.
-    await page.waitForFunction(() => 'CapacitorStorage.homeRecords' in localStorage);
+    await page.waitForFunction(
+      () => 'CapacitorStorage.homeRecords' in localStorage && 'homePicture' in localStorage,
+    );
     await page.close();
     const [, second] = await this.start(phone);
     await phone.close();
@@ -149,15 +160,22 @@ export class SlowPhones {
       if (scripts.has(requestId)) script += encodedDataLength;
     });
     await page.addInitScript(() => {
+      const drawn = (then: () => void) => requestAnimationFrame(() => setTimeout(then));
       new MutationObserver((_, watch) => {
-        if (!document.querySelector('app-shop-categories app-feature-products')) return;
+        const isReady = document.querySelector('app-shop-categories app-feature-products');
+        const picture = document.getElementById('home-picture')?.shadowRoot?.textContent;
+        if (isReady || picture?.includes('Tomatoes')) {
+          drawn(() => (window.seen ??= performance.now()));
+        }
+        if (!isReady) return;
         watch.disconnect();
-        requestAnimationFrame(() => setTimeout(() => (window.measured = performance.now())));
+        drawn(() => (window.measured = performance.now()));
       }).observe(document, { childList: true, subtree: true });
     });
     await page.goto(this.address, { waitUntil: 'commit' });
-    const time = await measured(page);
-    return [page, { time, limit: bytes / rate + trips * trip, script }];
+    const ready = await measured(page);
+    const time = (await page.evaluate(() => window.seen))!;
+    return [page, { time, ready, limit: bytes / rate + trips * trip, script }];
   }
 }
 

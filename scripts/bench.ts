@@ -51,6 +51,7 @@ async function app(): Promise<Figure[]> {
     return [
       compared('first goods on a new phone, against what the line allows', ...times(firsts), 1.3),
       compared('the same at the second start', ...times(seconds), 1.3),
+      compared('until they can be tapped there', of(seconds, 'ready'), of(seconds, 'limit')),
       compared('from a tap on Add to the badge, against 60 ms', taps, [60], 1),
       compared(
         'the longest frame in a scrolled list of 50 products, against 50 ms',

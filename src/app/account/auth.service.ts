@@ -12,6 +12,7 @@ import { arrayRemove, arrayUnion, doc, onSnapshot, setDoc, updateDoc } from 'fir
 import { CartService } from '../cart/cart.service';
 import { Bus } from '../core/bus';
 import { Accounts, Database } from '../core/cloud';
+import { forgetHomePicture } from '../core/home-picture';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -265,6 +266,7 @@ export class AuthService {
     this.bus.publish('auth:logoutSuccess');
     // What belongs to the store, not to the person, stays.
     await this.store.clear('storeInfo', 'checkPincode', 'deliverySettings', 'unrecordedPayments');
+    forgetHomePicture();
     await this.nav.navigateRoot('tabs');
     await signOutOfPhone();
   }
