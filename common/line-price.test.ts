@@ -23,6 +23,7 @@ it.each<[string, CatalogPrices, number, string | undefined, object | undefined]>
   ['reduced', { prodPrice: 50, discountedPrice: 40 }, 1, undefined, { price: 40, mrpPrice: 50 }],
   ['pieces', eggs, 1, '6', { price: 48, mrpPrice: 60, perPcPrice: 8 }],
   ['a pack that is gone', eggs, 1, '12', undefined],
+  ['a pack after the packs were given up', { ...eggs, isPriceList: false }, 1, '6', undefined],
   ['first slab', slabs, 5, undefined, { price: 100, mrpPrice: 120 }],
   ['second slab', slabs, 6, undefined, { price: 90, mrpPrice: 120 }],
   ['above the slabs', slabs, 11, undefined, { price: 110 }],

@@ -52,7 +52,9 @@ export function unitPrice(
   quantity: number,
   label?: string,
 ): UnitPrice | undefined {
-  const row = product.priceList?.find((candidate) => candidate.weight === label);
+  // The rows stay when the store goes over to one price.
+  const rows = product.isPriceList ? product.priceList : undefined;
+  const row = rows?.find((candidate) => candidate.weight === label);
   if (label !== undefined && !row) return undefined;
   const pieces = row ? piecesIn(product, row.weight) : 1;
   const full = row ? row.price : (product.prodPrice ?? 0);

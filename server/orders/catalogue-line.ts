@@ -54,6 +54,10 @@ export async function catalogueLine(
   const { gst, gstExclusive, shippingWeight, isCod } = product.data;
   const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight, isCod };
   if (product.data.isPriceList && !line.pack?.weight) return undefined;
+  const unit = unitPrice(product.data, line.quantity, line.pack?.weight);
+  // Only the staff sell what has no price. A booking may cost no more than its add-ons.
+  const isBooked = ['booking', 'appointment'].includes(product.data.productType ?? '');
+  if (!unit || (!unit.price && !isBooked)) return undefined;
   if (line.orderType === 'subscription') {
     const terms = line.subData as SubscriptionTerms | undefined;
     // What is delivered later must be what is paid for now.
@@ -62,12 +66,10 @@ export async function catalogueLine(
       (terms.product.variantValue || undefined) === line.pack?.weight &&
       Number.isInteger(terms.totalDeliveries) &&
       terms.qtyPerDay * terms.totalDeliveries === line.quantity;
-    const unit = isSame && subscriptionPrice(product.data, terms.type, line.pack?.weight);
-    return unit ? { ...known, price: unit.price, mrpPrice: undefined } : undefined;
+    const sold = isSame && subscriptionPrice(product.data, terms.type, line.pack?.weight);
+    return sold ? { ...known, price: sold.price, mrpPrice: undefined } : undefined;
   }
 
-  const unit = unitPrice(product.data, line.quantity, line.pack?.weight);
-  if (!unit) return undefined;
   const offer = {
     ...product.data,
     dealDiscount: dealDiscount(product.data.deal, buyer.uid, host.now(), host.zone),

@@ -24,7 +24,10 @@ export async function keepWalletPart(host: Host, id: string): Promise<void> {
   });
 }
 
-/** A failed payment clears the fee's entry, but leaves the fee in the total; the next one would add to it. */
+/**
+ * A failed payment clears the fee's entry, but leaves the fee in the total; the next one would add to it. And who pays a
+ * cash order by a proof owes no fee for cash any more.
+ */
 export async function takeOffFee(
   host: Host,
   id: string,
@@ -32,8 +35,11 @@ export async function takeOffFee(
   after: Order,
 ): Promise<void> {
   const charge = before.extraChargeOnPayment?.charge ?? 0;
-  const isCleared = charge > 0 && !after.extraChargeOnPayment?.charge;
-  if (!isCleared || after.payment?.status !== 'failed') return;
+  const { status, completed, mode } = after.payment ?? {};
+  const isFailed = status === 'failed' && !after.extraChargeOnPayment?.charge;
+  const isCash = before.payment?.mode === 'cash' && !before.partialPayment?.status;
+  const isByProof = isCash && completed === true && ['upiManual', 'custom'].includes(mode ?? '');
+  if (charge <= 0 || !(isFailed || isByProof)) return;
   if (after.totalAmountToPaid !== before.totalAmountToPaid) return;
   const { isGstApplicable } = await read<PaymentSettings>(host.db, 'payment/info');
   const rule = { charge, type: 'flat' };
@@ -41,11 +47,12 @@ export async function takeOffFee(
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     if (order?.data.totalAmountToPaid !== before.totalAmountToPaid) return;
-    if (order.data.extraChargeOnPayment?.charge) return;
+    if (isFailed && order.data.extraChargeOnPayment?.charge) return;
     documents.update(order.path, {
       totalAmountToPaid: increment(-charge),
       defaultGst: increment(-tax),
       'deliveryGstObj.extraChargeGst': increment(-tax),
+      extraChargeOnPayment: { charge: 0 },
     });
   });
 }

@@ -86,3 +86,13 @@ it.each<[string, number, string, boolean, number?]>([
   const total = await fairTotal(shop, { id: 'o1', data }, false);
   expect(total !== undefined).toBe(isSold);
 });
+
+it.each(['quotation', undefined])(
+  'only the staff sell what has no price (%s)',
+  async (productType) => {
+    await shop.db.set('products/kitchen', { productType, prodPrice: productType && 900 });
+    const products = [{ productId: 'kitchen', quantity: 1, price: 0 }];
+    const data = { userId: 'meera', products, address: { pincode: '1' } } as unknown as Order;
+    expect(await fairTotal(shop, { id: 'o1', data }, false)).toBeUndefined();
+  },
+);

@@ -120,6 +120,20 @@ it("after a failed payment the wallet's part stays, and the fee leaves the total
   expect(await wallet()).toMatchObject({ balance: 70 });
 });
 
+it('a cash order that is paid by a proof owes no fee for cash, and its invoice says so', async () => {
+  const extraChargeOnPayment = { charge: 10, name: 'Cash handling' };
+  await shop.order('o1', { totalAmountToPaid: 150, payment: cash, extraChargeOnPayment });
+  const invoice = async () => (await shop.read<Order>('orders/o1'))!.invoice!;
+  const first = await invoice();
+  await set({ payment: { completed: true, mode: 'upiManual' } });
+  expect(await shop.read('orders/o1')).toMatchObject({
+    totalAmountToPaid: 140,
+    extraChargeOnPayment: { charge: 0 },
+  });
+  expect(await invoice()).toMatchObject({ number: first.number });
+  expect(await invoice()).not.toEqual(first);
+});
+
 it.each([
   ['at its price', 140, 0, { balance: 190, cashback: 20 }],
   ['with a discount', 90, 0, { balance: 145, cashback: 20 }],

@@ -103,13 +103,14 @@ const papers = onOrder(async (host, id, order, before) => {
   if (isPaidFor(order) && !(before && isPaidFor(before))) await startSubscriptions(host, id);
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
   if (order.resale && !before?.resale) await makeResaleBill(host, id);
+  const amounts = ({ totalAmountToPaid, unavailablePrice = 0 }: Order) =>
+    `${totalAmountToPaid} ${unavailablePrice}`;
+  if (before?.invoice && amounts(order) !== amounts(before)) await makeInvoice(host, id);
 });
 
-const unavailable = onOrder(async (host, id, { unavailablePrice: sum = 0, invoice }, before) => {
+const unavailable = onOrder(async (host, id, { unavailablePrice: sum = 0 }, before) => {
   const rise = sum - (before?.unavailablePrice ?? 0);
-  if (!before || rise <= 0) return;
-  await refundUnavailable(host, id, rise, sum);
-  if (invoice) await makeInvoice(host, id);
+  if (before && rise > 0) await refundUnavailable(host, id, rise, sum);
 });
 
 export const orderSteps: Step[] = [register, amounts, status, papers, unavailable];

@@ -35,6 +35,7 @@ const stored: Record<string, Fields> = {
     autoConfirmOrder: true,
     payment: { completed: false },
   },
+  'orders/away': { userId: 'meera', status: 'Dispatched', payment: { completed: false } },
   'orders/o2': {
     userId: 'meera',
     status: 'Delivered',
@@ -180,6 +181,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/own', { payment: { mode: 'cash' } }, false],
   ['meera', 'orders/own', { status: 'Confirmed', payment: { mode: 'custom' } }, false],
   ['meera', 'orders/own', { status: 'Confirmed', payment: transfer }, true],
+  ['meera', 'orders/away', { payment: transfer }, true],
+  ['meera', 'orders/away', { status: 'Confirmed', payment: transfer }, false],
   ['meera', 'orders/new', { ...newOrder, unavailablePrice: 99 }, false],
   ['meera', 'orders/o1', { status: 'Cancelled', cancelData: {} }, true],
   ['rahul', 'orders/o1', { status: 'Cancelled', cancelData: {} }, false],

@@ -52,9 +52,16 @@ export class AddressBookService {
     });
   }
 
+  /** `isChosen`: the checkout goes on with it, default or not. */
   @logged(false)
-  async saveNewAddress(address: UserAddress, type?: AddressType): Promise<boolean> {
-    await this.write({ ...address, id: doc(this.addresses()).id }, type);
+  async saveNewAddress(
+    address: UserAddress,
+    type?: AddressType,
+    isChosen = false,
+  ): Promise<boolean> {
+    const saved = { ...address, id: doc(this.addresses()).id };
+    await this.write(saved, type);
+    if (isChosen && type !== 'billing') await this.store.set('userDefaultAddress', saved);
     this.bus.publish('user:newAddressSaved');
     return true;
   }
@@ -71,25 +78,26 @@ export class AddressBookService {
   async deleteAddress(address: SavedAddress): Promise<boolean> {
     const addresses = this.addresses();
     const account = this.account();
-    let heir: SavedAddress | null = null;
-    if (address.defaultAddress) {
+    // The address's own mark says less: a billing address can carry it too.
+    let left = ((await getDoc(account)).get('defaultAddress') ?? null) as SavedAddress | null;
+    const isDefault = left?.id === address.id;
+    if (isDefault) {
       const newest = await getDocsFromServer(query(addresses, orderBy('createdAt', 'desc')));
-      const others = convertSnaps<UserAddress>(newest).filter(({ id }) => id !== address.id);
-      if (others.length > 0) heir = { ...others[0], defaultAddress: true };
+      const heir = convertSnaps<UserAddress>(newest).find(({ id }) => id !== address.id);
+      left = heir ? { ...heir, defaultAddress: true } : null;
     }
     await runTransaction(this.db, async (write) => {
       write.delete(doc(addresses, address.id));
-      if (!address.defaultAddress) return;
-      if (heir) write.update(doc(addresses, heir.id), { defaultAddress: true });
-      write.update(account, { defaultAddress: heir });
+      if (!isDefault) return;
+      if (left) write.update(doc(addresses, left.id), { defaultAddress: true });
+      write.update(account, { defaultAddress: left });
     });
     // No checkout may go on using it.
     const [chosen, billing] = await Promise.all([
       this.store.get('userDefaultAddress'),
       this.store.get('userBillingAddress'),
     ]);
-    if (address.defaultAddress) await this.store.set('userDefaultAddress', heir);
-    else if (chosen?.id === address.id) await this.takeDefaultAddress(this.users.getUserId());
+    if (isDefault || chosen?.id === address.id) await this.store.set('userDefaultAddress', left);
     if (billing?.id === address.id) await this.store.remove('userBillingAddress');
     this.bus.publish('user:deleteAddressSuccess');
     return true;

@@ -7,6 +7,7 @@ import { ServerFunctions } from '../core/server-functions';
 import { LocalStore } from '../core/storage';
 import { CartCheckService } from './cart-check.service';
 import type { CartLine } from './cart-line';
+import { scheduleOf, subscriptionLine } from '../subscriptions/subscription-plan';
 import { CartLinesService } from './cart-lines.service';
 
 /** The catalogue; without it, the phone is offline. */
@@ -79,7 +80,9 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
   ['sold out', teaLine, { ...tea, productQty: '0' }, { totalQty: '0' }, false],
   ['gone', teaLine, undefined, undefined, true],
   ['its variant is gone', riceLine, { ...rice, priceList: [] }, undefined, true],
-  ['a subscription', { ...teaLine, orderType: 'subscription', price: 7 }, tea, { price: 7 }, false],
+  ['without variants now', riceLine, { ...rice, isPriceList: false }, undefined, true],
+  ['a hair off', { ...teaLine, price: 100.000001 }, tea, { priceStatus: undefined }, false],
+  ['a quotation', { ...teaLine, orderType: 'quotation', price: 7 }, tea, { price: 7 }, false],
 ])('compares a line with the catalogue: %s', async (_, line, product, expected, cartUpdated) => {
   store.products = product && { [`products/${line.productId}`]: product };
   store.products ??= {};
@@ -103,4 +106,19 @@ it('keeps the cart as it is while offline', async () => {
   store.products = undefined;
   const result = await check.compareCartWithUpdatedCart([teaLine, riceLine]);
   expect(result).toEqual({ cartList: [teaLine, riceLine], cartUpdated: false });
+});
+
+it('prices a subscription anew in the cart, but not one that is ordered', async () => {
+  const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
+  const before = { ...tea, id: 'tea', prodPrice: 150 };
+  const schedule = scheduleOf(before, { ...choices, days: [], dates: [] });
+  const line = subscriptionLine(teaLine, schedule);
+  store.products = { 'products/tea': tea };
+  const { cartList, cartUpdated } = await check.compareCartWithUpdatedCart([line]);
+  expect(cartUpdated).toBe(true);
+  expect(cartList).toMatchObject([
+    { orderType: 'subscription', quantity: 6, price: 200, subData: { amountPayable: 1200 } },
+  ]);
+  const ordered = await check.compareCartWithUpdatedCart([line], 'order-summary');
+  expect(ordered).toEqual({ cartList: [line], cartUpdated: false });
 });

@@ -111,6 +111,15 @@ export const exceedsStock = ({ quantity, totalQty, stopWhenNoQty }: CartLine): b
 export const canAddOne = ({ quantity, maxQty, totalQty }: CartLine): boolean =>
   quantity < (Number(totalQty) || Infinity) && quantity < (maxQty || Infinity);
 
+/** A line has the limits of the day it was added; this one has those of today. */
+export function withLimitsOf(
+  { isPriceList, priceList, productQty, maxQty }: Product,
+  line: LineInCart,
+): LineInCart {
+  const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
+  return { ...line, maxQty: maxQty || 0, totalQty: (row ? row.totalQuantity : productQty) || '' };
+}
+
 /** Subscriptions and memberships have a quantity of their own. */
 export const hasMinQty = ({ orderType }: CartLine): boolean =>
   orderType !== 'subscription' && orderType !== 'membership';

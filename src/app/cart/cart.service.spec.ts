@@ -108,6 +108,18 @@ it("carries a guest's cart over, and forgets it only when the store has it", asy
   expect(ids()).toEqual([]);
 });
 
+it('a tap on Add waits for the cart, which may hold the product already', async () => {
+  phone.set('uid', 'meera').set('userRole', 'user');
+  await cart.setCartProducts();
+  const added = cart.addProductToCart(product('tea'));
+  const five = { ...product('tea'), quantity: 5 };
+  database.hear({ metadata: { fromCache: false }, docs: [stored(five, 'tea')] });
+  TestBed.tick();
+  expect(await added).toBeUndefined();
+  expect(cart.cartProducts()).toMatchObject([{ id: 'tea', quantity: 5 }]);
+  expect(database.writes).toEqual([]);
+});
+
 it('adds a product once, however often the button is tapped', async () => {
   await signIn();
   await Promise.all([1, 2, 3].map(() => cart.addProductToCart(product('tea'))));

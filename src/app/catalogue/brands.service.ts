@@ -52,15 +52,18 @@ export class BrandsService {
     );
   }
 
+  /** For a new brand, also when it is saved again after a failure: so it isn't stored twice. */
+  newId = (): string => doc(this.brands).id;
+
   /** The store itself puts a new picture's address into the record. */
-  @logged()
+  @logged(false)
   async saveBrand(
     brand: NewBrand,
     images: StoredImage[],
     banners: StoredImage[],
     id: string,
-  ): Promise<void> {
-    const place = id ? doc(this.brands, id) : doc(this.brands);
+  ): Promise<boolean> {
+    const place = doc(this.brands, id || this.newId());
     const image = sortOut(images);
     const banner = sortOut(banners);
     await setNow(place, { ...brand, image: image.kept ?? {}, banner: banner.kept ?? {} });
@@ -70,6 +73,7 @@ export class BrandsService {
     }
     this.bus.publish('brands:saveBrandSuccess');
     this.bus.publish('brands:getAllBrandsForUser');
+    return true;
   }
 
   /** Its pictures, and the products that name it, stay. */

@@ -60,17 +60,21 @@ export class CategoriesService {
 
   // ---- categories, for the store's staff
 
-  @logged()
+  /** For a new record. Whoever saves it again after a failure keeps its id, so that it isn't stored twice. */
+  newId = (): string => doc(this.categories).id;
+
+  @logged(false)
   async addCategory(
     category: NewCategory,
     images: CategoryImageUpload[],
     banners: CategoryImageUpload[],
-  ): Promise<void> {
-    const place = doc(this.categories);
-    await setNow(place, { ...category, sortedAt: new Date(), image: {} });
-    await this.storePictures(place.id, images, banners);
+    id = this.newId(),
+  ): Promise<boolean> {
+    await setNow(doc(this.categories, id), { ...category, sortedAt: new Date(), image: {} });
+    await this.storePictures(id, images, banners);
     this.bus.publish('product:addCategorySuccess');
     this.refresh();
+    return true;
   }
 
   async editCategory(
@@ -170,31 +174,34 @@ export class CategoriesService {
 
   // ---- subcategories, for the store's staff
 
-  @logged()
+  @logged(false)
   async addSubcategory(
     subcategory: NewSubcategory,
     images: CategoryImageUpload[],
     categoryId: string,
     banners: CategoryImageUpload[],
-  ): Promise<void> {
-    const place = doc(this.below(categoryId));
+    id = this.newId(),
+  ): Promise<boolean> {
+    const place = doc(this.below(categoryId), id);
     const image = images.length === 0 ? { url: placeholderImage.url } : undefined;
     await setNow(place, { ...subcategory, image, sortedAt: serverTimestamp() });
-    await this.storeSubcategoryPictures(categoryId, place.id, images, banners);
+    await this.storeSubcategoryPictures(categoryId, id, images, banners);
     this.bus.publish('product:addSubcategorySuccess');
+    return true;
   }
 
-  @logged()
+  @logged(false)
   async editSubcategory(
     subcategory: Partial<Subcategory>,
     images: CategoryImageUpload[],
     id: string,
     categoryId: string,
     banners: CategoryImageUpload[],
-  ): Promise<void> {
+  ): Promise<boolean> {
     await updateNow(doc(this.below(categoryId), id), subcategory);
     await this.storeSubcategoryPictures(categoryId, id, images, banners);
     this.bus.publish('product:editSubcategorySuccess');
+    return true;
   }
 
   @logged()

@@ -71,7 +71,8 @@ export function passes(product: Product, filters: AppliedFilters): boolean {
   const asksForPrice = lower > 1 || upper < noPriceLimit;
   return (
     (!asksForPrice || isWithin(product.discountedPrice, [lower, upper])) &&
-    isWithin(product.discount, discountRange) &&
+    // One that sells above its list price has a discount below 0.
+    (discountRange[0] === 0 || isWithin(product.discount, discountRange)) &&
     isWithin(product.rating?.average, ratingRange) &&
     (!parent?.ids.length || sharesOne(product[parent.type], parent.ids)) &&
     filters.adminFilters.every(({ name, values }) => {

@@ -131,6 +131,10 @@ export class ProductListsService {
         if (!isShown && before !== this.page) return stop();
         if (docs.length === 0) {
           if (!isShown) stop();
+          // The last product of the last page is gone.
+          else if (none === 'product:productsForAdminProductsLimitReached') {
+            return void this.loadPreviousProductsForAdminProducts();
+          }
           return this.bus.publish(none);
         }
         if (!isShown) {
@@ -179,7 +183,11 @@ export class ProductListsService {
   getOutOfStockProducts(): void {
     const soldOut = query(this.products, where('productQty', '==', '0'), newestFirst);
     this.follow('getOutOfStockProducts', soldOut, (found) =>
-      this.bus.publish('product:publishOutOfStockProducts', convertSnaps<Product>(found)),
+      this.bus.publish(
+        'product:publishOutOfStockProducts',
+        // One that has got variants keeps the number from before.
+        convertSnaps<Product>(found).filter(({ isPriceList }) => !isPriceList),
+      ),
     );
   }
 

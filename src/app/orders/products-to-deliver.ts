@@ -19,10 +19,12 @@ export interface ProductToDeliver {
 /** The goods that still wait to be sent, by product, in the order in which the given orders name them. */
 export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
   const products = new Map<string, ProductToDeliver>();
-  for (const { orderId, status, products: lines } of orders) {
+  for (const { orderId, orderType: kind, status, products: lines } of orders) {
     if (status !== 'Pending' && status !== 'Confirmed') continue;
     for (const { productId, name, img, orderType, quantity, pack } of lines) {
-      if (orderType === 'membership') continue;
+      // The goods of a subscription come in orders of their own, one for each delivery.
+      const isPlan = orderType === 'subscription' && kind !== 'subscription';
+      if (orderType === 'membership' || isPlan) continue;
       const product = products.get(productId) ?? { productId, name, img, quantityPerOrder: [] };
       product.quantityPerOrder.push({ orderId, quantity, weight: pack?.weight });
       products.set(productId, product);
@@ -30,6 +32,14 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
   }
   return [...products.values()];
 }
+
+/** The order without the units that the store doesn't have. */
+export const asAvailable = <O extends Order>(order: O): O => ({
+  ...order,
+  products: order.products
+    .map((line, at) => ({ ...line, quantity: line.quantity - (order.unavailable?.[at] ?? 0) }))
+    .filter(({ quantity }) => quantity > 0),
+});
 
 export const calcTotalQtyPerOrder = (parts: OrderQuantity[]): number =>
   parts.reduce((total, { quantity }) => total + quantity, 0);

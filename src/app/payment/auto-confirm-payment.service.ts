@@ -10,7 +10,13 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
 import { updateNow } from '../core/write-now';
-import { type Order, type OrderPayment, type PaymentMode, amountLeft } from '../orders/order';
+import {
+  type Order,
+  type OrderPayment,
+  type PaymentMode,
+  amountLeft,
+  isUnderWay,
+} from '../orders/order';
 import { OrderService } from '../orders/order.service';
 import type { CustomOption, CustomOptionAnswer } from './auto-confirm-payment.topics';
 import { GatewayPaymentsService } from './gateway-payments.service';
@@ -57,6 +63,12 @@ export class AutoConfirmPaymentService {
       'order:ac_completeCustomOptionPayment': (...proof) =>
         void this.ac_completeCustomOptionPayment(...proof),
     });
+  }
+
+  /** For the check before a payment: the store keeps the goods of an order that an earlier attempt has written. */
+  asWritten(order: PayableOrder): PayableOrder {
+    if (!this.written.has(order.msgId)) return order;
+    return { ...order, id: order.msgId, metaData: { ...order.metaData, inventoryManaged: false } };
   }
 
   // ---- without a gateway; the screen tells of the success
@@ -227,7 +239,7 @@ export class AutoConfirmPaymentService {
       const proof = await storeProof(orderDocId);
       await updateNow(doc(this.db, `orders/${orderDocId}`), {
         payment: { completed: true, status: 'completed', ...proof },
-        status: 'Confirmed',
+        ...(!isUnderWay(order) && { status: 'Confirmed' }),
         scheduledDate: toDate(order.scheduledDate) ?? '',
         scheduledTime: order.scheduledTime,
       });

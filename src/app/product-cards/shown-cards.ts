@@ -1,4 +1,4 @@
-import { computed, inject, signal } from '@angular/core';
+import { computed, effect, inject, signal } from '@angular/core';
 import { type LineInCart, hasMinQty } from '../cart/cart-line';
 import { SharedNewService } from '../core/shared-new.service';
 import { drawnInTurn } from '../core/drawn-in-turn';
@@ -11,9 +11,12 @@ export function shownCards(
 ) {
   /** Undefined until it is known, and nothing is drawn before. */
   const showProductPrices = signal<boolean | undefined>(undefined);
-  void inject(SharedNewService)
-    .showPrices()
-    .then((shown) => showProductPrices.set(shown));
+  const shared = inject(SharedNewService);
+  effect(() => {
+    // They are read again when somebody else looks at them.
+    products();
+    void shared.showPrices().then((shown) => showProductPrices.set(shown));
+  });
 
   /** The first line of each product. A card's count must not change how often a subscription is delivered. */
   const lines = computed(

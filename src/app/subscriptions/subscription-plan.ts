@@ -1,7 +1,7 @@
 import { type PlanType, planDiscount, subscriptionPrice } from '../../../common/line-price.ts';
 import { rounded } from '../../../common/money.ts';
 import type { CartLine } from '../cart/cart-line';
-import type { ProductWithId } from '../catalogue/product';
+import type { Product, ProductWithId } from '../catalogue/product';
 import type { TimeSchedule } from '../delivery/delivery-settings';
 import type {
   DeliveryBounds,
@@ -91,4 +91,24 @@ export function subscriptionLine(line: CartLine, subData: SubscriptionSchedule):
     orderType: 'subscription',
     subData,
   };
+}
+
+/** A line that has lain in the cart, at the product's prices of today. */
+export function planAnew(
+  line: CartLine,
+  before: SubscriptionSchedule,
+  product: Product,
+): SubscriptionLine {
+  const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths, deliverySlot } = before;
+  const schedule = scheduleOf(
+    { ...before.product!, ...product },
+    {
+      type,
+      qtyPerDay,
+      count: type === 'daily' ? totalDeliveries : totalWeeks || totalMonths,
+      days: before.deliveryDays,
+      dates: before.deliveryDates,
+    },
+  );
+  return subscriptionLine(line, { ...before, ...schedule, deliverySlot });
 }

@@ -70,11 +70,12 @@ export class DeliveryChoice {
     return !isWindowOffered(time, this.selectedDate(), this.schedule(), this.manageSlots());
   }
 
-  /** As the order carries it, its date as text. Where there is no choice now, the earlier one stays. */
+  /** As the order carries it, its date as text. Where nothing is chosen now, what was agreed earlier stays. */
   chosen(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
-    const [date, time] = this.isOffered()
-      ? [this.selectedDate(), this.selectedTime() ?? '']
+    const chosen = this.isOffered() ? this.selectedDate() : undefined;
+    const [date, time] = chosen
+      ? [chosen, this.selectedTime() ?? '']
       : [toDate(scheduledDate), scheduledTime];
     return { scheduledDate: date?.toString() ?? '', scheduledTime: time };
   }

@@ -8,6 +8,7 @@ import { bookmarkOutline, chevronDown, chevronUp, gridOutline } from 'ionicons/i
 import type { Brand } from '../../catalogue/brand';
 import { CategoriesService } from '../../catalogue/categories.service';
 import type { Category, Subcategory } from '../../catalogue/category';
+import { WidgetRecords } from '../../widgets/widget-records.service';
 import type { SidemenuPage } from './sidemenu.page';
 
 /** The menu's way into the catalogue: categories with their subcategories, and brands. */
@@ -19,6 +20,9 @@ import type { SidemenuPage } from './sidemenu.page';
 })
 export class CatalogueTreeComponent {
   private readonly categories = inject(CategoriesService);
+  /** Counts up with another region, which has other categories. */
+  private readonly renewed = inject(WidgetRecords).renewed;
+  private readFor?: number;
 
   readonly menu = input.required<SidemenuPage>();
 
@@ -33,7 +37,9 @@ export class CatalogueTreeComponent {
 
   protected async getAllCategories(): Promise<void> {
     if (this.showCategoriesLoader()) return;
-    if (!this.showCategories() && this.categoriesData().length === 0) {
+    const isKnown = this.categoriesData().length > 0 && this.readFor === this.renewed();
+    if (!this.showCategories() && !isKnown) {
+      this.readFor = this.renewed();
       this.showCategoriesLoader.set(true);
       this.categoriesData.set(await this.categories.getAllCategoriesForSideMenu());
       this.showCategoriesLoader.set(false);

@@ -99,6 +99,9 @@ export default class NewAddressPage {
   private readonly nav = inject(NavController);
   private readonly opening: Opening = inject(Router).currentNavigation()?.extras.state ?? {};
 
+  private readonly isForCheckout =
+    this.opening.routeFromCheckoutPage === true || this.opening.routeFromSelectAddress === true;
+
   /** "modal" when it is opened as one; then the next three take the place of the navigation state. */
   readonly pageType = input<string>();
   readonly editAddressData = input<SavedAddress>();
@@ -126,12 +129,9 @@ export default class NewAddressPage {
     this.edited() ? 'NEW_ADDRESS.edit_address' : 'NEW_ADDRESS.new_address',
   );
   protected readonly action = computed(() => {
-    const { routeFromCheckoutPage, routeFromSelectAddress } = this.opening;
     if (this.edited()) return 'NEW_ADDRESS.edit';
     if (this.type() === 'billing') return 'NEW_ADDRESS.use_as_billing_address';
-    return routeFromCheckoutPage || routeFromSelectAddress
-      ? 'NEW_ADDRESS.deliver_here'
-      : 'NEW_ADDRESS.save';
+    return this.isForCheckout ? 'NEW_ADDRESS.deliver_here' : 'NEW_ADDRESS.save';
   });
 
   /** Where the phone was, and what that place is called. */
@@ -224,12 +224,15 @@ export default class NewAddressPage {
     if (missing) return this.shared.presentAlert(this.text(missing[1]));
     if (this.position && this.addressFromApi === address.address) {
       Object.assign(address, this.position);
+    } else if (address.address !== this.edited()?.address) {
+      // The position was that of the address before.
+      Object.assign(address, { lat: null, lng: null });
     }
     await this.shared.presentLoading();
     const edited = this.edited();
     const saved = edited
       ? await this.addressBook.editSavedAddress({ ...address, id: edited.id }, this.type())
-      : await this.addressBook.saveNewAddress(address, this.type());
+      : await this.addressBook.saveNewAddress(address, this.type(), this.isForCheckout);
     await this.shared.dismissLoading();
     if (saved) await this.goOn();
     else await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);

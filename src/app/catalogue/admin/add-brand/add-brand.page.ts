@@ -54,6 +54,7 @@ export default class AddBrandPage {
   /** The edited brand, as it is stored now. */
   private brandData?: Brand = inject(Router).currentNavigation()?.extras.state?.['brandData'];
   protected readonly brandId = this.brandData?.id ?? '';
+  private readonly newId = this.brands.newId();
 
   protected readonly name = signal(this.brandData?.name ?? '');
   protected readonly status = signal(this.brandData?.status ?? true);
@@ -104,8 +105,11 @@ export default class AddBrandPage {
       sortedAt: toDate(this.brandData?.sortedAt) ?? new Date(),
     };
     const pictures = [this.pictures('image'), this.pictures('banner')] as const;
-    await this.brands.saveBrand(brand, ...pictures, this.brandId);
+    const isSaved = await this.brands.saveBrand(brand, ...pictures, this.brandId || this.newId);
     this.isSaving.set(false);
+    if (isSaved) return;
+    await this.shared.dismissLoading();
+    await this.shared.presentAlert(this.labels['SHARED']['some_issue_msg']);
   }
 
   /** A stored one with the small copies that belong to it. */

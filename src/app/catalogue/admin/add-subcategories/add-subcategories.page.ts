@@ -90,6 +90,8 @@ export default class AddSubcategoriesPage {
   /** Undefined until they have arrived. */
   protected readonly prod = signal<ProductWithId[] | undefined>(undefined);
 
+  private newId = this.categories.newId();
+
   constructor() {
     whileEntered({
       'product:publishProductsForSubcategory': (products) => this.prod.set(products),
@@ -122,18 +124,26 @@ export default class AddSubcategoriesPage {
     }
     this.isSaving.set(true);
     await this.shared.presentLoading(longestWait);
-    if (this.subcategoryData) await this.editSubcategory(this.subcategoryData.id);
-    else await this.addSubcategory();
+    const isSaved = this.subcategoryData
+      ? await this.editSubcategory(this.subcategoryData.id)
+      : await this.addSubcategory();
     this.isSaving.set(false);
+    if (isSaved) return;
+    await this.shared.dismissLoading();
+    await this.shared.presentAlert(this.labels['SHARED']['some_issue_msg']);
   }
 
-  private addSubcategory(): Promise<void> {
-    const images = newUploads(this.image());
-    const banners = newUploads(this.banner());
-    return this.categories.addSubcategory(this.fields(), images, this.categoryId, banners);
+  private addSubcategory(): Promise<boolean> {
+    return this.categories.addSubcategory(
+      this.fields(),
+      newUploads(this.image()),
+      this.categoryId,
+      newUploads(this.banner()),
+      this.newId,
+    );
   }
 
-  private editSubcategory(id: string): Promise<void> {
+  private editSubcategory(id: string): Promise<boolean> {
     return this.categories.editSubcategory(
       { ...this.fields(), ...this.removed('image'), ...this.removed('banner') },
       newUploads(this.image()),
@@ -157,6 +167,7 @@ export default class AddSubcategoriesPage {
   }
 
   private added(): void {
+    this.newId = this.categories.newId();
     for (const text of [this.categoryValue, this.description, this.image, this.banner])
       text.set('');
     void this.finish('subcatgeory_added_successfully');

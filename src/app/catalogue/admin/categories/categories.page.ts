@@ -92,6 +92,8 @@ export default class CategoriesPage {
   protected readonly subcategories = signal<Subcategory[] | undefined>(undefined);
   protected readonly prod = signal<ProductWithId[] | undefined>(undefined);
 
+  private newId = this.categories.newId();
+
   constructor() {
     whileEntered({
       'product:publishSubcategories': (subcategories) => this.subcategories.set(subcategories),
@@ -130,9 +132,11 @@ export default class CategoriesPage {
     this.isSaving.set(false);
   }
 
-  private addCategory(): Promise<void> {
-    const images = newUploads(this.image());
-    return this.categories.addCategory(this.fields(), images, newUploads(this.banner()));
+  private async addCategory(): Promise<void> {
+    const pictures = [newUploads(this.image()), newUploads(this.banner())] as const;
+    if (!(await this.categories.addCategory(this.fields(), ...pictures, this.newId))) {
+      await this.failed('category_not_edit_successfully');
+    }
   }
 
   private editCategory(id: string): Promise<void> {
@@ -159,6 +163,7 @@ export default class CategoriesPage {
   }
 
   private added(): void {
+    this.newId = this.categories.newId();
     for (const text of [this.categoryValue, this.description, this.image, this.banner])
       text.set('');
     void this.finish('catgeory_added_successfully');

@@ -21,6 +21,7 @@ import { ProductToDeliverComponent } from '../../../orders/product-to-deliver.co
 import {
   type ProductToDeliver,
   calcTotalQtyPerOrder,
+  asAvailable,
   productsToDeliver,
 } from '../../../orders/products-to-deliver';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -81,7 +82,7 @@ export default class DeliveryOrdersPage {
     addIcons({ ellipsisVertical });
     whileEntered({
       'delivery:publishAllOrdersOfDeliveryAgent': (orders) =>
-        this.uniqueProductsQtyPerOrder.set(productsToDeliver(orders)),
+        this.uniqueProductsQtyPerOrder.set(productsToDeliver(orders.map(asAvailable))),
       'delivery:noOrdersOfDeliveryAgent': () => this.uniqueProductsQtyPerOrder.set([]),
     });
     inject(DestroyRef).onDestroy(() => clearTimeout(this.late));

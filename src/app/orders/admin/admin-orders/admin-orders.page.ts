@@ -26,6 +26,7 @@ import { ProductToDeliverComponent } from '../../product-to-deliver.component';
 import {
   type ProductToDeliver,
   calcTotalQtyPerOrder,
+  asAvailable,
   productsToDeliver,
 } from '../../products-to-deliver';
 import { StatusBadgeComponent } from '../../status-badge.component';
@@ -135,7 +136,7 @@ export default class AdminOrdersPage {
   /** Read again each time that they are looked at. */
   private async getProductsNeedToDeliverForAdmin(): Promise<void> {
     const orders = await this.lists.getProductsNeedToDeliverForAdmin();
-    if (orders) this.uniqueProductsQtyPerOrder.set(productsToDeliver(orders));
+    if (orders) this.uniqueProductsQtyPerOrder.set(productsToDeliver(orders.map(asAvailable)));
   }
 
   protected open(section: unknown): void {
@@ -151,7 +152,7 @@ export default class AdminOrdersPage {
 
   private isWanted(...texts: string[]): boolean {
     const wanted = this.searchOrder().trim().toLocaleLowerCase();
-    return texts.some((text) => text.toLocaleLowerCase().includes(wanted));
+    return texts.some((text) => `${text}`.toLocaleLowerCase().includes(wanted));
   }
 
   private readonly numberOf = (orderId: number | null) => `${this.orderIdPrefix}${orderId ?? ''}`;

@@ -91,7 +91,6 @@ export class OrderActions {
   async reorder(): Promise<void> {
     await this.shared.presentLoading(100_000);
     await this.orderAgain.fillCart(this.order.products);
-    await this.shared.dismissLoading();
     await this.nav.navigateForward('user-cart');
   }
 

@@ -167,7 +167,9 @@ export default class OrderPaymentPage {
     const order = this.amounts.order();
     if (!order || !(await this.outcome.confirm())) return undefined;
     await this.shared.presentLoading();
-    const isUnchanged = await this.amounts.checkOrderUpdation(order);
+    // What is to be paid in cash is sold already: only the way of paying changes.
+    const isSold = order.payment?.mode === 'cash';
+    const isUnchanged = isSold || (await this.amounts.checkOrderUpdation(order));
     await this.shared.dismissLoading();
     if (!isUnchanged) {
       await this.cancelOrderAlert(order);

@@ -5,6 +5,7 @@ import { CategoriesService } from '../../../catalogue/categories.service';
 import type { Category } from '../../../catalogue/category';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { CategoryGridComponent } from '../../../widgets/category-grid/category-grid.component';
+import { WidgetRecords } from '../../../widgets/widget-records.service';
 
 /** The tab with all categories of the store. */
 @Component({
@@ -26,13 +27,16 @@ import { CategoryGridComponent } from '../../../widgets/category-grid/category-g
 })
 export default class AllCategoriesPage {
   private readonly service = inject(CategoriesService);
+  private readonly renewed = inject(WidgetRecords).renewed;
+  private readFor?: number;
 
   /** Undefined until they are read. */
   protected readonly categories = signal<Category[] | undefined>(undefined);
 
-  /** Once, unless nothing came: then there may have been no line. */
+  /** Once for each region, unless nothing came: then there may have been no line. */
   async ionViewWillEnter(): Promise<void> {
-    if (this.categories()?.length) return;
+    if (this.categories()?.length && this.readFor === this.renewed()) return;
+    this.readFor = this.renewed();
     this.categories.set(await this.service.getAllCategoriesForSideMenu());
   }
 }

@@ -58,7 +58,7 @@ import type { StoreSettings } from '../../../settings/store-settings';
 import { VendorService } from '../../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../../../widgets/section-skeleton.component';
 import type { PageSection } from '../../../widgets/widget';
-import { readAgain } from '../../../widgets/widget-records.service';
+import { WidgetRecords, readAgain } from '../../../widgets/widget-records.service';
 import { VideoCoverComponent } from '../../../widgets/widget-video-block/video-cover.component';
 import { WidgetsComponent } from '../../../widgets/widgets.component';
 import { WidgetsService } from '../../../widgets/widgets.service';
@@ -100,6 +100,7 @@ export default class ShopCategoriesPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly promo = inject(PromoPopupService);
+  private readonly records = inject(WidgetRecords);
   private readonly regionChoice = injectAsync(() => import('./region-choice'));
   private readonly shared = inject(SharedService);
   private readonly sharedNew = inject(SharedNewService);
@@ -126,6 +127,7 @@ export default class ShopCategoriesPage {
 
   private readonly content = viewChild.required(IonContent);
   private role?: UserRole;
+  private pricesFor?: string;
   private updateAlert = false;
   private settled?: ReturnType<typeof setTimeout>;
   private isEntered = false;
@@ -166,8 +168,11 @@ export default class ShopCategoriesPage {
     // By then a sign-in that an earlier run left has brought the store's present word on this customer.
     this.settled = setTimeout(() => {
       void this.readCustomer().then(() => this.takePicture());
-      if (this.config.environment.appAccessOnApproval) void this.shared.checkForAppAccesss();
     }, 2000);
+    // Wherever the customer is by then.
+    if (this.config.environment.appAccessOnApproval) {
+      setTimeout(() => void this.shared.checkForAppAccesss(), 2000);
+    }
   }
 
   ionViewWillLeave(): void {
@@ -227,8 +232,15 @@ export default class ShopCategoriesPage {
   // ---- who looks at it
 
   private async readCustomer(): Promise<void> {
-    this.setRole(await this.shared.getStorageRole());
-    this.showProductPrices.set(await this.sharedNew.showPrices());
+    this.role = await this.shared.getStorageRole();
+    const showsPrices = await this.sharedNew.showPrices();
+    this.showProductPrices.set(showsPrices);
+    // Retailers and some customers have prices of their own.
+    const person = [await this.store.get('uid'), await this.store.get('userSubRole'), showsPrices];
+    const pricesFor = person.join();
+    const isOther = this.pricesFor !== undefined && this.pricesFor !== pricesFor;
+    this.pricesFor = pricesFor;
+    if (isOther) this.records.renewed.update((count) => count + 1);
   }
 
   /** In a store with regions, a customer chooses one before shopping. */
@@ -252,8 +264,8 @@ export default class ShopCategoriesPage {
     if (uid) this.bus.publish('chat:getUnreadMsgOfAdmin', uid);
   }
 
-  private setRole(role?: UserRole): void {
-    if (role === this.role) return;
+  /** By the store's own word: without a line, nothing says that an account is off. */
+  private setRole(role: UserRole): void {
     this.role = role;
     if (role === 'manager') void this.checkManagerPermissions();
     if (role === 'vendor') void this.checkVendorAccess();

@@ -35,8 +35,9 @@ export class ListingSearch {
           answered();
         });
       },
-      // Also when a further page couldn't be read.
+      // Also when a further page couldn't be read: the next scrolling asks for it again.
       'search-engine:noCategorySearchProductsAvailable': () => {
+        this.page = Math.max(0, this.page - 1);
         this.searchProducts.update((found = []) => found);
         answered();
       },
