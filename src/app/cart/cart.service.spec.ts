@@ -112,6 +112,7 @@ it('a tap on Add waits for the cart, which may hold the product already', async 
   phone.set('uid', 'meera').set('userRole', 'user');
   await cart.setCartProducts();
   const added = cart.addProductToCart(product('tea'));
+  await settled();
   const five = { ...product('tea'), quantity: 5 };
   database.hear({ metadata: { fromCache: false }, docs: [stored(five, 'tea')] });
   TestBed.tick();
