@@ -139,7 +139,7 @@ export function checkoutPrices<Line extends PricedLine>(
     taxed: boolean;
     extraCharge?: ExtraCharge;
     /** Added to the extra charge when the store asks for it. */
-    packaging?: { label?: string; price?: number };
+    packaging?: { label?: string; price?: Typed };
     delivery: DeliveryRules;
     destination?: Destination;
   },
@@ -152,7 +152,7 @@ export function checkoutPrices<Line extends PricedLine>(
     (line) => gross(line, line.mrpPrice || line.price, taxed) * line.quantity,
   );
   const addOns = sum(bought, (line) => line.addOns?.totalPrice ?? 0);
-  const extraCharge = rounded(chargeOn(goods, rule) + (packaging?.price ?? 0));
+  const extraCharge = rounded(chargeOn(goods, rule) + (typedNumber(packaging?.price) ?? 0));
   const delivery = deliveryTo(
     settings.destination,
     settings.delivery,

@@ -2,7 +2,7 @@
 import { type Fields, increment, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
 
-/** Adds a message of the store, once for each id, and counts it as unread unless the customer is reading. */
+/** Adds a message of the store, once for each id, and counts it as unread. */
 export function sayTo(host: Host, uid: string, id: string, message: Fields): Promise<void> {
   return host.db.transaction(async (documents: Transaction) => {
     const path = `chats/${uid}/messages/${id}`;
@@ -14,11 +14,11 @@ export function sayTo(host: Host, uid: string, id: string, message: Fields): Pro
     const createdAt = (message['createdAt'] as Date | undefined) ?? host.now();
     const { lastMessageAt } = thread?.data ?? {};
     const isLatest = !lastMessageAt || lastMessageAt <= createdAt;
-    const isUnread = thread?.data.userActive === false;
+    const isAway = thread?.data.userActive === false;
     documents.set(path, {
       type: 'txt',
       author: 'admin',
-      isRead: !isUnread,
+      isRead: !isAway,
       published: true,
       ...message,
       createdAt,
@@ -30,7 +30,8 @@ export function sayTo(host: Host, uid: string, id: string, message: Fields): Pro
         lastMessageAt: createdAt,
       }),
       totalMsgs: increment(1),
-      ...(isUnread && { unreadAdminMsgs: increment(1) }),
+      // An open conversation sets it back at once.
+      unreadAdminMsgs: increment(1),
     });
   });
 }

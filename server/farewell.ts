@@ -2,6 +2,10 @@
 import type { Db } from './db.ts';
 import type { Host } from './host.ts';
 
+interface Subscription {
+  payment?: { mode?: string };
+}
+
 export async function forget(host: Host, uid: string): Promise<void> {
   const user = `users/${uid}`;
   const collections = [
@@ -17,6 +21,13 @@ export async function forget(host: Host, uid: string): Promise<void> {
   await host.db.delete(`userMetaData/${uid}`);
   for (const prefix of [`profile/${uid}/`, `chats/${uid}/`]) {
     for (const path of await host.files.list(prefix)) await host.files.delete(path);
+  }
+  const plans = await host.db.query<Subscription>('subscriptions', {
+    where: [['user.id', '==', uid]],
+  });
+  for (const { path, data } of plans) {
+    // Nobody is left to take the goods and pay for them.
+    if (data.payment?.mode === 'cash') await host.db.update(path, { active: false });
   }
   if (!(await host.db.get(user))) return;
   await host.db.update(user, {

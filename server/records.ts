@@ -55,7 +55,7 @@ export interface Picture {
 export interface Product extends CatalogPrices {
   prodName: string;
   status?: boolean;
-  priceList?: (PriceRow & { totalQuantity?: string })[];
+  priceList?: (PriceRow & { totalQuantity?: string; shippingWeight?: number })[];
   /** The stock; "0" means none, empty text that it isn't kept. */
   productQty?: string;
   stopWhenNoQty?: boolean;
@@ -179,7 +179,7 @@ export interface PaymentSettings {
   gstNo: string;
   panNo: string;
   isPackagingCharges: boolean;
-  packaging: { label?: string; price?: number };
+  packaging: { label?: string; price?: number | string };
   isCod: boolean;
   /** The part of an order that is paid in cash when the customer splits the payment, in per cent. */
   codPercentage: number;

@@ -7,8 +7,10 @@ import { encode } from './store/values.ts';
 
 export class Shop extends TestHost {
   /** Writes a whole document as this person, past the access rules. */
-  writeAs(uid: string, path: string, data: Fields): void {
-    const write = { kind: 'set', path, fields: encode(data) } as const;
+  writeAs(uid: string, path: string, data?: Fields): void {
+    const write = data
+      ? ({ kind: 'set', path, fields: encode(data) } as const)
+      : ({ kind: 'delete', path } as const);
     this.documents.commit([write], { uid, token: {} });
   }
 

@@ -16,7 +16,7 @@ export interface Subscription extends Fields {
   type: 'daily' | 'weekly' | 'monthly';
   active: boolean;
   qtyPerDay: number;
-  product: Product & { id: string };
+  product: Product & { id: string; parentProductId?: string };
   deliverySlot?: { start: string; end: string } | Record<string, never>;
   deliveryDays?: string[];
   deliveryDates?: (string | number)[];
@@ -132,6 +132,7 @@ function orderFor(
 ): Fields {
   const { product, qtyPerDay, amountPayable, totalDeliveries, user, payment } = subscription;
   const total = rounded(amountPayable / totalDeliveries);
+  const { lat, lng } = subscription.address ?? {};
   const {
     ordersAt: _,
     address: _to,
@@ -141,6 +142,7 @@ function orderFor(
   } = subscription;
   const line = {
     productId: product.id,
+    ...(product.parentProductId && { parentProductId: product.parentProductId }),
     name: product.prodName,
     img: product.coverPic ?? null,
     quantity: qtyPerDay,
@@ -167,6 +169,8 @@ function orderFor(
     metaData: { source: 'subscription' },
     products: [{ ...line, gstObj }],
     address: subscription.address ?? null,
+    // By it, nearby agents are found.
+    ...(lat && lng && { deliveryLatLng: { lat, lng } }),
     billingAddress: subscription.billingAddress ?? subscription.address ?? null,
     customerGstNo: '',
     totalMrp: total,

@@ -51,6 +51,13 @@ it('the goods of an order are taken once, and the last one goes to one of two cu
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '2' });
 });
 
+it('a gift that is sold out stops no order', async () => {
+  await shop.db.update('products/tea', { productQty: '0' });
+  await shop.order('o1', { products: [LAMP, { ...TEA, orderType: 'free' }] });
+  expect(await shop.read('orders/o1')).toMatchObject({ metaData: { inventoryManaged: true } });
+  expect(await shop.read('products/lamp')).toMatchObject({ productQty: '0' });
+});
+
 it('prices a checkout with the settings of the store, not those that were sent', async () => {
   await shop.db.set('features/delivery/custom/Express', { defaultDeliveryAmt: '90' });
   const asked = { products: [TEA], isGstApplicable: true, address: { pincode: '1' } };

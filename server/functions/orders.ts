@@ -2,6 +2,7 @@ import { type DeliveryRules, withCoupon } from '../../common/money.ts';
 import { straightKm } from '../../common/places.ts';
 import { increment } from '../db.ts';
 import type { Caller, Host, Position } from '../host.ts';
+import { endSubscriptions } from '../orders/binding.ts';
 import { positionOf, priceCheckout } from '../orders/checkout.ts';
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
@@ -86,10 +87,14 @@ export async function returnOrderByAdmin(
   const asked = record(argument);
   const order = id(record(asked['order'], 'The order')['id'], 'The order');
   const refund = number(asked['refundAmount'] ?? 0, 'The refund');
+  let endsPlan = false;
   const status = await host.db.transaction(async (documents) => {
     const found = await documents.get<Order>(`orders/${order}`);
     if (!found || !['Dispatched', 'Delivered'].includes(found.data.status)) return false;
     if (refund < 0 || refund > found.data.totalAmountToPaid) return false;
+    // A refund for other goods doesn't end what is delivered every day.
+    const others = found.data.products.filter(({ orderType }) => orderType !== 'subscription');
+    endsPlan = refund > others.reduce((sum, line) => sum + line.price * line.quantity, 0);
     const credit = {
       key: `return-${order}`,
       purse: 'balance',
@@ -105,6 +110,7 @@ export async function returnOrderByAdmin(
     }
     return true;
   });
+  if (status && endsPlan) await endSubscriptions(host, order);
   return { status };
 }
 

@@ -63,6 +63,8 @@ export async function makeCopies(host: Host, argument: unknown, caller: Caller) 
         color: '',
         createdAt: now,
         sortedAt: now,
+        // Shown as soon as the product is.
+        ...(product.data.status === false && { offWithProduct: true }),
       });
     }
   });

@@ -3,7 +3,7 @@ import { pay } from '../orders/pay.ts';
 import { namesOf, proofOf, refPath } from '../orders/proof.ts';
 import type { Order } from '../records.ts';
 import { move, type Movement, prepareMoves } from '../wallet.ts';
-import { id, isRecord, number, record, text } from './arguments.ts';
+import { id, isId, isRecord, number, record, text } from './arguments.ts';
 import { owner, signedIn, staff } from './callers.ts';
 import { CallError } from './function.ts';
 
@@ -73,8 +73,8 @@ async function byStaff(
 ): Promise<{ status: boolean }> {
   const uid = id(asked['uid'], 'The customer');
   if (!(number(asked['amount'], 'The amount') > 0)) return { status: false };
-  // These calls carry no key of their own; a second tap comes within the minute.
+  // Without an id a second tap is known by its minute.
   const minute = Math.floor(host.now().getTime() / 60_000);
-  const key = `staff-${caller}-${movement.purse}-${movement.amount}-${minute}`;
-  return { status: await move(host, uid, { ...movement, key }) };
+  const once = isId(asked['id']) ? asked['id'] : `${movement.purse}-${movement.amount}-${minute}`;
+  return { status: await move(host, uid, { ...movement, key: `staff-${caller}-${once}` }) };
 }

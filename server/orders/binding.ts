@@ -108,7 +108,14 @@ export async function endSubscriptions(host: Host, id: string): Promise<void> {
     ]);
     const { wallet = 0, cashback = 0, online = 0 } = book?.data ?? {};
     const bought = order ? subscriptionsIn(order) : [];
-    const running = await Promise.all(bought.map(([path]) => documents.get<Subscription>(path)));
+    const running = await Promise.all(
+      // Of one that the staff have removed, the store's book knows what was delivered.
+      bought.map(
+        async ([path]) =>
+          (await documents.get<Subscription>(path)) ??
+          (await documents.get<Subscription>(bookPath(path))),
+      ),
+    );
     let delivered = 0;
     for (const [position, [path]] of bought.entries()) {
       const {

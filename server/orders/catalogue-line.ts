@@ -51,7 +51,9 @@ export async function catalogueLine(
   const path = productPath(line);
   const product = path === undefined ? undefined : await host.db.get<Product>(path);
   if (!product || product.data.status === false) return undefined;
-  const { gst, gstExclusive, shippingWeight, isCod } = product.data;
+  const { gst, gstExclusive, isCod, isPriceList, priceList } = product.data;
+  const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
+  const { shippingWeight } = row || product.data;
   const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight, isCod };
   if (product.data.isPriceList && !line.pack?.weight) return undefined;
   const unit = unitPrice(product.data, line.quantity, line.pack?.weight);
@@ -109,16 +111,18 @@ async function withTemplatePrices(
         `templates/${templateId}`,
       )
     : {};
-  const prices = new Map(
-    (template.sections ?? []).flatMap(({ options }) =>
-      options.map(({ name, price }) => [name, price]),
-    ),
-  );
+  const offered = (template.sections ?? []).flatMap(({ options }) => options);
+  // Two sections may offer the same name at different prices.
+  const priceOf = (wanted: { name: string; price: number }) => {
+    const prices = offered.filter(({ name }) => name === wanted.name).map(({ price }) => price);
+    if (prices.includes(wanted.price)) return wanted.price;
+    return prices.length > 0 ? Math.min(...prices) : 0;
+  };
   const chosen = Object.values(addOns.options ?? {}).flat();
   const totalPrice = chosen.reduce(
     (total, { options, quantity }) =>
       total +
-      options.reduce((sum, { name }) => sum + (prices.get(name) ?? 0), 0) *
+      options.reduce((sum, option) => sum + priceOf(option), 0) *
         Math.max(1, Number(quantity) || 1),
     0,
   );

@@ -1,5 +1,6 @@
 // Phones write some of an order's amounts themselves, after a payment that failed. The store's book has the last word.
 import { paymentFee } from '../../common/payment.ts';
+import { rounded } from '../../common/money.ts';
 import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
@@ -25,8 +26,8 @@ export async function keepWalletPart(host: Host, id: string): Promise<void> {
 }
 
 /**
- * A failed payment clears the fee's entry, but leaves the fee in the total; the next one would add to it. And who pays a
- * cash order by a proof owes no fee for cash any more.
+ * A failed payment clears the fee's entry, but leaves the fee in the total; the next one would add to it. And who pays by a
+ * proof in the end owes no fee for the way that was chosen before.
  */
 export async function takeOffFee(
   host: Host,
@@ -37,8 +38,9 @@ export async function takeOffFee(
   const charge = before.extraChargeOnPayment?.charge ?? 0;
   const { status, completed, mode } = after.payment ?? {};
   const isFailed = status === 'failed' && !after.extraChargeOnPayment?.charge;
-  const isCash = before.payment?.mode === 'cash' && !before.partialPayment?.status;
-  const isByProof = isCash && completed === true && ['upiManual', 'custom'].includes(mode ?? '');
+  const isPartlyPaid = before.payment?.mode === 'cash' && before.partialPayment?.status === true;
+  const isNow = completed === true && !before.payment?.completed && !isPartlyPaid;
+  const isByProof = isNow && ['upiManual', 'custom'].includes(mode ?? '');
   if (charge <= 0 || !(isFailed || isByProof)) return;
   if (after.totalAmountToPaid !== before.totalAmountToPaid) return;
   const { isGstApplicable } = await read<PaymentSettings>(host.db, 'payment/info');
@@ -73,7 +75,7 @@ export async function countSlot(host: Host, id: string): Promise<void> {
   });
 }
 
-/** Items that a paid order doesn't get are paid back to the wallet. */
+/** What was paid for items that an order doesn't get is paid back to the wallet. */
 export async function refundUnavailable(
   host: Host,
   id: string,
@@ -83,15 +85,23 @@ export async function refundUnavailable(
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     if (!order) return;
-    const { autoConfirmOrder, payment, userId, orderId } = order.data;
-    if (!autoConfirmOrder || !payment?.completed || payment.mode === 'cash') return;
+    const { autoConfirmOrder, payment, userId, orderId, totalAmountToPaid } = order.data;
+    const book = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
+    const paid = (book.wallet ?? 0) + (book.cashback ?? 0) + (book.online ?? 0);
+    // Such an order keeps its total. That of all others is lowered already, and in cash less is collected.
+    const keepsTotal = autoConfirmOrder && payment?.completed && payment.mode !== 'cash';
+    const tooMuch = paid - (book.refunded ?? 0) - totalAmountToPaid;
+    // The store's book doesn't know what was paid by a proof.
+    const isByProof = payment?.completed && ['upiManual', 'custom'].includes(payment.mode ?? '');
+    const amount = keepsTotal || isByProof ? rise : rounded(Math.min(rise, tooMuch));
+    if (amount <= 0) return;
     const key = `unavailable-${id}-${sum}`;
     if (await documents.get(`users/${userId}/walletTransactions/${key}`)) return;
     const message = `Refund of order ${orderId}`;
-    const credit = { key, purse: 'balance', amount: rise, message } as const;
+    const credit = { key, purse: 'balance', amount, message } as const;
     const wallet = await prepareMoves(documents, userId, [credit]);
     if (!wallet.covered) return;
     wallet.write();
-    documents.set(ledgerPath(id), { refunded: increment(rise) }, { merge: true });
+    documents.set(ledgerPath(id), { refunded: increment(amount) }, { merge: true });
   });
 }

@@ -74,6 +74,19 @@ it.each([undefined, -100])('add-ons cost as much as one for a quantity of %s', a
   expect(await fairTotal(shop, { id: 'o1', data }, false)).toBe(total);
 });
 
+it('two sections of add-ons may offer the same name at different prices', async () => {
+  const sections = [40, 80].map((price) => ({ options: [{ name: 'Regular', price }] }));
+  await shop.db.set('templates/print', { sections });
+  const total = (price: number) => {
+    const addOns = { options: { 0: [{ options: [{ name: 'Regular', price }], quantity: 1 }] } };
+    const products = [{ productId: 'shirt', quantity: 1, price: 1, addOns }];
+    const data = { userId: 'meera', products, address: { pincode: '1' } } as unknown as Order;
+    return fairTotal(shop, { id: 'o1', data }, false);
+  };
+  expect((await total(80))! - (await total(40))!).toBe(40);
+  expect(await total(1)).toBe(await total(40));
+});
+
 it.each<[string, number, string, boolean, number?]>([
   ['for all that it delivers', 6, 'tea', true],
   ['for less than it delivers', 1, 'tea', false],

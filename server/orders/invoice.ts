@@ -1,4 +1,5 @@
 // The invoice of an order, and those of its vendors.
+import { rounded } from '../../common/money.ts';
 import { type Bill, drawBill } from '../bill.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -169,11 +170,13 @@ function totals({ money }: Letterhead, order: Order): Bill['totals'] {
     ['Delivery', order.storePickupObj?.charges === undefined ? order.delivery : 0],
     ['Unavailable items', -(order.unavailablePrice ?? 0)],
   ];
+  const sum = rounded(rows.reduce((all, [, amount = 0]) => all + amount, 0));
   return [
     ...rows
       .filter(([, amount]) => amount)
       .map(([name, amount]) => [name, money(amount!)] as [string, string]),
-    ['Total', money(order.totalAmountToPaid)],
+    // An order that was paid keeps its total, though the store doesn't supply all of it.
+    ['Total', money(order.unavailablePrice ? sum : order.totalAmountToPaid)],
   ];
 }
 

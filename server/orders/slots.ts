@@ -1,12 +1,21 @@
 // Delivery windows take so many orders; each order counts in the one that it has chosen.
 import { dayText } from '../days.ts';
 import type { Transaction } from '../db.ts';
+import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import type { Slot } from './ledger.ts';
 
-interface Day {
-  slots: { start: string; end: string; orderCreated?: number }[];
+interface Window {
+  start: string;
+  end: string;
+  orderCreated?: number;
 }
+
+export interface Day {
+  slots: Window[];
+}
+
+const isSame = (one: Window, other: Window) => one.start === other.start && one.end === other.end;
 
 export function slotOf({ scheduledDate, scheduledTime }: Order, zone: string): Slot | undefined {
   if (!(scheduledDate instanceof Date) || !scheduledTime || !scheduledTime.start) return undefined;
@@ -35,10 +44,7 @@ export async function prepareSlotChange(
         if (!day) continue;
         const slots = day.data.slots.map((slot) => {
           const change = moves
-            .filter(
-              ({ slot: moved }) =>
-                moved?.day === day.id && moved.start === slot.start && moved.end === slot.end,
-            )
+            .filter(({ slot: moved }) => moved?.day === day.id && isSame(moved, slot))
             .reduce((sum, { by }) => sum + by, 0);
           return change === 0
             ? slot
@@ -48,4 +54,21 @@ export async function prepareSlotChange(
       }
     },
   };
+}
+
+/** A window that the staff limit for the first time counts the orders that it has already. */
+export async function countEarlier(host: Host, path: string, known: Window[]): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const day = await documents.get<Day>(path);
+    if (!day || day.data.slots.every((slot) => known.some((other) => isSame(other, slot)))) return;
+    const books = await documents.query<{ slot: Slot }>('ledger', {
+      where: [['slot.day', '==', day.id]],
+    });
+    const slots = day.data.slots.map((slot) => {
+      if (known.some((other) => isSame(other, slot))) return slot;
+      const orderCreated = books.filter(({ data }) => isSame(data.slot, slot)).length;
+      return { ...slot, orderCreated };
+    });
+    documents.update(path, { slots });
+  });
 }

@@ -17,6 +17,9 @@ export function productPath({ productId, parentProductId }: Line): string | unde
   return isId(parentProductId) ? `products/${parentProductId}/options/${productId}` : undefined;
 }
 
+/** The store gives it if it can: a missing one stops no order. */
+const isGift = ({ orderType }: Line) => orderType === 'free';
+
 const WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
 
 /** Reads whether everything is there; `take` then takes it, and answers what it took. */
@@ -33,7 +36,7 @@ export async function prepareStock(
   const shelves = await Promise.all(
     [...wanted].map(async ([path, same]) => {
       const product = path === undefined ? undefined : await documents.get<Product>(path);
-      if (!product || product.data.status === false) enough = false;
+      if ((!product || product.data.status === false) && !same.every(isGift)) enough = false;
       return { product, packs: Map.groupBy(same, (line) => line.pack?.weight) };
     }),
   );
@@ -43,10 +46,11 @@ export async function prepareStock(
       // Phones write an order's lines.
       if (!same.every((line) => line.quantity >= 0)) enough = false;
       const quantity = same.reduce((sum, line) => sum + line.quantity, 0);
+      const bought = quantity - same.filter(isGift).reduce((sum, line) => sum + line.quantity, 0);
       const stock = stockOf(product.data, weight);
-      if (stock === undefined) enough = false;
+      if (stock === undefined && !same.every(isGift)) enough = false;
       if (!stock) continue;
-      if (product.data.stopWhenNoQty === true && Number(stock) < quantity) enough = false;
+      if (product.data.stopWhenNoQty === true && Number(stock) < bought) enough = false;
       taken.push({ path: product.path, weight, quantity: Math.min(quantity, Number(stock)) });
     }
   }

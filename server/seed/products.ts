@@ -398,7 +398,7 @@ const SHIRT = {
   additionalInfo: {
     sizeChart: {
       name: 'Size chart',
-      img: picture('products/cotton-shirt/images/size-chart.png', 'size-chart').url,
+      img: picture('products/cotton-shirt/images/size-chart.png', 'size-chart'),
     },
   },
 };

@@ -2,6 +2,7 @@ import { rounded } from '../../common/money.ts';
 import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { registerParcel } from '../bookings/parcels.ts';
 import {
+  bookPath,
   checkCash,
   checkPayment,
   notePaid,
@@ -88,7 +89,19 @@ const newParcel: Step = {
   },
 };
 
+/** What a removed subscription has delivered stays paid, should its order be cancelled later. */
+const removedSubscription: Step = {
+  on: 'subscriptions/{id}',
+  async run(host, { before, after, by }) {
+    if (!before || after || !by) return;
+    const { amountPayable = 0, orderCreated = 0, totalDeliveries = 1 } = before.data;
+    const delivered = { amountPayable, orderCreated, totalDeliveries };
+    await host.db.set(bookPath(before.path), delivered, { merge: true });
+  },
+};
+
 export const bookingSteps: Step[] = [
+  removedSubscription,
   numbered('bookings/{id}', 'bookingId', 'B'),
   numbered('appointments/{id}', 'appointmentId', 'A'),
   bookingPayment,

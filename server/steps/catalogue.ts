@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { sayTo } from '../chat.ts';
-import type { Doc, Fields } from '../db.ts';
+import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type Picture, type Product, read, type User } from '../records.ts';
 import { readPlaceRegions, searchRecord } from '../search-record.ts';
@@ -173,6 +173,28 @@ const backInStock = (on: string): Step => ({
   },
 });
 
+/** A product's options are sold only as long as the product is, and go with it. */
+const followProduct: Step = {
+  on: PRODUCT,
+  async run(host, { before, after }) {
+    if (!before) return;
+    const isSold = after?.data['status'] !== false;
+    if (after && isSold === (before.data['status'] !== false)) return;
+    for (const { path, data } of await host.db.query(`${before.path}/options`)) {
+      if (!after) await host.db.delete(path);
+      // Those that the staff have switched off themselves stay off.
+      else if (isSold ? data['offWithProduct'] === true : data['status'] !== false) {
+        const approved = after.data['approved'];
+        await host.db.update(path, {
+          status: isSold,
+          offWithProduct: !isSold,
+          ...(isSold && approved !== undefined && { approved }),
+        });
+      }
+    }
+  },
+};
+
 interface Rating {
   status?: string;
   rating: number;
@@ -227,26 +249,50 @@ async function summarise(host: Host, id: string): Promise<void> {
   await host.db.update(product.path, { rating });
 }
 
+const VENDORS = 'features/multiVendor/vendors';
+
+/** Whoever has proven to have the vendor's number, and has no shop yet. */
+async function ownerOf(host: Host, { phone }: Vendor): Promise<Doc<User> | undefined> {
+  const account = phone ? await host.accounts.findByPhone(phone) : undefined;
+  const user = account && (await host.db.get<User>(`users/${account.uid}`));
+  const role = user?.data.role ?? 'user';
+  const isFree =
+    role === 'user' || (role === 'vendor' && !(await host.db.get(`${VENDORS}/${user!.id}`)));
+  return isFree ? user : undefined;
+}
+
 /** A vendor works under the own uid, which the staff doesn't know when it writes the record. */
-const vendorAccount: Step = {
-  on: 'features/multiVendor/vendors/{id}',
+async function handOver(host: Host, { id, path, data }: Doc): Promise<boolean> {
+  const user = await ownerOf(host, data);
+  if (!user || user.id === id) return false;
+  await host.db.transaction(async (documents) => {
+    const record = await documents.get(path);
+    if (!record) return;
+    documents.set(`${VENDORS}/${user.id}`, record.data);
+    documents.delete(path);
+    documents.update(user.path, { role: 'vendor' });
+  });
+  await updateProducts(host, id, { vendorId: user.id, ...onProducts(data) });
+  return true;
+}
+
+/** The vendor may sign up after the staff have written the record. */
+const newVendor: Step = {
+  on: 'users/{uid}',
   async run(host, { before, after }) {
-    if (!after) return;
+    if (before || !after) return;
+    const phone = (await host.accounts.find(after.id))?.phoneNo;
+    if (!phone) return;
+    const query = { where: [['phone', '==', phone]], limit: 1 } satisfies Query;
+    for (const record of await host.db.query(VENDORS, query)) await handOver(host, record);
+  },
+};
+
+const vendorAccount: Step = {
+  on: `${VENDORS}/{id}`,
+  async run(host, { before, after }) {
+    if (!after || (await handOver(host, after))) return;
     const vendor = after.data as Vendor;
-    const [user] = vendor.phone
-      ? await host.db.query<User>('users', { where: [['phoneNo', '==', vendor.phone]], limit: 1 })
-      : [];
-    if (user && user.id !== after.id && (user.data.role ?? 'user') === 'user') {
-      await host.db.transaction(async (documents) => {
-        const record = await documents.get(after.path);
-        if (!record) return;
-        documents.set(`features/multiVendor/vendors/${user.id}`, record.data);
-        documents.delete(after.path);
-        documents.update(user.path, { role: 'vendor' });
-      });
-      await updateProducts(host, after.id, { vendorId: user.id, ...onProducts(vendor) });
-      return;
-    }
     const shown = onProducts(vendor);
     if (before && !isDeepStrictEqual(onProducts(before.data), shown)) {
       await updateProducts(host, after.id, shown);
@@ -256,7 +302,12 @@ const vendorAccount: Step = {
 
 async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
   const products = await host.db.query('products', { where: [['vendorId', '==', vendorId]] });
-  for (const { path } of products) await host.db.update(path, changes);
+  for (const { path } of products) {
+    await host.db.update(path, changes);
+    for (const option of await host.db.query(`${path}/options`)) {
+      await host.db.update(option.path, changes);
+    }
+  }
 }
 
 export const catalogueSteps: Step[] = [
@@ -265,10 +316,12 @@ export const catalogueSteps: Step[] = [
   indexed(PRODUCT),
   indexed(OPTION),
   listOptions,
+  followProduct,
   backInStock(PRODUCT),
   backInStock(OPTION),
   reindexed('categories/{id}', 'categories'),
   reindexed('brands/{id}', 'brands'),
   rated,
   vendorAccount,
+  newVendor,
 ];

@@ -64,6 +64,15 @@ it('the delivery window counts the order, also when it is chosen later', async (
   expect(await counts()).toEqual([0, 3]);
 });
 
+it('a window that is limited later counts the orders that it has', async () => {
+  const scheduledTime = { start: '09:00 AM', end: '12:00 PM' };
+  await shop.order('o1', { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });
+  const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
+  shop.writeAs('anita', day, { slots: [{ ...scheduledTime, orderCreated: 0, orderLimit: 2 }] });
+  await shop.settled();
+  expect(await shop.read(day)).toMatchObject({ slots: [{ orderCreated: 1, orderLimit: 2 }] });
+});
+
 it('delivered orders bring the best cashback, so many times', async () => {
   const rule = { cashback: 20, perUser: 2 };
   await shop.db.set('settings/wallet/cashbacks/a', { ...rule, orderAmount: 100 });
@@ -138,8 +147,9 @@ it.each([
   ['at its price', 140, 0, { balance: 190, cashback: 20 }],
   ['with a discount', 90, 0, { balance: 145, cashback: 20 }],
   ['mostly with cashback', 30, 20, { balance: 100, cashback: 15 }],
+  ['and removed since', 140, 0, { balance: 190, cashback: 20 }],
 ])('a subscription bought %s is paid back but for what was delivered', async (...bought) => {
-  const [, totalAmountToPaid, cashbackAmount, left] = bought;
+  const [how, totalAmountToPaid, cashbackAmount, left] = bought;
   // The phone's own figures don't count, in the plan or in the line.
   const product = { id: 'tea', parentProductId: 'nowhere' };
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product, amountPayable: 0 };
@@ -150,19 +160,19 @@ it.each([
   await shop.call('payments-saveOrderPaymentDetails', { order, mode: 'razorpay', txnRes }, 'meera');
   await shop.db.update('subscriptions/o1-0', { orderCreated: 1 });
   await set({ products: [{ ...products[0], price: -100_000 }] });
+  if (how === 'and removed since') shop.writeAs('anita', 'subscriptions/o1-0');
   await set({ status: 'Cancelled' });
   expect(await wallet()).toMatchObject(left);
 });
 
-it('items that a paid order lacks are refunded, and not once more when it is cancelled', async () => {
-  await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
+it.each([
+  ['ac_saveOrderPaymentDetails', { autoConfirmOrder: true, status: 'Pending' }],
+  ['saveOrderPaymentDetails', { autoConfirmOrder: false }],
+])('what a paid order lacks is refunded once: %s', async (name, flow) => {
+  await shop.order('o1', flow);
   const txnRes = await shop.paid(140);
-  const order = { orderDocId: 'o1' };
-  await shop.call(
-    'payments-ac_saveOrderPaymentDetails',
-    { order, mode: 'razorpay', txnRes },
-    'meera',
-  );
+  const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes };
+  await shop.call(`payments-${name}`, payment, 'meera');
   await set({ unavailable: { 0: 1 }, unavailablePrice: 50, totalAmountToPaid: 90 });
   expect(await wallet()).toMatchObject({ balance: 150 });
   await set({ status: 'Cancelled' });

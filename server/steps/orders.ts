@@ -14,6 +14,7 @@ import { ledgerPath } from '../orders/ledger.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
 import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery } from '../orders/rewards.ts';
+import { countEarlier, type Day } from '../orders/slots.ts';
 import type { Order } from '../records.ts';
 import type { Change, Step } from './step.ts';
 
@@ -113,4 +114,13 @@ const unavailable = onOrder(async (host, id, { unavailablePrice: sum = 0 }, befo
   if (before && rise > 0) await refundUnavailable(host, id, rise, sum);
 });
 
-export const orderSteps: Step[] = [register, amounts, status, papers, unavailable];
+const limits: Step = {
+  on: 'features/delivery/manageSlots/{day}',
+  async run(host, { before, after, by }) {
+    // The store itself only counts.
+    if (after && by)
+      await countEarlier(host, after.path, (before?.data as Day | undefined)?.slots ?? []);
+  },
+};
+
+export const orderSteps: Step[] = [register, amounts, status, papers, unavailable, limits];

@@ -32,12 +32,15 @@ it.each([
 ])('%s', async (_, by, deleteData, account, name) => {
   await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
   await shop.db.set('users/meera/addresses/home', { city: 'New Delhi' });
+  const plan = { user: { id: 'meera' }, active: true, payment: { mode: 'cash' } };
+  await shop.db.set('subscriptions/s1', plan);
   shop.writeAs(by, 'block/meera', { deleteData });
   await shop.settled();
   const found = await shop.accounts.find('meera');
   expect(found && { disabled: found.disabled }).toEqual(account);
   expect(await shop.read('users/meera')).toMatchObject({ name });
   expect(await shop.db.query('users/meera/addresses')).toHaveLength(name ? 1 : 0);
+  expect(await shop.read('subscriptions/s1')).toMatchObject({ active: name !== '' });
 });
 
 const phone = (uid: string, ...deviceTokens: string[]) =>
@@ -98,6 +101,12 @@ it('a rating counts when its writer has bought the product', async () => {
 });
 
 it("a vendor's record moves to the person who has its number", async () => {
+  for (const uid of ['rahul', 'anita']) {
+    const { phoneNo } = (await shop.read<{ phoneNo: string }>(`users/${uid}`))!;
+    await shop.accounts.create({ uid, phoneNo });
+  }
+  // Anybody can write a number into the own record.
+  await shop.db.update('users/meera', { phoneNo: '+91 Rahul' });
   await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 Rahul' });
   await shop.db.set('features/multiVendor/vendors/x', { name: 'Not staff', phone: '+91 Anita' });
   await shop.settled();
@@ -105,6 +114,44 @@ it("a vendor's record moves to the person who has its number", async () => {
   expect(vendors.map(({ id }) => id)).toEqual(['rahul', 'x']);
   expect(await shop.read('users/rahul')).toMatchObject({ role: 'vendor' });
   expect(await shop.read('users/anita')).toMatchObject({ role: 'admin' });
+});
+
+it('a vendor who signs up later finds the record that the staff have written', async () => {
+  await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 5' });
+  await shop.accounts.create({ uid: 'late', phoneNo: '+91 5' });
+  shop.writeAs('late', 'users/late', { name: 'Late', role: 'user' });
+  await shop.settled();
+  expect(await shop.read('features/multiVendor/vendors/late')).toMatchObject({ name: 'Pantry' });
+  expect(await shop.read('users/late')).toMatchObject({ role: 'vendor' });
+});
+
+it("a product's colours are on sale when the product is, and go with it", async () => {
+  const options = ['red', 'blue'];
+  for (const option of options) {
+    await shop.db.set(`products/tea/options/${option}`, {
+      prodName: 'Tea',
+      status: option === 'red',
+    });
+  }
+  const onSale = async () => {
+    await shop.settled();
+    const found = await shop.db.query('products/tea/options', { where: [['status', '==', true]] });
+    return found.map(({ id }) => id);
+  };
+  for (const status of [false, true]) {
+    await shop.db.update('products/tea', { status });
+    expect(await onSale()).toEqual(status ? ['red'] : []);
+  }
+  await shop.db.delete('products/tea');
+  await shop.settled();
+  expect(await shop.db.query('products/tea/options')).toEqual([]);
+});
+
+it('the staff read what the contact form brings', async () => {
+  shop.writeAs('', 'contactMessages/m', { name: 'Nina', reason: 'Do you sell pots?' });
+  await shop.settled();
+  const [message] = await shop.db.query('feedbacks');
+  expect(message!.data).toMatchObject({ userName: 'Nina', description: 'Do you sell pots?\nNina' });
 });
 
 it("a vendor's products can't be ordered while the vendor's shop is closed", async () => {

@@ -89,7 +89,32 @@ const creditEverybody: Step = {
   },
 };
 
+/** The staff read what the contact form brings where they read feedback. */
+const contact: Step = {
+  on: 'contactMessages/{id}',
+  async run(host, { before, after }) {
+    if (before || !after) return;
+    const { createdAt } = after.data;
+    // Anybody may write these.
+    const text = (field: string) => {
+      const value = after.data[field];
+      return typeof value === 'string' ? value : '';
+    };
+    const name = text('name');
+    const phoneNo = text('phoneNo');
+    await host.db.set(`feedbacks/contact-${after.id}`, {
+      description: [text('reason'), name, phoneNo, text('email')].filter(Boolean).join('\n'),
+      images: [],
+      userName: name,
+      userPhone: phoneNo,
+      userId: '',
+      createdAt: createdAt instanceof Date ? createdAt : host.now(),
+    });
+  },
+};
+
 export const userSteps: Step[] = [
+  contact,
   newUser,
   countUsers,
   membershipEnd,

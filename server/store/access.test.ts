@@ -52,6 +52,8 @@ const stored: Record<string, Fields> = {
   'payment/info': { cash: true },
   'payment/razorpay': { id: 'sandbox', keySecret: 'x' },
   'chats/meera/messages/notice': { type: 'order', author: 'admin', status: 'Pending' },
+  'bookings/b2': { user: { id: 'meera' }, status: 'accepted', payment: { required: true } },
+  'bookings/b3': { user: { id: 'meera' }, status: 'accepted', payment: { completed: true } },
   'bookings/b1': { user: { id: 'meera' }, vendor: { id: 'vikram' }, status: 'pending' },
   'features/pickDrop/orders/p1': {
     user: { id: 'meera' },
@@ -214,6 +216,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'bookings/b1', { status: 'accepted' }, true],
   ['meera', 'bookings/b1', { payment: { completed: true, mode: 'wallet' } }, true],
   ['meera', 'bookings/b1', { payment: { completed: true, mode: 'cash' } }, false],
+  ['meera', 'bookings/b2', { payment: { completed: true, mode: 'razorpay' } }, true],
+  ['meera', 'bookings/b3', { payment: { mode: 'cash' } }, false],
   ['meera', 'subscriptions/new', { user: { id: 'meera' } }, true],
   ['meera', 'subscriptions/new', { user: { id: 'meera' }, ordersAt: [] }, false],
   ['dev', 'features/pickDrop/orders/p1', { status: 'picked' }, true],

@@ -265,7 +265,13 @@ export class AuthService {
     await this.endSession();
     this.bus.publish('auth:logoutSuccess');
     // What belongs to the store, not to the person, stays.
-    await this.store.clear('storeInfo', 'checkPincode', 'deliverySettings', 'unrecordedPayments');
+    await this.store.clear(
+      'storeInfo',
+      'checkPincode',
+      'deliverySettings',
+      'unrecordedPayments',
+      'uncreditedTopUp',
+    );
     forgetHomePicture();
     await this.nav.navigateRoot('tabs');
     await signOutOfPhone();

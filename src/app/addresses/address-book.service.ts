@@ -110,12 +110,16 @@ export class AddressBookService {
     const uid = await this.users.getStorageUid();
     if (!uid) return;
     this.stopListing();
+    let isTold = false;
     this.stopListing = onSnapshot(
       query(collection(this.db, `users/${uid}/addresses`), orderBy('createdAt', 'desc')),
       { includeMetadataChanges: true },
       (snap) => {
         // Without a line, the client first tells that it knows nothing.
         if (snap.empty && snap.metadata.fromCache) return;
+        // The line has come or gone; the addresses are the same.
+        if (isTold && snap.docChanges().length === 0) return;
+        isTold = true;
         this.bus.publish('user:publishAllSavedAddresses', convertSnaps<UserAddress>(snap));
       },
       (error) => this.logger.log(error, 'user-service:getAllSavedAddresses'),

@@ -63,6 +63,26 @@ export function withAddonSet(
   return { totalPrice: (addOns?.totalPrice ?? 0) + totalPrice, options: byPosition(sets) };
 }
 
+/** The same choices at the prices of today. What isn't offered any more keeps its own. */
+export function atTodaysPrices(
+  addOns: CartAddons,
+  { sections = [] }: AddonTemplate = {},
+): CartAddons {
+  const offered = sections.flatMap(({ options }) => options);
+  const today = (chosen: AddonOption) => {
+    const same = offered.filter(({ name }) => name === chosen.name);
+    return same.find(({ price }) => price === chosen.price) ?? same[0] ?? chosen;
+  };
+  const sets = addonSets(addOns).map((set) =>
+    set.map((choice) => ({ ...choice, options: choice.options.map(today) })),
+  );
+  const priceOf = (set: AddonSet) => addonSetPrice(set) * (set[0]?.quantity ?? 1);
+  return {
+    totalPrice: sets.reduce((sum, set) => sum + priceOf(set), 0),
+    options: byPosition(sets),
+  };
+}
+
 /** One unit more or less has the newest set. A set that no unit has any more goes. */
 export function withLastSetChanged(addOns: CartAddons, by: 1 | -1): CartAddons {
   const sets = addonSets(addOns);

@@ -9,6 +9,7 @@ import { ServerFunctions } from '../core/server-functions';
 import { LocalStore } from '../core/storage';
 import type { SubscriptionSchedule } from '../subscriptions/product-subscription';
 import { planAnew } from '../subscriptions/subscription-plan';
+import { type AddonTemplate, atTodaysPrices } from './addons';
 import { type CartLine, withExtraCharge } from './cart-line';
 import { CartLinesService } from './cart-lines.service';
 
@@ -64,7 +65,10 @@ export class CartCheckService {
       return now ? { ...line, ...now, priceStatus: priceChange(line, now) } : [];
     });
     const changed = (line: CartLine, now?: CartLine) =>
-      !now || !isSamePrice(line, now) || compared.some((field) => line[field] !== now[field]);
+      !now ||
+      !isSamePrice(line, now) ||
+      line.addOns?.totalPrice !== now.addOns?.totalPrice ||
+      compared.some((field) => line[field] !== now[field]);
     return { cartList, cartUpdated: bought.some((line, place) => changed(line, fresh[place])) };
   }
 
@@ -99,10 +103,22 @@ export class CartCheckService {
         if (agreed.includes(line.orderType ?? '') || (isPlan && page)) return line;
         const product = await this.read(line);
         const now = product && this.refreshed(line, product, { uid, isRetailer });
-        if (isPlan) return now && planAnew(now, line.subData as SubscriptionSchedule, product);
-        return now && page ? withExtraCharge(now) : now;
+        if (now && page) return withExtraCharge(now);
+        return now && this.inCart(now, product);
       }),
     );
+  }
+
+  /** What must hold before an order is placed, but doesn't change one that is. */
+  private async inCart(line: CartLine, product: Product): Promise<CartLine> {
+    const { templateId, subData, orderType } = line;
+    const now = { ...line, status: line.status && !product.inactiveByVendor };
+    if (orderType === 'subscription') {
+      return planAnew(now, subData as SubscriptionSchedule, product);
+    }
+    if (!line.addOns || !templateId) return now;
+    const template = await getDocFromServer(doc(this.db, `templates/${templateId}`));
+    return { ...now, addOns: atTodaysPrices(line.addOns, template.data() as AddonTemplate) };
   }
 
   private async read({ productId, parentProductId }: CartLine): Promise<Product | undefined> {

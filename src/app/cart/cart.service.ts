@@ -244,11 +244,11 @@ export class CartService {
   refresh(lines: LineInCart[]): void {
     const fresh = new Map(lines.map((line) => [line.id, line]));
     this.show(
-      this.lines().map((line) => ({
-        ...(fresh.get(line.id) ?? line),
-        quantity: line.quantity,
-        addOns: line.addOns,
-      })),
+      this.lines().map((line) => {
+        const now = fresh.get(line.id) ?? line;
+        const addOns = now.quantity === line.quantity ? now.addOns : line.addOns;
+        return { ...now, quantity: line.quantity, addOns };
+      }),
     );
   }
 

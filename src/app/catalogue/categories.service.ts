@@ -142,8 +142,10 @@ export class CategoriesService {
         write.update(doc(this.categories, id), { image: { url, size } });
       });
     }
-    // The store itself puts a banner's address into the record.
-    if (banner) await this.uploads.store(`categoriesBanner/${id}/image/{ms}.png`, banner.imgData);
+    if (banner) {
+      const url = await this.uploads.store(`categoriesBanner/${id}/image/{ms}.png`, banner.imgData);
+      await updateNow(doc(this.categories, id), { banner: { url } });
+    }
   }
 
   /** Lets every open list of categories read again. */

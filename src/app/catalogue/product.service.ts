@@ -39,9 +39,17 @@ export class ProductService {
     });
   }
 
+  /** For a new product, also when it is saved again after a failure: so it isn't stored twice. */
+  newId = (): string => doc(this.products).id;
+
   /** A product whose pictures couldn't be stored is added all the same; the editor can add them again. */
-  async addProduct(product: Product, images: ImageUpload[], barcode: string): Promise<void> {
-    const place = placeOf(doc(this.products).id);
+  async addProduct(
+    product: Product,
+    images: ImageUpload[],
+    barcode: string,
+    id = this.newId(),
+  ): Promise<void> {
+    const place = placeOf(id);
     try {
       await this.writer.add(place, { ...product, barcode }, images);
       await this.writer

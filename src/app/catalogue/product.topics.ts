@@ -4,7 +4,7 @@ import type { Product } from './product';
 declare global {
   interface BusTopics {
     /** `barcode`: a new picture, or empty. */
-    'product:addProduct': [product: Product, images: ImageUpload[], barcode: string];
+    'product:addProduct': [product: Product, images: ImageUpload[], barcode: string, id?: string];
     'product:addSuccess': [heading: string, message: string];
     'product:addFailure': [heading: string, message: string];
     'product:editProduct': [

@@ -122,7 +122,7 @@ export interface Product extends CatalogPrices {
   foodType?: string;
   additionalInfo?: {
     link?: { type: string; value: string; name: string };
-    sizeChart?: { img: string; name: string };
+    sizeChart?: { img: Partial<StoredImage>; name: string };
     customInput?: { active?: boolean; label: string; required?: boolean; value?: string };
   };
   bundleProducts?: {

@@ -1,15 +1,22 @@
 import { type Author, type ChatMessage, textMessage } from './chat-message';
-import { previewOf, unreadCounter } from './chat-thread';
+import { isSeen, previewOf, unreadCounter } from './chat-thread';
 
-it.each<[string, Author | undefined, object, string | undefined]>([
-  ['the store is away', 'user', { adminActive: false, userActive: true }, 'unreadMsgs'],
-  ['the store reads along', 'user', { adminActive: true, userActive: false }, undefined],
-  ['nobody has said where the store is', 'user', { userActive: false }, undefined],
-  ['the customer is away', 'admin', { userActive: false, adminActive: true }, 'unreadAdminMsgs'],
-  ['the customer reads along', 'admin', { userActive: true, adminActive: false }, undefined],
-  ['a broadcast finds the customer away', undefined, { userActive: false }, 'unreadAdminMsgs'],
-])('counts a message as unread or not: %s', (_case, author, thread, counter) => {
-  expect(unreadCounter({ author }, thread)).toBe(counter);
+it.each<[string, Author | undefined, object, string, boolean]>([
+  ['the store is away', 'user', { adminActive: false, userActive: true }, 'unreadMsgs', false],
+  ['the store reads along', 'user', { adminActive: true, userActive: false }, 'unreadMsgs', true],
+  ['nobody has said where the store is', 'user', { userActive: false }, 'unreadMsgs', true],
+  ['the customer is away', 'admin', { userActive: false }, 'unreadAdminMsgs', false],
+  ['the customer reads along', 'admin', { userActive: true }, 'unreadAdminMsgs', true],
+  [
+    'a broadcast finds the customer away',
+    undefined,
+    { userActive: false },
+    'unreadAdminMsgs',
+    false,
+  ],
+])('counts each message, and knows who sees it: %s', (_case, author, thread, counter, seen) => {
+  expect(unreadCounter({ author })).toBe(counter);
+  expect(isSeen({ author }, thread)).toBe(seen);
 });
 
 it.each<[Partial<ChatMessage>, string]>([

@@ -23,15 +23,18 @@ export interface ChatThread {
 /** A conversation as the store's inbox lists it; the id is the customer's. */
 export type InboxEntry = ChatThread & { id: string };
 
-/** The counter that a message raises; none while the other side has the conversation open and so sees it at once. */
-export function unreadCounter(
+/**
+ * The counter that a message raises. An open conversation sets it back at once; who has one open doesn't count, since a
+ * browser that is closed can't say that it has left.
+ */
+export const unreadCounter = ({ author }: Pick<ChatMessage, 'author'>) =>
+  author === 'user' ? 'unreadMsgs' : 'unreadAdminMsgs';
+
+/** Whether the other side has the conversation open. Only "false" is away: a thread that doesn't say counts as open. */
+export const isSeen = (
   { author }: Pick<ChatMessage, 'author'>,
   { adminActive, userActive }: Pick<ChatThread, 'adminActive' | 'userActive'>,
-): 'unreadMsgs' | 'unreadAdminMsgs' | undefined {
-  // Only "false" is away: a thread that doesn't say counts as open.
-  if (author === 'user') return adminActive === false ? 'unreadMsgs' : undefined;
-  return userActive === false ? 'unreadAdminMsgs' : undefined;
-}
+): boolean => (author === 'user' ? adminActive : userActive) !== false;
 
 /** What the inbox shows of the newest message. */
 export function previewOf({ type, status, orderId, message }: ChatMessage): string {

@@ -29,9 +29,9 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { type PushPayload, askForNotices, onNotice } from '../core/platform/push';
 import { SharedService } from '../core/shared.service';
 import type { BannerLink } from '../promotions/banner-link';
-import { WidgetsService } from '../widgets/widgets.service';
+import { type OrderThreadLink, WidgetsService } from '../widgets/widgets.service';
 import type { ChatEntry, ChatMessage } from './chat-message';
-import { type ChatThread, type InboxEntry, previewOf, unreadCounter } from './chat-thread';
+import { type ChatThread, type InboxEntry, isSeen, previewOf, unreadCounter } from './chat-thread';
 
 type Role = 'user' | 'admin';
 
@@ -63,6 +63,8 @@ export class ChatService {
   private oldest?: QueryDocumentSnapshot;
   private openId = '';
   private getMsgsSub: Unsubscribe = () => {};
+  /** Marks what the open conversation shows as read. */
+  private markSeen = () => {};
   private presence?: { customerId: string; flag: 'adminActive' | 'userActive' };
 
   // the store's inbox
@@ -91,7 +93,10 @@ export class ChatService {
       },
     });
     // A phone that is put away with the conversation open reads nothing.
-    document.addEventListener('visibilitychange', () => void this.tellPresence(!document.hidden));
+    document.addEventListener('visibilitychange', () => {
+      void this.tellPresence(!document.hidden);
+      if (!document.hidden) this.markSeen();
+    });
   }
 
   // ---- writing
@@ -108,14 +113,14 @@ export class ChatService {
   /** Adds a message of any kind and brings the conversation's counters up to date with it. Answers its id. */
   async addMessage(message: ChatMessage, customerId: string): Promise<string> {
     const place = doc(collection(this.db, `chats/${customerId}/messages`));
-    const counter = unreadCounter(message, await this.whoReads(customerId));
+    const isRead = isSeen(message, await this.whoReads(customerId));
     const writes = writeBatch(this.db);
-    writes.set(place, counter ? message : { ...message, isRead: true });
+    writes.set(place, isRead ? { ...message, isRead } : message);
     writes.update(this.thread(customerId), {
       lastMessage: previewOf(message),
       lastMessageAt: message.createdAt,
       totalMsgs: increment(1),
-      ...(counter && { [counter]: increment(1) }),
+      [unreadCounter(message)]: increment(1),
     });
     await writes.commit();
     return place.id;
@@ -144,7 +149,8 @@ export class ChatService {
         if (found.empty) return;
         this.oldest = found.docs.at(-1);
         this.allMsgs = found.docs.map(entryOf).reverse();
-        void this.markRead(customerId, role, found);
+        this.markSeen = () => void this.markRead(customerId, role, found);
+        if (!document.hidden) this.markSeen();
         this.bus.publish('chat:publishMsgs', this.allMsgs);
       },
       (error) => this.logger.log(error, 'chat-service:getMsgs'),
@@ -203,6 +209,7 @@ export class ChatService {
 
   private leaveConversation(): void {
     this.getMsgsSub();
+    this.markSeen = () => {};
     void this.tellPresence(false);
     this.presence = undefined;
   }
@@ -288,7 +295,9 @@ export class ChatService {
   @logged()
   async tapNotification({ wasTapped, link }: PushPayload): Promise<void> {
     if (!wasTapped || !link) return;
-    await this.widgets.bannerLink({ link: JSON.parse(link) as BannerLink });
+    const target = JSON.parse(link) as BannerLink | OrderThreadLink;
+    if ('orderDocId' in target) await this.widgets.openOrderChatModal(target);
+    else await this.widgets.bannerLink({ link: target });
   }
 
   private readonly thread = (customerId: string) => doc(this.db, `chats/${customerId}`);

@@ -14,7 +14,7 @@ import type { AddressImageUpload } from '../core/image-upload';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedService } from '../core/shared.service';
-import { UploadRefused, Uploads } from '../core/uploads';
+import { Uploads } from '../core/uploads';
 import { setNow } from '../core/write-now';
 import type { BroadcastMessage } from './broadcast-message';
 import type { ChatMessage } from './chat-message';
@@ -55,7 +55,6 @@ export class MediaService {
     } catch (error) {
       this.logger.log(error, 'media-service:addChatImage');
       this.bus.publish('media:chatImageFailure');
-      if (!(error instanceof UploadRefused)) return;
       await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
     }
   }

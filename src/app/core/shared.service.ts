@@ -184,14 +184,30 @@ export class SharedService {
     return false;
   }
 
+  private asksForAccess = false;
+
   /** Blocks a person whom the store hasn't let in yet. */
   async checkForAppAccesss(): Promise<void> {
-    if (!(await this.getStorageUid())) return this.loginForAppAccessAlert();
-    if (!(await this.store.get('accessByAdmin'))) return this.accessNotAllowedAlert();
+    const uid = await this.getStorageUid();
+    if (uid && ((await this.store.get('accessByAdmin')) || (await this.isLetIn(uid)))) return;
+    // The sign-in screen and the home both ask.
+    if (this.asksForAccess) return;
+    this.asksForAccess = true;
+    if (uid) await this.accessNotAllowedAlert();
+    else await this.loginForAppAccessAlert();
+  }
+
+  /** What the phone remembers may be older than the store's word. */
+  private async isLetIn(uid: string): Promise<boolean> {
+    const account = await getDoc(doc(this.db, `users/${uid}`)).catch(() => undefined);
+    return account?.get('accessByAdmin') === true;
   }
 
   async loginForAppAccessAlert(): Promise<void> {
-    const login = () => void this.openLoginModal();
+    const login = () => {
+      this.asksForAccess = false;
+      void this.openLoginModal();
+    };
     await this.showAlert(this.text('login_to_continue'), this.text('login'), login, false);
   }
 

@@ -67,9 +67,9 @@ export const slotsOf = (windows: TimeSchedule[], stored: DeliverySlot[] = []): D
     .map(({ start, end }) => ({ start, end, active: false, orderLimit: 0, orderCreated: 0 })),
 ];
 
-/** Edited slots with the orders that the store has counted since they were read. */
+/** Edited slots with the orders that the store counts in them now. */
 export const withCounts = (edited: DeliverySlot[], stored: DeliverySlot[] = []): DeliverySlot[] =>
   edited.map((slot) => {
-    const counted = stored.find((one) => isSame(one, slot))?.orderCreated ?? 0;
-    return { ...slot, orderCreated: Math.max(slot.orderCreated, counted) };
+    const counted = stored.find((one) => isSame(one, slot))?.orderCreated;
+    return { ...slot, orderCreated: counted ?? slot.orderCreated };
   });

@@ -84,7 +84,7 @@ export class WayMapComponent {
   async start(): Promise<void> {
     this.isRunning = true;
     await this.shared.presentLoading(undefined, this.text('initializing_map'));
-    const answer = await checkGPSPermission({ requestPermission: true });
+    const answer = await checkGPSPermission();
     await this.shared.dismissLoading();
     if (!this.isRunning) return;
     if (answer === 'failure') return this.lost(new Error('The phone may not tell its position'));

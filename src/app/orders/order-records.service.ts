@@ -19,7 +19,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
 import { setNow, updateNow } from '../core/write-now';
-import type { Order, OrderFile, StoredOrder } from './order';
+import { type Order, type OrderFile, type StoredOrder, keepsTotal } from './order';
 import type { ResaleRecord } from './resale';
 
 /** What the customer and the store write to each other about one order. */
@@ -167,14 +167,12 @@ export class OrderRecordsService {
 }
 
 /** What an order still costs after units went; one that is paid already keeps its total. */
-export function withoutUnavailable(
-  { autoConfirmOrder, payment, totalAmountToPaid }: Order,
-  unavailablePrice: number,
-): Record<string, number> {
-  if (autoConfirmOrder && payment.completed) return {};
+export function withoutUnavailable(order: Order, unavailablePrice: number): Record<string, number> {
+  if (keepsTotal(order)) return {};
+  const { payment, totalAmountToPaid } = order;
   const cash = payment.mode === 'cash' && payment.details?.amount;
   return {
     totalAmountToPaid: rounded(totalAmountToPaid - unavailablePrice),
-    ...(cash && { 'payment.details.amount': rounded(cash - unavailablePrice) }),
+    ...(cash && { 'payment.details.amount': Math.max(0, rounded(cash - unavailablePrice)) }),
   };
 }

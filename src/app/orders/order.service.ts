@@ -130,7 +130,11 @@ export class OrderService {
   async placeOrderForUser(order: Omit<Order, 'msgId'>): Promise<void> {
     try {
       const id = this.orderId(order.products, order.userId);
-      await this.write(id, { ...order, msgId: this.newMessageId(order.userId) });
+      await this.write(id, {
+        ...order,
+        ...destination(order.address),
+        msgId: this.newMessageId(order.userId),
+      });
       this.bus.publish('order:placeOrderForUserSuccess');
     } catch {
       this.bus.publish('order:placeOrderForUserFailure');

@@ -244,6 +244,13 @@ export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
 export const isOnItsWay = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
   order.deliveryStatus === 'inProgress' && isUnderWay(order);
 
+/** What a paid order lacks goes back to the wallet; its total stays. In cash, less is collected. */
+export const keepsTotal = ({
+  autoConfirmOrder,
+  payment,
+}: Pick<Order, 'autoConfirmOrder' | 'payment'>): boolean =>
+  autoConfirmOrder && payment.completed === true && payment.mode !== 'cash';
+
 /** What is left when wallet and cashback are taken off. */
 export const amountLeft = (
   order: Pick<Order, 'totalAmountToPaid' | 'walletAmount' | 'cashbackAmount'>,

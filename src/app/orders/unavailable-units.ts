@@ -10,8 +10,9 @@ export function getUnavailableProductPrice(
   units: number,
 ): number {
   const line = products[position];
-  const { pack, couponDiscount = 0, membershipDiscount = 0 } = line;
+  const { pack, addOns, couponDiscount = 0, membershipDiscount = 0 } = line;
   const price = pack?.variantType === 'pieces' ? pack.price : line.price;
   const full = goodsValue([{ ...line, price, quantity: units }], defaultGst > 0);
-  return rounded(full - ((couponDiscount + membershipDiscount) / line.quantity) * units);
+  const extras = (addOns?.totalPrice ?? 0) - couponDiscount - membershipDiscount;
+  return rounded(full + (extras / line.quantity) * units);
 }

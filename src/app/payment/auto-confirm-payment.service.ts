@@ -75,6 +75,7 @@ export class AutoConfirmPaymentService {
 
   /** The store writes these orders itself. */
   async ac_payWithCash(order: PayableOrder): Promise<void> {
+    if (await this.isTaken(order)) return;
     const isDone = await this.outcome.attempt('ac_payWithCash', async () => {
       const orderDocId = order.msgId;
       if (this.written.has(orderDocId)) {
@@ -84,7 +85,7 @@ export class AutoConfirmPaymentService {
       const payment: OrderPayment = { completed: false, mode: 'cash', details };
       const placed = { ...order, payment };
       if (!(await this.gateways.succeeds('payments-ac_paymentWithCash', placed))) return false;
-      void this.storeDocuments(order);
+      await this.storeDocuments(order);
       this.afterWriting(order);
       return true;
     });
@@ -93,10 +94,19 @@ export class AutoConfirmPaymentService {
 
   /** Wallet and cashback cover the whole amount. */
   async ac_completePaymentWithWallet(order: PayableOrder): Promise<void> {
+    if (await this.isTaken(order)) return;
     const steps = (written: PayableOrder) =>
       this.gateways.succeeds('wallet-orderPaymentWithWallet', written);
     const isDone = await this.pay('ac_completePaymentWithWallet', order, steps);
     if (isDone) this.bus.publish('order:ac_completePaymentWithWalletSuccess');
+  }
+
+  /** What a gateway has taken without the store having heard of it is recorded in place of another payment. */
+  private async isTaken(order: PayableOrder): Promise<boolean> {
+    const taken = await this.gateways.taken(order);
+    const steps = (written: PayableOrder) => this.gateways.settle(written);
+    if (taken) await this.payOnline('settle', order, steps, taken.mode);
+    return taken !== undefined;
   }
 
   // ---- by a gateway
@@ -235,7 +245,7 @@ export class AutoConfirmPaymentService {
     storeProof: (orderDocId: string) => Promise<Partial<OrderPayment>>,
   ): Promise<void> {
     const orderDocId = order.orderDocId ?? order.id!;
-    const isDone = await this.outcome.attempt(operation, async () => {
+    const steps = async () => {
       const proof = await storeProof(orderDocId);
       await updateNow(doc(this.db, `orders/${orderDocId}`), {
         payment: { completed: true, status: 'completed', ...proof },
@@ -244,8 +254,8 @@ export class AutoConfirmPaymentService {
         scheduledTime: order.scheduledTime,
       });
       return true;
-    });
-    if (!isDone) return;
+    };
+    if (!(await this.outcome.attempt(operation, steps, { mode: 'upiManual' }))) return;
     await this.orderPlacedAlert();
     await this.takeWalletPart(order, orderDocId);
   }

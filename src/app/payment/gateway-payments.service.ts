@@ -44,6 +44,9 @@ export class GatewayPaymentsService {
   private readonly razorpay = inject(RazorpayCheckout);
   private readonly stripe = inject(StripeCheckout);
 
+  /** Cards whose charge got no answer, by order. Asked again, the store charges them only once. */
+  private readonly unanswered = new Map<string, string>();
+
   async payWithPaytm(order: PayableOrder): Promise<boolean> {
     if (await this.settle(order)) return true;
     const name = String(order.orderId ?? order.orderDocId);
@@ -71,7 +74,10 @@ export class GatewayPaymentsService {
   /** `token` is the source that Stripe made of the entered card. */
   async payWithStripe(order: PayableOrder, token: string): Promise<boolean> {
     if (await this.settle(order)) return true;
-    const txnRes = await this.stripe.charge(token, onlineAmount(order));
+    const card = this.unanswered.get(idOf(order)) ?? token;
+    this.unanswered.set(idOf(order), card);
+    const txnRes = await this.stripe.charge(card, onlineAmount(order));
+    this.unanswered.delete(idOf(order));
     return txnRes !== undefined && this.record(order, 'stripe', txnRes);
   }
 
@@ -86,13 +92,18 @@ export class GatewayPaymentsService {
       source: 'app',
     });
     await openOnTop(payment_link);
-    // However the page was closed: only the gateway knows whether the customer has paid there.
+    // However the page was closed: only the gateway knows whether the customer has paid there. The line may fail now.
+    const amount = onlineAmount(order);
+    const mode = 'cashfree';
+    await this.keep(order, { mode, txnRes: { order_id: cashfreeOrderId }, amount });
     const { order_status, cf_order_id, created_at, order_id, order_amount } =
       await this.functions.call<CashfreeOrder>('payments-getOrderDetailsCashfree', {
         cashfreeOrderId,
       });
     const txnRes = { order_status, cf_order_id, created_at, order_id, order_amount };
-    return order_status === 'PAID' && this.record(order, 'cashfree', txnRes);
+    if (order_status === 'PAID') return this.record(order, mode, txnRes);
+    await this.keep(order, undefined);
+    return false;
   }
 
   /** The app has nothing to wait for while the customer is on the gateway's page. */
@@ -117,7 +128,7 @@ export class GatewayPaymentsService {
     return (await this.store.get('unrecordedPayments'))?.[idOf(order)];
   }
 
-  private async settle(order: PayableOrder): Promise<boolean> {
+  async settle(order: PayableOrder): Promise<boolean> {
     const taken = await this.taken(order);
     return taken !== undefined && this.record(order, taken.mode, taken.txnRes, taken.amount);
   }

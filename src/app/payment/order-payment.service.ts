@@ -49,6 +49,7 @@ export class OrderPaymentService {
 
   /** The screen tells of the success, here and for the wallet. */
   async payWithCash(order: PayableOrder): Promise<void> {
+    if (await this.isTaken(order)) return;
     const steps = () => this.gateways.succeeds('payments-paymentWithCash', order);
     const isDone = await this.pay('payWithCash', order, 'cash', steps);
     if (isDone) this.bus.publish('order:modeSetToCashSuccess');
@@ -56,9 +57,17 @@ export class OrderPaymentService {
 
   /** Wallet and cashback cover the whole amount. */
   async completePaymentWithWallet(order: PayableOrder): Promise<void> {
+    if (await this.isTaken(order)) return;
     const steps = () => this.gateways.succeeds('payments-completePaymentWithWallet', order);
     const isDone = await this.pay('completePaymentWithWallet', order, 'wallet', steps);
     if (isDone) this.bus.publish('order:completePaymentWithWalletSuccess');
+  }
+
+  /** What a gateway has taken without the store having heard of it is recorded in place of another payment. */
+  private async isTaken(order: PayableOrder): Promise<boolean> {
+    const taken = await this.gateways.taken(order);
+    if (taken) await this.payOnline('settle', order, taken.mode, () => this.gateways.settle(order));
+    return taken !== undefined;
   }
 
   async payWithPaytm(order: PayableOrder): Promise<void> {

@@ -83,8 +83,8 @@ export class PaymentOutcomeService {
   }
 
   private presentFailureAlert(mode?: PaymentMode): Promise<void> {
-    // PayPal has taken the money before its payment is recorded.
-    const mayBeTaken = mode === 'razorpay' || mode === 'paypal';
+    // PayPal has taken the money before its payment is recorded, and a proof is sent after paying.
+    const mayBeTaken = ['razorpay', 'paypal', 'upiManual', 'custom'].includes(mode ?? '');
     const key = mayBeTaken ? 'razorpay_payment_failed_msg' : 'payment_failed_msg';
     return this.showAlert(this.labels.labels['ORDER_SERVICE'][key], true);
   }

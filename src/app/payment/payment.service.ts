@@ -195,7 +195,9 @@ export class PaymentService {
     const { mode, details } = result.response;
     // Whose money may be gone must not be told to pay again.
     const mayBeTaken =
-      result.status === 'success' || mode === 'razorpay' || (mode === 'paytm' && details);
+      result.status === 'success' ||
+      ['razorpay', 'upiManual', 'custom'].includes(mode) ||
+      (mode === 'paytm' && details);
     const failure = mayBeTaken ? 'razorpay_payment_failed_msg' : 'payment_failed_msg';
     const msg = this.labels.labels['PAYMENT_SERVICE'][isPaid ? 'payment_success_msg' : failure];
     await this.shared.dismissLoading();

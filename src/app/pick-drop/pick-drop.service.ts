@@ -63,20 +63,30 @@ export class PickDropService {
     return found?.data() as PickDropSettings | undefined;
   }
 
-  /** What the way costs; nothing when there is no cost or no answer. */
+  /** What the way costs: null when it costs nothing, undefined when there is no answer. */
   async getDeliveryCost(
     obj: NewPickDropOrder,
     settings: PickDropSettings | undefined,
-  ): Promise<number | undefined> {
+  ): Promise<number | null | undefined> {
     const request = { obj, settings };
     return this.functions
-      .call<number | undefined>('pickDrop-getPickDropCost', request)
+      .call<number | null>('pickDrop-getPickDropCost', request)
       .catch(() => undefined);
   }
 
+  /** For a new parcel, also when it is sent again after a failure: so it is neither carried nor paid twice. */
+  newId = (): string => doc(this.ordersRef).id;
+
   @logged(false)
-  async createOrder(order: NewPickDropOrder): Promise<boolean> {
-    await setNow(doc(this.ordersRef), order);
+  async createOrder(order: NewPickDropOrder, id: string): Promise<boolean> {
+    const place = doc(this.ordersRef, id);
+    try {
+      await setNow(place, order);
+    } catch (error) {
+      // The store may have it, and only its answer got lost.
+      const stored = await getDocFromServer(place).catch(() => undefined);
+      if (!stored?.exists()) throw error;
+    }
     return true;
   }
 

@@ -43,6 +43,10 @@ export function shownPicture({ coverPic }: CardProduct): string {
   return (window.innerWidth <= 786 ? thumb : mob) || url || 'assets/img/placeholder-img.jpg';
 }
 
+/** The wishlist holds main products only. */
+const mainId = ({ id, ptype, parentId }: CardProduct): string =>
+  (ptype === 'child' && parentId) || id;
+
 /** Nothing of it is left, and it can't be had without stock. */
 export function checkPdtStock(product: CardProduct): boolean {
   const { isPriceList, priceList = [], productQty, stopWhenNoQty } = product;
@@ -178,15 +182,16 @@ export class CardActions {
 
   // ---- wishlist
 
-  isWishlisted({ id }: CardProduct): boolean {
-    return this.wishlist.wishlistProducts().includes(id);
+  isWishlisted(product: CardProduct): boolean {
+    return this.wishlist.wishlistProducts().includes(mainId(product));
   }
 
   async heartClicked(product: CardProduct): Promise<void> {
     const gate = this.text('must_be_user_to_use_wishlisht_msg');
     if (!(await this.shared.checkLoginStatus(gate))) return;
     const isMarked = this.isWishlisted(product);
-    this.bus.publish('wishlist:heartClicked', product.id, isMarked ? 'in_list' : 'not_in_list');
+    const state = isMarked ? 'in_list' : 'not_in_list';
+    this.bus.publish('wishlist:heartClicked', mainId(product), state);
     void vibrate(100);
     await this.shared.presentToast(
       this.text(isMarked ? 'item_removed_from_wishlist_msg' : 'item_added_to_wishlist_msg'),

@@ -116,8 +116,14 @@ export class RatingService {
       return false;
     }
     const record = { ...words, createdAt: new Date() };
-    await write(pictures.length > 0 ? record : { ...record, photos: [] });
-    for (const picture of pictures) await this.uploads.store(`${folder}/images/{ms}.png`, picture);
+    try {
+      await write(pictures.length > 0 ? record : { ...record, photos: [] });
+      for (const picture of pictures)
+        await this.uploads.store(`${folder}/images/{ms}.png`, picture);
+    } catch (error) {
+      await this.shared.dismissLoading();
+      throw error;
+    }
     return true;
   }
 

@@ -35,13 +35,16 @@ export class OfferService {
     this.bus.publish('offer:publishOffers', convertSnaps<Offer>(all));
   }
 
+  /** For a new offer, also when it is saved again after a failure: so it isn't stored twice. */
+  newId = (): string => doc(this.offers).id;
+
   @logged()
   async saveOffer(
     offer: Pick<Offer, 'name' | 'description' | 'sortedAt'>,
     pictures: StoredImage[],
     id: string,
   ): Promise<void> {
-    const place = id ? doc(this.offers, id) : doc(this.offers);
+    const place = doc(this.offers, id || this.newId());
     const images = await Promise.all(
       pictures.map(async (picture) => ({
         ...picture,

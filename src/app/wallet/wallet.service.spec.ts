@@ -47,6 +47,7 @@ let wallet: WalletService;
 
 beforeEach(() => {
   vi.resetAllMocks();
+  localStorage.clear();
   const labels = { WALLET_SERVICE: { payment_failed_msg: 'failed' }, SHARED: {} };
   TestBed.configureTestingModule({
     providers: [
@@ -92,6 +93,16 @@ it.each<[string, object, (object | Error)[], boolean, string]>([
   expect(functions.call.mock.calls).toEqual(
     reports.map(() => ['wallet-addMoneyToWalletByUser', expect.objectContaining(topUp)]),
   );
+});
+
+it('money that was taken while the line broke reaches the wallet when it is opened again', async () => {
+  paytm.startPayment.mockResolvedValue({ STATUS: 'TXN_SUCCESS' });
+  functions.call.mockRejectedValueOnce(noLine).mockResolvedValue({ status: 'success' });
+  await wallet.addMoneyWithPaytm('meera', 70, 0);
+  for (const uid of ['rahul', 'meera']) await wallet.getWalletTrans(uid);
+  await vi.waitFor(() => expect(functions.call).toHaveBeenCalledTimes(2));
+  const [first, second] = functions.call.mock.calls;
+  expect(second).toEqual(first);
 });
 
 it('pages through the transactions of the customer who was asked for last', async () => {

@@ -1,6 +1,12 @@
 import type { User } from '../account/user';
 import type { RazorpayMethod } from '../payment/gateways/razorpay';
-import type { CashbackForm, CashbackRule, WalletSettings, WalletTransaction } from './wallet';
+import type {
+  CashbackForm,
+  CashbackRule,
+  TopUp,
+  WalletSettings,
+  WalletTransaction,
+} from './wallet';
 
 declare global {
   interface BusTopics {
@@ -45,5 +51,9 @@ declare global {
       balance: number,
     ];
     'wallet:moneyAddedToWallet': [];
+  }
+  interface StoredValues {
+    /** What a gateway has taken for the wallet without the store having answered yet. */
+    uncreditedTopUp: TopUp;
   }
 }

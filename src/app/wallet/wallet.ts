@@ -48,3 +48,15 @@ export const purseOf = ({ wallet }: Partial<User>): Purse => ({
 /** How far customers may fill their wallets. */
 export const topUpLimit = (settings?: WalletSettings): number =>
   settings?.maxUserWalletAmnt || 10_000;
+
+/** A customer's payment into the own wallet, as the store is told of it. */
+export interface TopUp {
+  uid: string;
+  mode: 'paytm' | 'razorpay';
+  /** The gateway's answer. */
+  txnDetails: object;
+  amount: number;
+  balance: number;
+  /** Names the payment, so that it counts once. */
+  txnId: string;
+}

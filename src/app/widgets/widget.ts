@@ -85,6 +85,7 @@ export interface WidgetSlide {
 /** A person's answers to a form, by field; a file's answer is its data URL, once stored its address. */
 export interface FormSubmission {
   userId: string;
+  widgetID: string;
   formData: Record<string, unknown>;
 }
 

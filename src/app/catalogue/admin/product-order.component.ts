@@ -42,6 +42,6 @@ export class ProductOrderComponent {
 
   protected edit(productId: string): void {
     const state = { productId, routeFromCategories: true };
-    void this.nav.navigateForward('new-product', { state });
+    void this.nav.navigateForward(['new-product', { productId }], { state });
   }
 }

@@ -3,8 +3,8 @@ import { isPlatform } from '@ionic/core/components';
 
 export const inPhoneApp = () => isPlatform('capacitor');
 
-/** Ends the app; a browser has nothing to end, so its page starts again. */
+/** Ends the app. Browsers and iPhones have no way to, so there it starts again. */
 export async function exitApp(): Promise<void> {
-  if (inPhoneApp()) await App.exitApp();
+  if (inPhoneApp() && isPlatform('android')) await App.exitApp();
   else location.reload();
 }

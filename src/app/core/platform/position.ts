@@ -13,39 +13,8 @@ export const onAndroid = () => inPhoneApp() && isPlatform('android');
 // The module, not the plugin: a plugin answers every name, `then` too, so a promise can't carry it.
 const plugin = () => import('@capacitor/geolocation');
 
-/** Whether the app may use the phone's position, without asking the person anything. */
-export const gps = (): Promise<PositionAnswer> => checkGPSPermission({ requestPermission: false });
-
-/** The same, but `requestPermission` lets the phone ask for the permission and for position to be switched on. */
-export async function checkGPSPermission(ask: {
-  requestPermission: boolean;
-}): Promise<PositionAnswer> {
-  if (!onAndroid()) return 'success';
-  try {
-    const { Geolocation } = await plugin();
-    const { coarseLocation } = await Geolocation.checkPermissions();
-    const held = coarseLocation === 'granted';
-    if (!ask.requestPermission) return held ? 'success' : 'failure';
-    return held ? askToTurnOnGPS() : requestGPSPermission();
-  } catch {
-    return 'failure';
-  }
-}
-
-/** Asks for the permission, then for position to be switched on. */
-export async function requestGPSPermission(): Promise<PositionAnswer> {
-  if (!onAndroid()) return 'success';
-  try {
-    const { Geolocation } = await plugin();
-    await Geolocation.requestPermissions({ permissions: ['coarseLocation'] });
-    return askToTurnOnGPS();
-  } catch {
-    return 'failure';
-  }
-}
-
-/** The phone shows its own dialog when position is off. */
-export async function askToTurnOnGPS(): Promise<PositionAnswer> {
+/** Lets the phone ask for the permission and for position to be switched on: reading it does both. */
+export async function checkGPSPermission(): Promise<PositionAnswer> {
   if (!onAndroid()) return 'success';
   try {
     const { Geolocation } = await plugin();

@@ -1,4 +1,4 @@
-import { type Order, amountLeft, isStorePickup, itemsTax, listPrice } from '../order';
+import { type Order, amountLeft, isStorePickup, itemsTax, keepsTotal, listPrice } from '../order';
 
 /** The screens that show what an order costs, by the section of their labels. */
 export type PriceSection =
@@ -18,9 +18,7 @@ export interface PriceRow {
 
 /** The total has been lowered by the units that the store can't supply. */
 const showUnavailablePrice = (order: Order): boolean =>
-  Boolean(order.unavailablePrice) &&
-  order.autoConfirmOrder !== undefined &&
-  !(order.autoConfirmOrder && order.payment.completed);
+  Boolean(order.unavailablePrice) && order.autoConfirmOrder !== undefined && !keepsTotal(order);
 
 /** What an order costs, row by row. A row without an amount is left out, but for the delivery. */
 export function priceRows(order: Order, section: PriceSection, taxType: string): PriceRow[] {
@@ -99,6 +97,6 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
   return [
     ...parts,
-    { title: own(payment.completed ? 'amount_paid' : 'amount_payable'), amount: rest },
+    { title: own(payment.completed ? 'amount_paid' : 'amount_payable'), amount: Math.max(0, rest) },
   ];
 }

@@ -27,11 +27,17 @@ export class DeliveryChoice {
     const time = this.order()?.scheduledTime;
     return typeof time === 'object' ? time.start : undefined;
   });
-  readonly selectedDate = linkedSignal(() =>
+  private readonly earlierDate = computed(() =>
     this.scheduledDates().find((date) => dayText(date) === this.earlierDay()),
   );
+  readonly selectedDate = linkedSignal(() => this.earlierDate());
   readonly selectedTime = linkedSignal(() =>
-    this.timeSchedules().find(({ start }) => start === this.earlierStart()),
+    this.timeSchedules().find(
+      (time) =>
+        time.start === this.earlierStart() &&
+        // It may be over by now. Whether it is full doesn't matter: the order has its place in it.
+        isWindowOffered(time, this.earlierDate(), this.schedule(), []),
+    ),
   );
 
   /** Whether the store lets the customer choose. A membership isn't delivered. */

@@ -10,7 +10,8 @@ export const agentEntries = (menu: SidemenuPage): MenuGroup[] => [
       label: 'SIDEMENU.pickup_orders',
       icon: cubeOutline,
       route: 'pickup-orders',
-      when: menu.pickDropActive(),
+      // Parcels on their way must be brought, also when the store takes no new ones.
+      when: menu.environment().pickDrop,
     },
     { label: 'SIDEMENU.profile', icon: personOutline, route: 'profile' },
   ],

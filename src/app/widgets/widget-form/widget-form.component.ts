@@ -83,6 +83,7 @@ export class WidgetFormComponent {
   private async checkState(): Promise<void> {
     const state = await this.widgets.checkFormAlreadySubmitted(
       this.formData()?.allowMultiple ?? false,
+      this.widgetID(),
     );
     // Sending will tell when the store can't be reached.
     this.state.set(state === 'error' ? 'not_submitted' : state);
@@ -133,10 +134,15 @@ export class WidgetFormComponent {
     }
     this.isSending.set(true);
     const userId = (await this.shared.getStorageUid()) ?? '';
-    const isSent = await this.widgets.submitForm({ userId, formData: this.dynamicForm() });
+    const answers = { userId, widgetID: this.widgetID(), formData: this.dynamicForm() };
+    const isSent = await this.widgets.submitForm(answers);
     this.isSending.set(false);
-    if (isSent) this.state.set('submitted');
-    else await this.shared.presentAlert(this.text('some_issue_msg'));
+    if (!isSent) return this.shared.presentAlert(this.text('some_issue_msg'));
+    this.dynamicForm.set({});
+    this.fileNames.set({});
+    this.hasTried.set(false);
+    if (!this.formData()?.allowMultiple) return this.state.set('submitted');
+    await this.shared.presentToast(this.labels.labels['WIDGET_FORM']['submitted']);
   }
 
   private text(key: string): string {

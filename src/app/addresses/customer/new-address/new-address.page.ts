@@ -188,7 +188,7 @@ export default class NewAddressPage {
 
   /** Takes the address from the phone's position, if the customer lets it. */
   protected async checkGPSPermission(): Promise<void> {
-    if ((await checkGPSPermission({ requestPermission: true })) !== 'success') return;
+    if ((await checkGPSPermission()) !== 'success') return;
     await this.shared.presentLoading();
     try {
       this.position = await currentPosition();

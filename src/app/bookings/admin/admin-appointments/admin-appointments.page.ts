@@ -46,8 +46,8 @@ export default class AdminAppointmentsPage {
   protected readonly appointments = signal<Appointment[]>([]);
   protected readonly givenName = givenName;
 
-  constructor() {
-    void this.service.getAllAppointments().then((found) => this.appointments.set(found));
+  async ionViewWillEnter(): Promise<void> {
+    this.appointments.set(await this.service.getAllAppointments());
   }
 
   protected async rejectAppointment(appointmentId: string, index: number): Promise<void> {

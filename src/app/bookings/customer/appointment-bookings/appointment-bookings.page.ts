@@ -25,11 +25,10 @@ import { AppointmentService } from '../../appointment.service';
   imports: [AppointmentCardComponent, IonContent, PageHeaderComponent, TranslatePipe],
 })
 export default class AppointmentBookingsPage {
+  private readonly service = inject(AppointmentService);
   protected readonly appointments = signal<Appointment[]>([]);
 
-  constructor() {
-    void inject(AppointmentService)
-      .getUserAppointments()
-      .then((found) => this.appointments.set(found));
+  async ionViewWillEnter(): Promise<void> {
+    this.appointments.set(await this.service.getUserAppointments());
   }
 }

@@ -64,7 +64,7 @@ export default class AdminProductsOptionsPage {
       isOptionProduct: true,
       routeFromOptions: true,
     };
-    void this.nav.navigateForward('new-product', { state });
+    void this.nav.navigateForward(['new-product', { optionId: product.id }], { state });
   }
 
   protected async deleteProductOption(optionId: string): Promise<void> {

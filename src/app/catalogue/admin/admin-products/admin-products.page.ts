@@ -113,7 +113,11 @@ export default class AdminProductsPage {
       'product:publishAnalyticsProductsCount': (count) => this.totalProducts.set(count),
       'product:makeProductCopiesSuccess': () => copied('success', 'options_added_msg'),
       'product:makeProductCopiesFailure': () => copied('failure', 'options_adding_error_msg'),
-      'search-engine:noAdminSearchProductsAvailable': nothingFound,
+      'search-engine:noAdminSearchProductsAvailable': () => {
+        // When only a further page couldn't be read, the list stays and the next scrolling asks again.
+        if (this.page > 0) this.page -= 1;
+        else nothingFound();
+      },
       'search-engine:noMoreAdminSearchProducts': () => {
         this.noMoreSearchProducts.set(true);
         this.showSearchLoader.set(false);
@@ -199,7 +203,7 @@ export default class AdminProductsPage {
 
   /** Without an id, a new product. */
   protected edit(productId?: string): void {
-    void this.nav.navigateForward('new-product', { state: { productId } });
+    void this.nav.navigateForward(['new-product', { productId }], { state: { productId } });
   }
 
   protected viewProductOptions(pid: string): void {

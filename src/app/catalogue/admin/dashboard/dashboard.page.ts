@@ -53,6 +53,6 @@ export default class DashboardPage {
   }
 
   protected editProduct(productId: string): void {
-    void this.nav.navigateForward('new-product', { state: { productId } });
+    void this.nav.navigateForward(['new-product', { productId }], { state: { productId } });
   }
 }

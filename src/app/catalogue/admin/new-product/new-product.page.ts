@@ -21,6 +21,7 @@ import { VendorService } from '../../../vendors/vendor.service';
 import type { Brand } from '../../brand';
 import type { Category } from '../../category';
 import type { Product } from '../../product';
+import { ProductService } from '../../product.service';
 import type { VariantType } from '../../variants.service';
 import { BarcodesComponent } from './barcodes.component';
 import { CategoriesComponent } from './categories.component';
@@ -166,6 +167,9 @@ export default class NewProductPage {
     this.product.set(product);
   }
 
+  private readonly products = inject(ProductService);
+  private newId = this.products.newId();
+
   change(fields: Partial<Product>): void {
     this.product.update((product) => ({ ...product, ...fields }));
   }
@@ -184,7 +188,7 @@ export default class NewProductPage {
     const images = this.listofbase64Image();
     const stored = this.stored();
     if (stored) this.publishChanges(stored, product, images);
-    else this.bus.publish('product:addProduct', product, images, product.barcode ?? '');
+    else this.bus.publish('product:addProduct', product, images, product.barcode ?? '', this.newId);
   }
 
   private complete(): Product {
@@ -195,6 +199,8 @@ export default class NewProductPage {
       nameToSearch: product.prodName.toLowerCase(),
       variantType: product.variantType === 'other' ? 'variant' : product.variantType,
       updatedAt: now,
+      // What the store's own people show is approved: its vendor may switch it off and on.
+      ...(product.vendorId && product.status && !this.roleVendorId() && { approved: true }),
       ...(!this.isEdited && { createdAt: now, sortedAt: now }),
     };
   }
@@ -223,11 +229,13 @@ export default class NewProductPage {
     // The pictures are stored now: the next save must not add them again.
     this.listofbase64Image.set([]);
     if (!this.isEdited) {
+      this.newId = this.products.newId();
       this.change({ prodName: '', prodDesc: '', prodPrice: undefined, categories: [], brands: [] });
-    } else if (staysOpen) {
-      this.load();
     }
-    void this.finish(heading, message, !staysOpen);
+    void this.finish(heading, message, !staysOpen).then(() => {
+      // By then the store has filed the new pictures.
+      if (this.isEdited && staysOpen) this.load();
+    });
   }
 
   // ---- deleting
@@ -262,8 +270,8 @@ export default class NewProductPage {
     const buttons = [this.labels.labels['SHARED']['ok']];
     const alert = await this.alerts.create({ header, message, buttons });
     await alert.present();
-    if (!leadsBack) return;
     await alert.onDidDismiss();
+    if (!leadsBack) return;
     if (!(await this.nav.pop())) await this.nav.navigateRoot('admin-products');
   }
 }

@@ -176,8 +176,18 @@ export class DeliveryChoices {
   }
 
   /** Windows that can't be had on the chosen date. */
-  disableTime(time: TimeSchedule): boolean {
-    return !isWindowOffered(time, this.selectedDate(), this.schedule(), this.manageSlots());
+  disableTime(time: TimeSchedule, date = this.selectedDate()): boolean {
+    return !isWindowOffered(time, date, this.schedule(), this.manageSlots());
+  }
+
+  /** A time alone means the first day on which it can be had. */
+  selectTime(time: TimeSchedule): void {
+    if (!this.selectedDate()) {
+      const first = this.scheduledDates().find((date) => !this.disableTime(time, date));
+      if (!first) return;
+      this.selectedDate.set(first);
+    }
+    this.selectedTime.set(time);
   }
 
   /** A coupon has to be tested again. */

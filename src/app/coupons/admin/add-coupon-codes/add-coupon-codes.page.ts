@@ -158,7 +158,8 @@ export default class AddCouponCodesPage {
   private async complete() {
     const { qty, perUser, minOrderAmount, amount, maxDiscount, ...form } = this.form();
     const limit = form.type === 'flat' ? 0 : maxDiscount;
-    if (!form.name || !qty || !perUser || !minOrderAmount || !amount || limit === null) {
+    const isNamed = form.name && form.validUpto;
+    if (!isNamed || !qty || !perUser || !minOrderAmount || !amount || limit === null) {
       return void this.tell('please_fill_all_the_details');
     }
     if (form.type === 'percentage' && limit === 0) {

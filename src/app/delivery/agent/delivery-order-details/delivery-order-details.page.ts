@@ -72,6 +72,10 @@ export default class DeliveryOrderDetailsPage {
   /** The order is another agent's, now or all along. */
   readonly isLost = computed(() => this.orderData()?.deliveryAgentId !== this.uid());
 
+  private readonly wasMine = signal(false);
+  /** While the agent looked at it. An order that is only offered was nobody's before. */
+  protected readonly isTakenAway = computed(() => this.wasMine() && this.isLost());
+
   protected readonly nextStep = computed(() => {
     const { status, deliveryStatus } = this.orderData() ?? {};
     if (!status || !openStatuses.includes(status) || this.isLost()) return undefined;
@@ -123,6 +127,7 @@ export default class DeliveryOrderDetailsPage {
     this.stopFollowing = this.delivery.followOrder(this.orderId, (order) => {
       // Without a line, what is on the screen stays.
       if (order) this.orderData.set(order);
+      if (order && !this.isLost()) this.wasMine.set(true);
       this.showLoader.set(false);
     });
   }

@@ -113,7 +113,9 @@ export class OrderLines {
     return { ...product, priceList: withMark };
   }
 
-  private getCartObj(product: ProductWithId, position?: number, quantity = 1): OrderLine {
+  private getCartObj(found: ProductWithId, position?: number, quantity = 1): OrderLine {
+    // Customers ask for such a price. The staff sell at the one that was agreed and stands on the product.
+    const product = found.productType === 'quotation' ? { ...found, productType: '' } : found;
     const line =
       position === undefined
         ? this.cartLines.getCartObj(product, product.id, quantity)

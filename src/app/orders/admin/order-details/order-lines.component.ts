@@ -74,6 +74,6 @@ export class OrderLinesComponent {
     const state = parentProductId
       ? { optionId: productId, productId: parentProductId, isOptionProduct: true }
       : { productId };
-    void this.nav.navigateForward('new-product', { state });
+    void this.nav.navigateForward(['new-product', { productId }], { state });
   }
 }

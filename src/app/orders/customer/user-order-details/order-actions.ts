@@ -90,7 +90,9 @@ export class OrderActions {
   /** Puts the goods into the cart once more, as the catalogue has them now. */
   async reorder(): Promise<void> {
     await this.shared.presentLoading(100_000);
-    await this.orderAgain.fillCart(this.order.products);
+    // Nobody would see there that the old pictures come along.
+    const goods = this.order.products.map((line) => ({ ...line, commentImgs: [] }));
+    await this.orderAgain.fillCart(goods);
     await this.nav.navigateForward('user-cart');
   }
 

@@ -155,6 +155,10 @@ export default class PickAndDropPage {
     if (cost) this.deliveryCost = cost;
     this.changeCost();
     await this.shared.dismissLoading();
+    if (cost !== undefined) return;
+    // The store would take more than is shown. The dialog still has the address, so it is quickly asked again.
+    this.obj.update((parcel) => ({ ...parcel, drop: { address: '', lat: 0, lng: 0 } }));
+    await this.shared.presentAlert(this.labels['SHARED']['some_issue_msg']);
   }
 
   // ---- what it costs
@@ -180,6 +184,9 @@ export default class PickAndDropPage {
 
   // ---- placing it
 
+  private parcelId = this.service.newId();
+  protected readonly isPlacing = signal(false);
+
   protected viewOrderHistory(): void {
     this.orderHistory.update((shown) => !shown);
   }
@@ -191,15 +198,17 @@ export default class PickAndDropPage {
     if (this.walletBalance() < delivery.cost) {
       return this.shared.presentAlert(this.labels['PICK_AND_DROP']['recharge_wallet']);
     }
+    if (this.isPlacing()) return;
+    this.isPlacing.set(true);
     await this.shared.presentLoading();
     const date = showDate(pickup.date, 'ddd, MMM DD, YYYY');
     const time = showDate(pickup.time, 'hh:mm A');
-    const isPlaced = await this.service.createOrder({
-      ...parcel,
-      pickup: { ...pickup, date, time },
-    });
+    const placed = { ...parcel, pickup: { ...pickup, date, time } };
+    const isPlaced = await this.service.createOrder(placed, this.parcelId);
+    this.isPlacing.set(false);
     await this.shared.dismissLoading();
     if (!isPlaced) return this.shared.presentAlert(this.labels['SHARED']['some_issue_msg']);
+    this.parcelId = this.service.newId();
     this.pickupState = '';
     this.obj.set(this.initObjValues());
     this.changeCost('less_than');

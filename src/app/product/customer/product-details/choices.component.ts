@@ -11,6 +11,7 @@ import {
   CardActions,
   type CardProduct,
   getPriceListWeight,
+  shownPrice,
 } from '../../../product-cards/card-actions';
 import type ProductDetailsPage from './product-details.page';
 
@@ -43,6 +44,7 @@ export class ChoicesComponent {
   );
 
   protected readonly getPriceListWeight = getPriceListWeight;
+  protected readonly shownPrice = shownPrice;
 
   constructor() {
     addIcons({ chevronDownOutline, repeatOutline, timeOutline });

@@ -68,7 +68,7 @@ export class Ordering {
   /** What the product can be had by; nothing for goods that are only looked at. */
   readonly way = computed<'book' | 'notify' | 'quote' | 'buy' | undefined>(() => {
     const product = this.page.data();
-    if (!product || product.inactiveByVendor || !this.page.showProductPrices()) return undefined;
+    if (!product || this.page.isOffSale() || !this.page.showProductPrices()) return undefined;
     switch (product.productType) {
       case 'showcase':
         return undefined;
@@ -87,6 +87,7 @@ export class Ordering {
     () =>
       this.subSettings()?.isActive === true &&
       this.page.data()?.subscription?.isAllowed === true &&
+      !this.page.isOffSale() &&
       this.page.showProductPrices(),
   );
   /** In per cent. */
@@ -183,7 +184,12 @@ export class Ordering {
 
   private bundleLines(): CartLine[] {
     const chosen = this.page.choices.selectedBundleProducts();
-    return chosen.map((product) => this.cartLines.getCartObj(product, product.id));
+    // One with variants goes as the first of them, like on its card.
+    return chosen.map((product) =>
+      product.isPriceList
+        ? this.cartLines.getPriceListCartObj(product, 0)
+        : this.cartLines.getCartObj(product, product.id),
+    );
   }
 
   // ---- without the cart

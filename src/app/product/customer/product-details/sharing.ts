@@ -90,6 +90,7 @@ export class Sharing {
     if (!this.page.showProductPrices()) return '';
     const row = this.page.choices.row();
     const { discountedPrice } = row ?? this.page.data()!;
+    if (!discountedPrice) return '';
     const before = this.text(row ? 'starting_from' : 'at');
     const amount = `${this.config.environment.currencyCode}${discountedPrice}`;
     return `${before} ${amount} ${this.text('only')}`;
@@ -116,7 +117,7 @@ export class Sharing {
   // ---- to other screens
 
   openSizeChart(): void {
-    const imgs = [{ url: this.page.data()?.additionalInfo?.sizeChart?.img }];
+    const imgs = [this.page.data()?.additionalInfo?.sizeChart?.img];
     const viewer = import('../../../core/image-modal/image-modal.page');
     void this.dialogs.open(viewer, { imgs }, 'photo-modal-class');
   }

@@ -6,7 +6,7 @@ import { LabelService } from '../../../core/label.service';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { SharedService } from '../../../core/shared.service';
 import type { OrderRating } from '../../../orders/order';
-import { type GivenRating, RatingComponent } from '../../rating/rating.component';
+import { type GivenRating, RatingComponent, ratingTakes } from '../../rating/rating.component';
 
 /** A customer rates a whole order. Hands the rating back once it is stored. */
 @Component({
@@ -36,7 +36,7 @@ export default class RateOrderPage {
 
   protected async rate(given: GivenRating): Promise<void> {
     this.ratingData = { ...given, createdAt: new Date() };
-    await this.shared.presentLoading(10_000);
+    await this.shared.presentLoading(ratingTakes(given));
     this.bus.publish('rating:submitOrderRating', this.ratingData, this.orderId());
   }
 

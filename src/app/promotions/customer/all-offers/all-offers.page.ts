@@ -71,7 +71,8 @@ export default class AllOffersPage {
   }
 }
 
-const slidesOf = ({ images }: Offer) =>
+// One that wasn't written here may have none.
+const slidesOf = ({ images = [] }: Partial<Offer>) =>
   images
     .map(({ mob, url }) => ({ image: { org: mob || url }, link: noLink }))
     .filter(({ image }) => image.org !== '');

@@ -75,7 +75,7 @@ export default class AddRegionPage {
   }
 
   protected addPincode(): void {
-    const typed = this.pincode().trim();
+    const typed = this.pincode().replace(/\s/g, '');
     if (!/^\d+$/.test(typed)) return;
     this.change({ pincodes: [...(this.region().pincodes ?? []), Number(typed)] });
     this.pincode.set('');
@@ -86,6 +86,8 @@ export default class AddRegionPage {
   }
 
   protected async saveRegion(): Promise<void> {
+    // Without one the region serves everywhere, so one that is only typed counts too.
+    this.addPincode();
     const name = this.region().name.trim();
     if (!name) return this.shared.presentAlert(this.labels['ADD_REGION']['add_region_name_msg']);
     await this.requests.request('multi-region:saveRegion', { ...this.region(), name });

@@ -102,6 +102,9 @@ export default class SearchItemsPage {
     clearTimeout(this.typingTimer);
     this.awaited = undefined;
     this.searchProduct.set(text);
+    // A browser's way back brings this entry's text again.
+    const state = this.location.getState() as object;
+    this.location.replaceState(this.location.path(), '', { ...state, searchTxt: text });
     this.showNoProducts.set(false);
     // A shorter text finds too much.
     const isLongEnough = text.length > 2;

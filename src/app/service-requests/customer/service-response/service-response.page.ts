@@ -123,7 +123,11 @@ export default class ServiceResponsePage {
 
   // ---- sending
 
+  /** Sent once more, the request would be there twice. Both answers lead away from the form. */
+  private isSending = false;
+
   protected async submitResponse(): Promise<void> {
+    if (this.isSending) return;
     const { active, mandatory } = this.schedule;
     if (!this.serviceData || !this.response()) return this.tell('provide_details_msg');
     if (this.serviceData.imageMandatory && !this.responseImgs().length) {
@@ -131,7 +135,10 @@ export default class ServiceResponsePage {
     }
     if (active && mandatory && !this.date()) return this.tell('select_service_date');
 
-    await this.shared.presentLoading(20_000, this.text('submitting_response'));
+    this.isSending = true;
+    // Each picture is uploaded on its own.
+    const atMost = 20_000 + 30_000 * this.responseImgs().length;
+    await this.shared.presentLoading(atMost, this.text('submitting_response'));
     const request = {
       response: this.response(),
       responseAt: new Date(),

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { exitApp } from '../../../core/platform/app';
-import { type LatLng, currentPosition, gps } from '../../../core/platform/position';
+import { type LatLng, currentPosition } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
 import { LocalStore } from '../../../core/storage';
 import { MultiRegionService } from '../../../regions/multi-region.service';
@@ -92,7 +92,7 @@ export default class RegionChoice {
   }
 
   private async getRegion(): Promise<NearestRegion> {
-    const position = (await gps()) === 'success' && (await this.getLocationCoordinates());
+    const position = await this.getLocationCoordinates();
     if (!position) return { status: 'failure' };
     return this.service.getNearestStoreRegion(position, this.regions);
   }

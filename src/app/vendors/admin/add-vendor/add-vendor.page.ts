@@ -74,7 +74,7 @@ export default class AddVendorPage {
   protected async saveVendor(): Promise<void> {
     const vendor = this.vendor();
     const name = vendor.name.trim();
-    const phone = withCountryCode(vendor.phone.trim(), this.defaultCountryCode);
+    const phone = withCountryCode(vendor.phone.replace(/[^\d+]/g, ''), this.defaultCountryCode);
     if (!name || !phone) return this.shared.presentAlert(this.text('add_vendor_name_msg'));
     await this.requests.request('vendor:saveVendor', { ...vendor, name, phone });
   }
