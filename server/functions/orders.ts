@@ -1,4 +1,4 @@
-import { type DeliveryRules, withCoupon } from '../../common/money.ts';
+import { type DeliveryRules, goodsValue, rounded, withCoupon } from '../../common/money.ts';
 import { straightKm } from '../../common/places.ts';
 import { increment } from '../db.ts';
 import type { Caller, Host, Position } from '../host.ts';
@@ -6,7 +6,7 @@ import { endSubscriptions } from '../orders/binding.ts';
 import { positionOf, priceCheckout } from '../orders/checkout.ts';
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
-import { ledgerPath, reserveStock } from '../orders/ledger.ts';
+import { type Ledger, ledgerPath, reserveStock } from '../orders/ledger.ts';
 import { prepareStock } from '../orders/stock.ts';
 import { type Address, type Order, read } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
@@ -93,20 +93,30 @@ export async function returnOrderByAdmin(
     if (!found || !['Dispatched', 'Delivered'].includes(found.data.status)) return false;
     if (refund < 0 || refund > found.data.totalAmountToPaid) return false;
     // A refund for other goods doesn't end what is delivered every day.
-    const others = found.data.products.filter(({ orderType }) => orderType !== 'subscription');
-    endsPlan = refund > others.reduce((sum, line) => sum + line.price * line.quantity, 0);
+    const { defaultGst = 0, payment, products, totalAmountToPaid } = found.data;
+    const plans = products.filter(({ orderType }) => orderType === 'subscription');
+    const planned = plans.reduce(
+      (sum, line) => sum - (line.couponDiscount ?? 0) - (line.membershipDiscount ?? 0),
+      goodsValue(plans, defaultGst > 0),
+    );
+    endsPlan = refund > rounded(totalAmountToPaid - planned);
+    // What was refunded for missing items isn't paid out again. The book doesn't know of cash and of proofs.
+    const book = (await documents.get<Ledger>(ledgerPath(order)))?.data ?? {};
+    const paid = (book.wallet ?? 0) + (book.cashback ?? 0) + (book.online ?? 0);
+    const isKnown = paid > 0 && !['cash', 'upiManual', 'custom'].includes(payment?.mode ?? '');
+    const amount = isKnown ? Math.min(refund, Math.max(0, paid - (book.refunded ?? 0))) : refund;
     const credit = {
       key: `return-${order}`,
       purse: 'balance',
-      amount: refund,
+      amount,
       message: `Refund of order ${found.data.orderId}`,
     } as const;
     const wallet = await prepareMoves(documents, found.data.userId, [credit]);
     if (!wallet.covered) return false;
     wallet.write();
     documents.update(found.path, { status: 'Returned' });
-    if (refund > 0) {
-      documents.set(ledgerPath(order), { refunded: increment(refund) }, { merge: true });
+    if (amount > 0) {
+      documents.set(ledgerPath(order), { refunded: increment(amount) }, { merge: true });
     }
     return true;
   });

@@ -98,7 +98,7 @@ const contact: Step = {
     // Anybody may write these.
     const text = (field: string) => {
       const value = after.data[field];
-      return typeof value === 'string' ? value : '';
+      return typeof value === 'string' ? value.slice(0, 5000) : '';
     };
     const name = text('name');
     const phoneNo = text('phoneNo');

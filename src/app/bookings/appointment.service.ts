@@ -44,12 +44,12 @@ export class AppointmentService {
   }
 
   /** The signed-in customer's, newest first. */
-  async getUserAppointments(): Promise<Appointment[]> {
+  async getUserAppointments(): Promise<Appointment[] | undefined> {
     const uid = await this.shared.getStorageUid();
     return uid ? this.read(where('user.id', '==', uid)) : [];
   }
 
-  async getAllAppointments(): Promise<Appointment[]> {
+  async getAllAppointments(): Promise<Appointment[] | undefined> {
     return this.read();
   }
 
@@ -62,12 +62,13 @@ export class AppointmentService {
     }
   }
 
-  private async read(...whose: QueryConstraint[]): Promise<Appointment[]> {
+  /** Nothing when the store can't be reached: then what is on the screen stays. */
+  private async read(...whose: QueryConstraint[]): Promise<Appointment[] | undefined> {
     const newestFirst = query(this.appointments, ...whose, orderBy('createdAt', 'desc'));
     try {
       return convertSnaps<Appointment>(await getDocsFromServer(newestFirst));
     } catch {
-      return [];
+      return undefined;
     }
   }
 }

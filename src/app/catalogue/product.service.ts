@@ -81,7 +81,7 @@ export class ProductService {
     }
   }
 
-  /** What hangs off the product stays: its options, ratings and files. */
+  /** Its ratings and files stay; the store removes its options. */
   async deleteProduct(id: string): Promise<void> {
     try {
       await deleteNow(doc(this.products, id));

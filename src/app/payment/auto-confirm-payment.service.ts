@@ -85,8 +85,8 @@ export class AutoConfirmPaymentService {
       const payment: OrderPayment = { completed: false, mode: 'cash', details };
       const placed = { ...order, payment };
       if (!(await this.gateways.succeeds('payments-ac_paymentWithCash', placed))) return false;
-      await this.storeDocuments(order);
       this.afterWriting(order);
+      await this.storeDocuments(order);
       return true;
     });
     if (isDone) this.bus.publish('order:ac_modeSetToCashSuccess');

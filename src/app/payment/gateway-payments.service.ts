@@ -125,7 +125,17 @@ export class GatewayPaymentsService {
 
   /** What was taken for this order and isn't recorded. */
   async taken(order: PayableOrder): Promise<TakenPayment | undefined> {
-    return (await this.store.get('unrecordedPayments'))?.[idOf(order)];
+    const taken = (await this.store.get('unrecordedPayments'))?.[idOf(order)];
+    if (taken?.mode !== 'cashfree') return taken;
+    // Known is only that its page was open.
+    const { order_id: cashfreeOrderId } = taken.txnRes as CashfreeOrder;
+    const txnRes = await this.functions
+      .call<CashfreeOrder>('payments-getOrderDetailsCashfree', { cashfreeOrderId })
+      .catch(() => undefined);
+    if (!txnRes) return taken;
+    if (txnRes.order_status === 'PAID') return { ...taken, txnRes };
+    await this.keep(order, undefined);
+    return undefined;
   }
 
   async settle(order: PayableOrder): Promise<boolean> {

@@ -4,6 +4,7 @@ import { withAddonSet } from '../cart/addons';
 import { AddonsService } from '../cart/addons.service';
 import { CartCheckService } from '../cart/cart-check.service';
 import type { CartLine } from '../cart/cart-line';
+import { SharedService } from '../core/shared.service';
 import { LocalStore } from '../core/storage';
 
 /** Takes goods to the checkout past the cart, which stays as it is. */
@@ -12,6 +13,7 @@ export class BuyNowService {
   private readonly addons = inject(AddonsService);
   private readonly check = inject(CartCheckService);
   private readonly nav = inject(NavController);
+  private readonly shared = inject(SharedService);
   private readonly store = inject(LocalStore);
 
   /** `others` come along with the line. Nothing happens when the customer calls off the choice of add-ons. */
@@ -23,7 +25,9 @@ export class BuyNowService {
 
     // As the cart would show them: at the price that is checked once more before they are paid.
     const lines = [...others, bought];
+    await this.shared.presentLoading(10_000);
     const { cartList } = await this.check.compareCartWithUpdatedCart(lines);
+    await this.shared.dismissLoading();
     const isOnSale = cartList.length === lines.length && cartList.every(({ status }) => status);
     await this.store.set('productsInCart', isOnSale ? cartList : lines);
     await this.store.set('buyNowOrder', true);

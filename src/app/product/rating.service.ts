@@ -72,12 +72,12 @@ export class RatingService {
   ): Promise<void> {
     const uid = await this.shared.getStorageUid();
     const place = doc(this.db, `products/${productId}/ratings/${uid}`);
-    const isStored = await this.save(rating, `productRatings/${productId}/${uid}`, (record) =>
-      setNow(place, record),
-    );
-    if (!isStored) return;
-    if (lineIndex !== -1) await this.rateLine(orderDocId, lineIndex, rating.rating);
-    this.bus.publish('rating:submitRatingSuccess');
+    const folder = `productRatings/${productId}/${uid}`;
+    const isStored = await this.save(rating, folder, async (record) => {
+      await setNow(place, record);
+      if (lineIndex !== -1) await this.rateLine(orderDocId, lineIndex, rating.rating);
+    });
+    if (isStored) this.bus.publish('rating:submitRatingSuccess');
   }
 
   private async rateLine(orderDocId: string, lineIndex: number, rating: number): Promise<void> {
@@ -108,20 +108,16 @@ export class RatingService {
     write: (record: object) => Promise<void>,
   ): Promise<boolean> {
     const pictures = photos.map(({ url = '' }) => url);
-    try {
-      await Promise.all(pictures.map((picture) => this.uploads.check(picture)));
-    } catch (error) {
-      if (!(error instanceof UploadRefused)) throw error;
-      await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
-      return false;
-    }
     const record = { ...words, createdAt: new Date() };
     try {
+      await Promise.all(pictures.map((picture) => this.uploads.check(picture)));
       await write(pictures.length > 0 ? record : { ...record, photos: [] });
       for (const picture of pictures)
         await this.uploads.store(`${folder}/images/{ms}.png`, picture);
     } catch (error) {
       await this.shared.dismissLoading();
+      await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
+      if (error instanceof UploadRefused) return false;
       throw error;
     }
     return true;

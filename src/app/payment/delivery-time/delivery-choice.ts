@@ -71,9 +71,17 @@ export class DeliveryChoice {
     if (time && this.disableTime(time)) this.selectedTime.set(undefined);
   }
 
+  /** A time alone means the first day on which it can be had. */
+  selectTime(time: TimeSchedule): void {
+    if (!this.selectedDate()) {
+      this.selectedDate.set(this.scheduledDates().find((date) => !this.disableTime(time, date)));
+    }
+    this.selectedTime.set(time);
+  }
+
   /** Windows that can't be had on the chosen date. */
-  disableTime(time: TimeSchedule): boolean {
-    return !isWindowOffered(time, this.selectedDate(), this.schedule(), this.manageSlots());
+  disableTime(time: TimeSchedule, date = this.selectedDate()): boolean {
+    return !isWindowOffered(time, date, this.schedule(), this.manageSlots());
   }
 
   /** As the order carries it, its date as text. Where nothing is chosen now, what was agreed earlier stays. */

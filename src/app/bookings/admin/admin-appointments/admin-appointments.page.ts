@@ -47,7 +47,8 @@ export default class AdminAppointmentsPage {
   protected readonly givenName = givenName;
 
   async ionViewWillEnter(): Promise<void> {
-    this.appointments.set(await this.service.getAllAppointments());
+    const found = await this.service.getAllAppointments();
+    if (found) this.appointments.set(found);
   }
 
   protected async rejectAppointment(appointmentId: string, index: number): Promise<void> {

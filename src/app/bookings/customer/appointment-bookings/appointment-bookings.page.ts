@@ -29,6 +29,7 @@ export default class AppointmentBookingsPage {
   protected readonly appointments = signal<Appointment[]>([]);
 
   async ionViewWillEnter(): Promise<void> {
-    this.appointments.set(await this.service.getUserAppointments());
+    const found = await this.service.getUserAppointments();
+    if (found) this.appointments.set(found);
   }
 }

@@ -203,7 +203,8 @@ export default class AdminProductsPage {
 
   /** Without an id, a new product. */
   protected edit(productId?: string): void {
-    void this.nav.navigateForward(['new-product', { productId }], { state: { productId } });
+    const editor = productId ? ['new-product', { productId }] : 'new-product';
+    void this.nav.navigateForward(editor, { state: { productId } });
   }
 
   protected viewProductOptions(pid: string): void {

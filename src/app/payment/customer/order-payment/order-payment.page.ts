@@ -168,7 +168,7 @@ export default class OrderPaymentPage {
     if (!order || !(await this.outcome.confirm())) return undefined;
     await this.shared.presentLoading();
     // What is to be paid in cash is sold already: only the way of paying changes.
-    const isSold = order.payment?.mode === 'cash';
+    const isSold = order.payment?.mode === 'cash' && order.metaData.inventoryManaged !== false;
     const isUnchanged = isSold || (await this.amounts.checkOrderUpdation(order));
     await this.shared.dismissLoading();
     if (!isUnchanged) {

@@ -164,9 +164,7 @@ export default class ShopCategoriesPage {
   ionViewWillEnter(): void {
     this.isEntered = true;
     if (this.isUnreachable()) void this.getSections();
-    if (!this.vendors.vendorSettings().isMultiVendorAvailable) {
-      void this.vendors.getMultiVendorSettings();
-    }
+    void this.vendors.getMultiVendorSettings();
     void this.readCustomer().then(() => this.openPromoPopup());
     void this.getPromoVideo();
     void this.checkUpdateAvailable();
