@@ -45,8 +45,8 @@ test('money that was taken while the line broke is recorded later, not taken aga
   await payByCard(customer);
   await confirm(customer, en.ORDER_SERVICE.payment_failed_msg);
 
+  // The list of orders has told the store meanwhile.
   await openOrder(customer, number);
-  await payByCard(customer);
-  await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
+  await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
   expect(charges).toBe(1);
 });

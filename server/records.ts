@@ -128,6 +128,8 @@ export interface Order {
   autoConfirmOrder?: boolean;
   metaData?: { source?: string; inventoryManaged?: boolean };
   products: Line[];
+  /** Units that the store can't supply, by the line's position. */
+  unavailable?: Record<string, number>;
   address?: Address;
   billingAddress?: Address;
   customerGstNo?: string;

@@ -18,7 +18,8 @@ interface Booking extends Paid {
 export async function makeBookingInvoice(host: Host, id: string): Promise<void> {
   const path = `bookings/${id}`;
   const booking = (await host.db.get<Booking>(path))?.data;
-  if (!booking?.item || booking.invoice || booking.status !== 'accepted') return;
+  const isAgreed = ['accepted', 'claimed', 'completed'].includes(booking?.status ?? '');
+  if (!booking?.item || booking.invoice || !isAgreed) return;
   const { item, payment, user } = booking;
   const isSettled = payment?.completed === true || payment?.mode === 'cash';
   if (!isSettled && item.allowPayment) return;

@@ -50,6 +50,8 @@ interface Book {
   round?: number;
   /** Tested once, or paid with the order that it came with. */
   isPaid?: boolean;
+  /** The part that is paid online, of a booking whose rest is paid in cash. */
+  isSplitPaid?: boolean;
 }
 
 const pathOf = ({ orderId, subscriptionId }: Note): string | undefined => {
@@ -117,16 +119,18 @@ export function bookPath(target: string): string {
 /** Whether what was taken covers the price; the part that is left for cash needn't be there. Prices that rise later change nothing. */
 export async function isPaid(host: Host, { path, data }: Doc<Paid>): Promise<boolean> {
   const book = await read<Book>(host.db, bookPath(path));
-  if (book.isPaid) return true;
+  const isSplit = path.startsWith('bookings/') && Boolean(data.payment?.['partial']);
+  if (book.isPaid || (isSplit && book.isSplitPaid)) return true;
   const { wallet = 0, cashback = 0, online = 0 } = book;
   const [{ codPercentage = 100 }, price] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
     priceOf(host, data),
   ]);
   const left = rounded(price - wallet - cashback);
-  const due = codPercentage < 100 ? splitPayment(left, codPercentage).online : left;
+  const due = isSplit && codPercentage < 100 ? splitPayment(left, codPercentage).online : left;
   if (online < due - 0.01) return false;
-  await notePaid(host, path);
+  const paid = isSplit ? { isSplitPaid: true } : { isPaid: true };
+  await host.db.set(bookPath(path), paid, { merge: true });
   return true;
 }
 
@@ -134,7 +138,7 @@ export const notePaid = (host: Host, path: string) =>
   host.db.set(bookPath(path), { isPaid: true }, { merge: true });
 
 /** Infinite when it is no longer sold. */
-export async function priceOf(host: Host, paid: Paid): Promise<number> {
+export async function priceOf(host: Host, paid: Paid, isOrdered = false): Promise<number> {
   const uid = paid.user?.id ?? '';
   const [buyer, { isGstApplicable }] = await Promise.all([
     readBuyer(host, uid),
@@ -157,8 +161,8 @@ export async function priceOf(host: Host, paid: Paid): Promise<number> {
   const line = await catalogueLine(host, wanted, buyer);
   if (!line) return Infinity;
   const addOns = line.addOns?.totalPrice ?? 0;
-  // The tax of a booking's add-ons follows that of the service.
-  return item
+  // The tax of a booking's add-ons follows that of the service. An order adds the tax, a plan bought alone doesn't.
+  return item || isOrdered
     ? goodsValue([{ ...line, price: line.price + addOns }], isGstApplicable === true)
     : line.price * line.quantity;
 }

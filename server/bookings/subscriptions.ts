@@ -89,7 +89,10 @@ async function deliverDue(
         isPrepaid,
         taxed: isGstApplicable === true,
       });
-      documents.set(`orders/${id}-${orderCreated + 1}`, order);
+      // Phones choose the ids of orders and subscriptions.
+      const usual = `orders/${id}-${orderCreated + 1}`;
+      const place = (await documents.get(usual)) ? `orders/${host.db.newId()}` : usual;
+      documents.set(place, order);
       documents.update(path, { orderCreated: orderCreated + 1 });
       return true;
     });

@@ -93,7 +93,7 @@ export async function returnOrderByAdmin(
     if (!found || !['Dispatched', 'Delivered'].includes(found.data.status)) return false;
     if (refund < 0 || refund > found.data.totalAmountToPaid) return false;
     // A refund for other goods doesn't end what is delivered every day.
-    const { defaultGst = 0, payment, products, totalAmountToPaid } = found.data;
+    const { autoConfirmOrder, defaultGst = 0, payment, products, totalAmountToPaid } = found.data;
     const plans = products.filter(({ orderType }) => orderType === 'subscription');
     const planned = plans.reduce(
       (sum, line) => sum - (line.couponDiscount ?? 0) - (line.membershipDiscount ?? 0),
@@ -103,8 +103,11 @@ export async function returnOrderByAdmin(
     // What was refunded for missing items isn't paid out again. The book doesn't know of cash and of proofs.
     const book = (await documents.get<Ledger>(ledgerPath(order)))?.data ?? {};
     const paid = (book.wallet ?? 0) + (book.cashback ?? 0) + (book.online ?? 0);
-    const isKnown = paid > 0 && !['cash', 'upiManual', 'custom'].includes(payment?.mode ?? '');
-    const amount = isKnown ? Math.min(refund, Math.max(0, paid - (book.refunded ?? 0))) : refund;
+    const isByProof = ['upiManual', 'custom'].includes(payment?.mode ?? '');
+    const isKnown = paid > 0 && payment?.mode !== 'cash' && !isByProof;
+    // An order that confirms itself keeps its total when items are missing.
+    const most = isKnown ? paid : autoConfirmOrder && isByProof ? totalAmountToPaid : Infinity;
+    const amount = Math.min(refund, Math.max(0, most - (book.refunded ?? 0)));
     const credit = {
       key: `return-${order}`,
       purse: 'balance',

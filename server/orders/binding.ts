@@ -44,19 +44,33 @@ function startMembership(host: Host, id: string): Promise<boolean> {
     const plan = isBought && products.findLast((line) => line.orderType === 'membership');
     const customer = await documents.get<User>(`users/${userId}`);
     const programme = (await documents.get<MembershipProgramme>('features/membership'))?.data;
+    let begun: Ledger['membership'];
     if (plan && customer && programme) {
-      const membership = membershipFrom(host, customer.data, programme, plan);
-      if (membership) documents.update(customer.path, { membership });
+      const isAgreed = book?.data.isPriced === true;
+      const membership = membershipFrom(host, customer.data, programme, plan, isAgreed);
+      if (membership) {
+        documents.update(customer.path, { membership });
+        const { months, price, discountedPrice = price } = membership.plan;
+        begun = { months, price: discountedPrice, endsAt: membership.endsAt };
+      }
     }
-    documents.set(ledgerPath(id), { isBinding: true }, { merge: true });
+    documents.set(ledgerPath(id), { isBinding: true, membership: begun ?? null }, { merge: true });
     return true;
   });
 }
 
-/** A membership that still runs is lengthened. */
-function membershipFrom(host: Host, user: User, programme: MembershipProgramme, line: Line) {
-  const wanted = line.membershipSettings?.plan?.months;
-  const plan = programme.plans.find(({ months }) => months === wanted);
+/** A membership that still runs is lengthened. A plan that was agreed begins also when the store has dropped it since. */
+function membershipFrom(
+  host: Host,
+  user: User,
+  programme: MembershipProgramme,
+  line: Line,
+  isAgreed: boolean,
+) {
+  const agreed = line.membershipSettings?.plan;
+  const plan =
+    programme.plans.find(({ months }) => months === agreed?.months) ??
+    (isAgreed ? agreed : undefined);
   if (!plan) return undefined;
   const now = host.now();
   const { isMember, startsAt = now, endsAt } = user.membership ?? {};
@@ -92,14 +106,30 @@ export async function startSubscriptions(host: Host, id: string): Promise<void> 
     const bought = order ? subscriptionsIn(order) : [];
     const books = await Promise.all(bought.map(([path]) => documents.get(bookPath(path))));
     for (const [position, [path, line]] of bought.entries()) {
-      if (books[position]) continue;
-      documents.set(path, subscriptionFrom(host, order!.data, line));
+      const totalDeliveries = suppliedDeliveries(order!.data, line);
+      if (books[position] || totalDeliveries < 1) continue;
+      documents.set(path, { ...subscriptionFrom(host, order!.data, line), totalDeliveries });
       documents.set(bookPath(path), { isPaid: true });
     }
   });
 }
 
-/** With an order that comes to nothing. Should the staff take it up again, they begin anew. */
+/** Without the units that the staff have taken off the order. */
+function suppliedDeliveries({ products, unavailable = {} }: Order, line: Line): number {
+  const units = line.quantity - (unavailable[products.indexOf(line)] ?? 0);
+  return Math.floor(units / (Number(line.subData?.['qtyPerDay']) || 1));
+}
+
+function monthsBefore(date: Date, months: number): Date {
+  const before = new Date(date);
+  before.setMonth(before.getMonth() - months);
+  return before;
+}
+
+const usedShare = (from: Date, to: Date, now: Date): number =>
+  Math.min(1, Math.max(0, (now.getTime() - from.getTime()) / (to.getTime() - from.getTime())));
+
+/** With an order that comes to nothing, subscriptions and membership. Should the staff take it up again, they begin anew. */
 export async function endSubscriptions(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const [order, book] = await Promise.all([
@@ -107,6 +137,7 @@ export async function endSubscriptions(host: Host, id: string): Promise<void> {
       documents.get<Ledger>(ledgerPath(id)),
     ]);
     const { wallet = 0, cashback = 0, online = 0 } = book?.data ?? {};
+    // What has been delivered stays paid: no more than the rest is given back.
     const bought = order ? subscriptionsIn(order) : [];
     const running = await Promise.all(
       // Of one that the staff have removed, the store's book knows what was delivered.
@@ -116,7 +147,21 @@ export async function endSubscriptions(host: Host, id: string): Promise<void> {
           (await documents.get<Subscription>(bookPath(path))),
       ),
     );
+    const paidInAll = wallet + cashback + online;
+    const membership = book?.data.membership;
+    const customer =
+      order && membership && (await documents.get<User>(`users/${order.data.userId}`));
     let delivered = 0;
+    if (customer && membership) {
+      const { months, price, endsAt } = membership;
+      delivered =
+        Math.min(price, paidInAll) * usedShare(monthsBefore(endsAt, months), endsAt, host.now());
+      const end = monthsBefore(customer.data.membership?.endsAt ?? endsAt, months);
+      documents.update(customer.path, {
+        'membership.endsAt': end,
+        'membership.isMember': end > host.now(),
+      });
+    }
     for (const [position, [path]] of bought.entries()) {
       const {
         amountPayable = 0,
@@ -124,14 +169,17 @@ export async function endSubscriptions(host: Host, id: string): Promise<void> {
         totalDeliveries = 1,
       }: Partial<Subscription> = running[position]?.data ?? {};
       // With a discount, less was paid than the plan's price.
-      const paid = Math.min(amountPayable, wallet + cashback + online);
+      const paid = Math.min(amountPayable, paidInAll);
       delivered += (paid * orderCreated) / totalDeliveries;
       documents.delete(path);
       documents.delete(bookPath(path));
     }
-    // What has been delivered stays paid: no more than the rest is given back.
-    if (!(delivered > 0)) return;
-    const kept = { refunded: increment(rounded(delivered)) };
+    if (!membership && !(delivered > 0)) return;
+    const kept = {
+      refunded: increment(rounded(delivered)),
+      // Should the staff take the order up again, its membership begins anew.
+      ...(membership && { membership: null, isBinding: false }),
+    };
     documents.set(ledgerPath(id), kept, { merge: true });
   });
 }

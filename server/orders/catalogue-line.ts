@@ -55,10 +55,11 @@ export async function catalogueLine(
   const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
   const { shippingWeight } = row || product.data;
   const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight, isCod };
-  if (product.data.isPriceList && !line.pack?.weight) return undefined;
   const unit = unitPrice(product.data, line.quantity, line.pack?.weight);
   // Only the staff sell what has no price. A booking may cost no more than its add-ons.
   const isBooked = ['booking', 'appointment'].includes(product.data.productType ?? '');
+  // A booking names no row, and costs the product's own price.
+  if (isPriceList && !line.pack?.weight && !isBooked) return undefined;
   if (!unit || (!unit.price && !isBooked)) return undefined;
   if (line.orderType === 'subscription') {
     const terms = line.subData as SubscriptionTerms | undefined;
@@ -76,7 +77,7 @@ export async function catalogueLine(
     ...product.data,
     dealDiscount: dealDiscount(product.data.deal, buyer.uid, host.now(), host.zone),
   };
-  const extra = extraPerUnit(product.data, line.quantity);
+  const extra = isBooked ? 0 : extraPerUnit(product.data, line.quantity);
   return {
     ...known,
     price: personalPrice(unit, offer, buyer.isRetailer).price + extra,

@@ -187,23 +187,27 @@ function vendorBill(
   number: string,
 ): Bill {
   const lines = order.products.filter((line) => line.vendorId === id);
-  const total = lines.reduce(
-    (sum, line) =>
-      sum +
-      line.price * line.quantity +
-      (line.gstExclusive ? (line.gstObj?.total ?? 0) : 0) +
-      (line.addOns?.totalPrice ?? 0) -
-      (line.couponDiscount ?? 0) -
-      (line.membershipDiscount ?? 0),
-    0,
-  );
+  const worth = (line: Line) =>
+    line.price * line.quantity +
+    (line.gstExclusive ? (line.gstObj?.total ?? 0) : 0) +
+    (line.addOns?.totalPrice ?? 0) -
+    (line.couponDiscount ?? 0) -
+    (line.membershipDiscount ?? 0);
+  const total = lines.reduce((sum, line) => sum + worth(line), 0);
+  const missing = order.products.reduce((sum, line, at) => {
+    const units = line.vendorId === id ? (order.unavailable?.[at] ?? 0) : 0;
+    return sum + (worth(line) / line.quantity) * units;
+  }, 0);
   const { displayName, name, phone, email } = vendor as Record<string, string>;
   return {
     title: 'Invoice',
     ...orderHead(head, order, number),
     from: [displayName || name || '', phone ?? '', email ?? ''],
     ...goods(head, order, lines),
-    totals: [['Total', head.money(total)]],
+    totals: [
+      ...(missing > 0 ? ([['Unavailable items', head.money(-missing)]] as [string, string][]) : []),
+      ['Total', head.money(total - missing)],
+    ],
   };
 }
 

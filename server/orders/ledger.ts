@@ -31,11 +31,19 @@ export interface Ledger {
   byStaff?: boolean;
   /** The store has found the total right; later prices don't change it. */
   isPriced?: boolean;
+  /** What has begun with it. */
+  membership?: { months: number; price: number; endsAt: Date } | null;
   /** How often everything has been given back; what comes after counts anew. */
   round?: number;
 }
 
 export const ledgerPath = (order: string) => `ledger/${order}`;
+
+/** Without the units that the staff have taken off the order. */
+const supplied = ({ products, unavailable = {} }: Order) =>
+  products
+    .map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }))
+    .filter(({ quantity }) => quantity > 0);
 
 /** Takes the goods of a placed order from the shelves, once; false when some are missing. */
 export function reserveStock(host: Host, id: string): Promise<boolean> {
@@ -46,7 +54,7 @@ export function reserveStock(host: Host, id: string): Promise<boolean> {
     ]);
     if (ledger?.data.stock) return true;
     if (!order) return false;
-    const { enough, take } = await prepareStock(documents, order.data.products);
+    const { enough, take } = await prepareStock(documents, supplied(order.data));
     if (!enough) return false;
     documents.set(ledgerPath(id), { stock: take() }, { merge: true });
     documents.update(order.path, { 'metaData.inventoryManaged': true });

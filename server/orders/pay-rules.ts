@@ -24,6 +24,15 @@ export async function leastTotal(
   return least === undefined ? undefined : least - (order.unavailablePrice ?? 0);
 }
 
+/** An order that is right when it is placed can be paid later too, when a coupon is over or something is dearer. */
+export async function notePrice(host: Host, id: string, order: Order): Promise<void> {
+  const least = await leastTotal(host, id, order);
+  const price = order.totalAmountToPaid - (order.extraChargeOnPayment?.charge ?? 0);
+  if (least !== undefined && price >= least - 0.01) {
+    await host.db.set(ledgerPath(id), { isPriced: true }, { merge: true });
+  }
+}
+
 const FEE: Record<GatewayName, string> = {
   razorpay: 'extraChargeRazorpay',
   paytm: 'extraChargePaytm',

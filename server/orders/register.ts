@@ -32,10 +32,10 @@ export async function nextNumber(
 export async function registerOrder(host: Host, id: string, by: string | undefined): Promise<void> {
   await host.db.transaction(async (documents) => {
     const found = await documents.get<Order>(`orders/${id}`);
-    if (!found || found.data.orderId) return;
+    if (!found) return;
     const order = found.data;
     const { userId, couponId, metaData } = order;
-    const isQuotation = order.orderType === 'quotation';
+    const isQuotation = order.orderType === 'quotation' && order.status === 'Pending';
     const isPickup = order.storePickupObj?.charges !== undefined;
     const noticePath = `chats/${userId}/messages/${isId(order.msgId) ? order.msgId : `order-${id}`}`;
     const [number, book, notice, customer, coupon, vendors] = await Promise.all([
@@ -47,6 +47,7 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
       vendorsOf(documents, order),
     ]);
     const ledger = book?.data ?? {};
+    if (order.orderId && (isQuotation || ledger.slot !== undefined)) return;
     const agentId = isPickup || order.deliveryAgentId ? '' : customer?.data.defaultDeliveryAgentId;
     const agent = isId(agentId) ? await documents.get<User>(`users/${agentId}`) : undefined;
     const stock =
@@ -56,9 +57,9 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
 
     const createdAt = order.createdAt ?? host.now();
     const timeline = { Pending: { time: createdAt }, [order.status]: { time: createdAt } };
-    number.take();
+    if (!order.orderId) number.take();
     const changes: Partial<Order> = {
-      orderId: number.number,
+      orderId: order.orderId ?? number.number,
       timeline: { ...timeline, ...order.timeline },
     };
     if (!isQuotation) {

@@ -13,7 +13,9 @@ import {
 } from '../bookings/payment.ts';
 import { deliveryDays, type Subscription } from '../bookings/subscriptions.ts';
 import type { Doc } from '../db.ts';
+import { isId } from '../functions/arguments.ts';
 import { nextNumber } from '../orders/register.ts';
+import { read } from '../records.ts';
 import type { Step } from './step.ts';
 
 /** Gives a new document its number, behind a letter, and the time at which it came. */
@@ -38,6 +40,17 @@ const bookingPayment: Step = {
     if (!after) return;
     const { status, user, item, payment } = after.data as unknown as Paid;
     if (status === 'rejected') return returnRejected(host, after.path);
+    // The phone copies the product into its booking. Whether it is paid first is the store's word.
+    if (!before && by === user?.id && item && !item.allowPayment && isId(item.id)) {
+      const { allowPayment } = await read<{ allowPayment: boolean }>(
+        host.db,
+        `products/${item.id}`,
+      );
+      if (allowPayment) {
+        const payment = { 'item.allowPayment': true, 'payment.required': true };
+        return host.db.update(after.path, { ...payment, status: 'pending' });
+      }
+    }
     const isUnpaid = item?.allowPayment === true && !payment?.mode;
     if (before && by === user?.id && status === 'accepted' && isUnpaid) {
       await host.db.update(after.path, { status: 'pending' });
@@ -68,7 +81,7 @@ const newSubscription: Step = {
     const subscription = after.data as unknown as Subscription;
     const { user } = subscription;
     if (!user) return;
-    const price = await priceOf(host, after.data as unknown as Paid);
+    const price = await priceOf(host, after.data as unknown as Paid, by === undefined);
     // What came with an order is paid for, whatever the catalogue says now.
     const isSold = by === undefined || price < Infinity;
     await host.db.update(after.path, {

@@ -195,6 +195,27 @@ const followProduct: Step = {
   },
 };
 
+/** Widgets show copies of products. */
+const renewCopies: Step = {
+  on: PRODUCT,
+  async run(host, { params: { id = '' } }) {
+    for (const widget of await host.db.query('widgets')) {
+      const path = `${widget.path}/products/${id}`;
+      if (!(await host.db.get(path))) continue;
+      await host.db.transaction(async (documents) => {
+        const [copy, now] = await Promise.all([
+          documents.get(path),
+          documents.get(`products/${id}`),
+        ]);
+        if (!now) documents.delete(path);
+        else if (copy && !isDeepStrictEqual(copy.data['data'], now.data)) {
+          documents.update(path, { data: now.data });
+        }
+      });
+    }
+  },
+};
+
 interface Rating {
   status?: string;
   rating: number;
@@ -317,6 +338,7 @@ export const catalogueSteps: Step[] = [
   indexed(OPTION),
   listOptions,
   followProduct,
+  renewCopies,
   backInStock(PRODUCT),
   backInStock(OPTION),
   reindexed('categories/{id}', 'categories'),

@@ -64,6 +64,24 @@ it('the delivery window counts the order, also when it is chosen later', async (
   expect(await counts()).toEqual([0, 3]);
 });
 
+it('the goods of a quotation leave the shelf when it is agreed on', async () => {
+  const quotation = {
+    orderType: 'quotation',
+    status: 'Pending',
+    products: [{ ...TEA, vendorId: 'v' }],
+  };
+  await shop.order('o1', quotation);
+  expect(await shop.read('products/tea')).toMatchObject({ productQty: '5' });
+  const { orderId } = (await shop.read<Order>('orders/o1'))!;
+  await set({ status: 'Confirmed' });
+  await set({ message: 'Thank you' });
+  expect(await shop.read('products/tea')).toMatchObject({ productQty: '3' });
+  expect(await shop.read('orders/o1')).toMatchObject({
+    orderId,
+    metaData: { inventoryManaged: true },
+  });
+});
+
 it('a window that is limited later counts the orders that it has', async () => {
   const scheduledTime = { start: '09:00 AM', end: '12:00 PM' };
   await shop.order('o1', { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });
@@ -108,6 +126,21 @@ it('a membership begins with the order that paid for it, and a second one length
   const sent = { order, mode: 'razorpay', txnRes: await shop.paid(70) };
   await shop.call('payments-saveOrderPaymentDetails', sent, 'meera');
   expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
+});
+
+it('a membership that is called off ends, and is paid back but for the time that has passed', async () => {
+  const plans = [{ months: 2, price: 61 }];
+  await shop.db.set('features/membership', { discount: 10, plans });
+  const plan = { ...TEA, orderType: 'membership', membershipSettings: { plan: plans[0] } };
+  await shop.order('o1', { products: [plan], totalAmountToPaid: 61 });
+  const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(61) };
+  await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
+  expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
+  shop.time = new Date('2026-04-04T18:30:00Z');
+  await set({ status: 'Cancelled' });
+  expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: false } });
+  // 30.5 of 61 days are over.
+  expect(await wallet()).toMatchObject({ balance: 130.5 });
 });
 
 it("after a failed payment the wallet's part stays, and the fee leaves the total", async () => {

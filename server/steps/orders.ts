@@ -12,6 +12,7 @@ import { giveBack } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { ledgerPath } from '../orders/ledger.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
+import { notePrice } from '../orders/pay-rules.ts';
 import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';
@@ -44,7 +45,12 @@ const onOrder = (
 
 const register = onOrder(async (host, id, order, before, { by }) => {
   // Without a number it is new, or the store was stopped before it could give it one.
-  if (!order.orderId) await registerOrder(host, id, before ? order.userId : by);
+  // A quotation becomes an order when it is agreed on.
+  const isAgreed =
+    order.orderType === 'quotation' && before?.status === 'Pending' && order.status === 'Confirmed';
+  if (order.orderId && !isAgreed) return;
+  await registerOrder(host, id, before ? order.userId : by);
+  if (order.autoConfirmOrder && order.orderType !== 'quotation') await notePrice(host, id, order);
 });
 
 const amounts = onOrder(async (host, id, order, before) => {

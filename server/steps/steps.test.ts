@@ -147,6 +147,36 @@ it("a product's colours are on sale when the product is, and go with it", async 
   expect(await shop.db.query('products/tea/options')).toEqual([]);
 });
 
+it('widgets show products as they are now', async () => {
+  await shop.db.set('widgets/w', { type: 'productList' });
+  await shop.db.set('widgets/w/products/tea', { data: { prodName: 'Tea', prodPrice: 1 } });
+  await shop.db.update('products/tea', { prodPrice: 60 });
+  await shop.settled();
+  expect(await shop.read('widgets/w/products/tea')).toMatchObject({ data: { prodPrice: 60 } });
+  await shop.db.delete('products/tea');
+  await shop.settled();
+  expect(await shop.read('widgets/w/products/tea')).toBeUndefined();
+});
+
+it('notices reach only the person who uses the phone now', async () => {
+  await phone('meera', 'p1', 'p2');
+  await phone('rahul', 'p1');
+  await shop.settled();
+  expect(await shop.read('users/meera')).toMatchObject({ deviceTokens: ['p2'] });
+});
+
+it('who comes back after a farewell is not welcomed with money again', async () => {
+  await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });
+  for (const uid of ['first', 'second']) {
+    await shop.accounts.create({ uid, phoneNo: '+91 7' });
+    shop.writeAs(uid, `users/${uid}`, { name: 'Nina', role: 'user' });
+    await shop.settled();
+    expect(await wallet(uid)).toEqual(uid === 'first' ? { balance: 25, cashback: 0 } : undefined);
+    shop.writeAs(uid, `block/${uid}`, { deleteData: true });
+    await shop.settled();
+  }
+});
+
 it('the staff read what the contact form brings', async () => {
   shop.writeAs('', 'contactMessages/m', { name: 'Nina', reason: 'Do you sell pots?' });
   await shop.settled();
@@ -290,6 +320,19 @@ it('a subscription delivers on its days, once a day, and makes up for a pause', 
   await runDaily(shop);
   expect(await days()).toEqual(['06', '13', '16']);
   expect(await shop.db.query('orders')).toHaveLength(1);
+});
+
+it('a delivery never takes the place of another order', async () => {
+  const payment = { completed: true, mode: 'razorpay', details: null };
+  await shop.order('s-1', { payment, totalAmountToPaid: 1000 });
+  const terms = { type: 'daily', totalDeliveries: 1, qtyPerDay: 1, product: { id: 'tea' } };
+  const plan = { ...terms, active: true, user: { id: 'meera' }, payment: { mode: 'cash' } };
+  shop.writeAs('meera', 'subscriptions/s', plan);
+  await shop.settled();
+  shop.time = new Date('2026-03-07T00:00:00Z');
+  await runDaily(shop);
+  expect(await shop.read('orders/s-1')).toMatchObject({ totalAmountToPaid: 1000 });
+  expect(await shop.db.count('orders')).toBe(2);
 });
 
 it('a subscription from a cash order starts when the cash is there, and asks for no more', async () => {

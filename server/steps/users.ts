@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto';
+import { takeFromList } from '../db.ts';
 import { forget } from '../farewell.ts';
 import { isStaff } from '../functions/callers.ts';
 import { customers } from '../people.ts';
@@ -5,6 +7,10 @@ import { read, type User } from '../records.ts';
 import { welcomeFriend } from '../referral.ts';
 import { move } from '../wallet.ts';
 import type { Step } from './step.ts';
+
+/** Who comes back after a farewell isn't welcomed with money once more. The number itself isn't kept. */
+const farewellOf = (phoneNo: string): string =>
+  `farewells/${createHash('sha256').update(phoneNo).digest('hex')}`;
 
 const newUser: Step = {
   on: 'users/{uid}',
@@ -25,6 +31,8 @@ const newUser: Step = {
         lastMessage: '',
       });
     });
+    const { phoneNo } = (await host.accounts.find(after.id)) ?? {};
+    if (phoneNo && (await host.db.get(farewellOf(phoneNo)))) return;
     const { newUserWalletAmnt = 0 } = await read<{ newUserWalletAmnt: number }>(
       host.db,
       'settings/wallet',
@@ -60,6 +68,8 @@ const block: Step = {
     if (!after || !by) return;
     const deletes = after.data['deleteData'] === true;
     if (by === uid && deletes) {
+      const { phoneNo } = (await host.accounts.find(uid)) ?? {};
+      if (phoneNo) await host.db.set(farewellOf(phoneNo), { at: host.now() });
       await forget(host, uid);
       await host.accounts.delete(uid);
       return;
@@ -113,8 +123,26 @@ const contact: Step = {
   },
 };
 
+/** A phone belongs to whoever registered it last: nobody reads the notices of the person before. */
+const onePersonAPhone: Step = {
+  on: 'users/{uid}',
+  async run(host, { before, after }) {
+    const had = (before?.data as User | undefined)?.deviceTokens ?? [];
+    for (const token of (after?.data as User | undefined)?.deviceTokens ?? []) {
+      if (had.includes(token)) continue;
+      const holders = await host.db.query('users', {
+        where: [['deviceTokens', 'array-contains', token]],
+      });
+      for (const { id, path } of holders) {
+        if (id !== after!.id) await host.db.update(path, { deviceTokens: takeFromList(token) });
+      }
+    }
+  },
+};
+
 export const userSteps: Step[] = [
   contact,
+  onePersonAPhone,
   newUser,
   countUsers,
   membershipEnd,

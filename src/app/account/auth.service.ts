@@ -270,7 +270,7 @@ export class AuthService {
       'checkPincode',
       'deliverySettings',
       'unrecordedPayments',
-      'uncreditedTopUp',
+      'uncreditedTopUps',
     );
     forgetHomePicture();
     await this.nav.navigateRoot('tabs');

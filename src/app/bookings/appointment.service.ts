@@ -11,8 +11,9 @@ import {
 } from 'firebase/firestore';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
+import { NewRecords } from '../core/new-records';
 import { SharedService } from '../core/shared.service';
-import { setNow, updateNow } from '../core/write-now';
+import { updateNow } from '../core/write-now';
 import type { Appointment, NewAppointment } from './appointment';
 import { SlotPlaces } from './slot-places.service';
 
@@ -23,6 +24,7 @@ export class AppointmentService {
   private readonly places = inject(SlotPlaces);
   private readonly shared = inject(SharedService);
   private readonly appointments = collection(this.db, 'appointments');
+  private readonly newAppointments = new NewRecords(this.appointments);
 
   /** Writes an appointment if its slot still has a place; `slotLimit` is how many it has. */
   async addAppointment(
@@ -31,12 +33,13 @@ export class AppointmentService {
   ): Promise<'added' | 'not_available' | 'error'> {
     const { item, schedule, vendor } = data;
     try {
+      if (await this.newAppointments.arrived(data)) return 'added';
       const isFree =
         (await this.places.hasPlace('appointments', item, schedule, slotLimit)) &&
         (await this.places.hasVendorTime('appointments', vendor.id, schedule));
       if (!isFree) return 'not_available';
       const createdAt = serverTimestamp();
-      await setNow(doc(this.appointments), { ...data, status: 'accepted', createdAt });
+      await this.newAppointments.add(data, { status: 'accepted', createdAt });
       return 'added';
     } catch {
       return 'error';

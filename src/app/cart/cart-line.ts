@@ -113,11 +113,9 @@ export const canAddOne = ({ quantity, maxQty, totalQty }: CartLine): boolean =>
 
 /** A line has the limits of the day it was added; this one has those of today. */
 export function withLimitsOf(
-  { isCopy, isPriceList, priceList, productQty, maxQty }: Product & { isCopy?: boolean },
+  { isPriceList, priceList, productQty, maxQty }: Product,
   line: LineInCart,
 ): LineInCart {
-  // The copies that widgets show are older than the line.
-  if (isCopy) return line;
   const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
   return { ...line, maxQty: maxQty || 0, totalQty: (row ? row.totalQuantity : productQty) || '' };
 }

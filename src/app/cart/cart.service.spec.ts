@@ -121,6 +121,20 @@ it('a tap on Add waits for the cart, which may hold the product already', async 
   expect(database.writes).toEqual([]);
 });
 
+it('what is added before the store has told of the cart joins it, and writes nothing over', async () => {
+  phone.set('uid', 'meera').set('userRole', 'user');
+  await cart.setCartProducts();
+  // Without a line.
+  database.hear({ metadata: { fromCache: true }, docs: [] });
+  TestBed.tick();
+  for (const id of ['tea', 'milk']) await cart.addProductToCart(product(id));
+  expect(database.writes).toEqual([]);
+  const five = { ...product('tea'), quantity: 5 };
+  database.hear({ metadata: { fromCache: false }, docs: [stored(five, 'tea')] });
+  expect(cart.cartProducts()).toMatchObject([{ id: 'tea', quantity: 5 }, { id: 'milk' }]);
+  expect(database.writes).toEqual(['set users/meera/cart/milk']);
+});
+
 it('adds a product once, however often the button is tapped', async () => {
   await signIn();
   await Promise.all([1, 2, 3].map(() => cart.addProductToCart(product('tea'))));

@@ -68,6 +68,8 @@ export class CartService {
 
   /** Whose stored cart this is; empty for a guest. */
   private uid = '';
+  /** The store has told what it holds. Until then lines stay on the phone, and nothing is written over. */
+  private isRead = false;
   private stopFollowing = () => {};
   private readonly pendingWrites = new Map<string, ReturnType<typeof setTimeout>>();
   private alreadyAddedAlertPresent = false;
@@ -105,21 +107,23 @@ export class CartService {
 
   /** A customer's cart is followed live, since it may be filled from another phone too. */
   private follow(guestLines: LineInCart[]): void {
-    let isRead = false;
+    this.isRead = false;
+    this.lines.set(guestLines);
     this.isLoading.set(true);
     this.stopFollowing = onSnapshot(
       this.stored(),
       { includeMetadataChanges: true },
       (snap) => {
         this.isLoading.set(false);
-        if (isRead) return this.hear(snap.docChanges());
+        if (this.isRead) return this.hear(snap.docChanges());
         // While offline, the client first tells that it knows nothing.
         if (snap.metadata.fromCache) return;
-        isRead = true;
+        this.isRead = true;
         const own = convertSnaps<CartLine>(snap);
-        const lines = withGuestLines(own, guestLines);
+        const added = this.lines();
+        const lines = withGuestLines(own, added);
         this.show(lines);
-        if (guestLines.length > 0) this.keep(lines.slice(own.length));
+        if (added.length > 0) this.keep(lines.slice(own.length));
         void this.exclusivity.setExclusivity(lines);
       },
       (error) => this.loadingFailed(error),
@@ -174,7 +178,7 @@ export class CartService {
     if (this.productAlreadyAddedToCart(line)) return undefined;
     const added = { ...line, id: cartLineId(line), addOns };
     this.show([...this.lines(), added]);
-    if (this.uid) {
+    if (this.isStored()) {
       this.send(setDoc(doc(this.stored(), added.id), storedForm(added)), 'addProductToCart');
     }
     return added.id;
@@ -236,7 +240,7 @@ export class CartService {
   updateCartProduct(id: string): void {
     this.pendingWrites.delete(id);
     const line = this.find(id);
-    if (!line || !this.uid) return;
+    if (!line || !this.isStored()) return;
     const { quantity, addOns } = line;
     this.send(updateDoc(doc(this.stored(), id), { quantity, addOns }), 'updateCartProduct');
   }
@@ -255,11 +259,11 @@ export class CartService {
 
   deleteCartProduct(id: string): void {
     this.show(this.lines().filter((line) => line.id !== id));
-    if (this.uid) this.send(deleteDoc(doc(this.stored(), id)), 'deleteCartProduct');
+    if (this.isStored()) this.send(deleteDoc(doc(this.stored(), id)), 'deleteCartProduct');
   }
 
   resetCart(): void {
-    if (this.uid) {
+    if (this.isStored()) {
       const batch = writeBatch(this.db);
       for (const { id } of this.lines()) batch.delete(doc(this.stored(), id));
       this.send(batch.commit(), 'resetCart');
@@ -269,10 +273,14 @@ export class CartService {
 
   // ---- the list and its stored form
 
+  private isStored(): boolean {
+    return this.uid !== '' && this.isRead;
+  }
+
   private show(lines: LineInCart[]): void {
     this.lines.set(lines);
     if (lines.length === 0) this.exclusivity.exclusiveVendorId = '';
-    if (!this.uid) void this.store.set('cart', lines);
+    if (!this.isStored()) void this.store.set('cart', lines);
   }
 
   private change(id: string, changes: Partial<LineInCart>): void {

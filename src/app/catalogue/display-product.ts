@@ -1,4 +1,5 @@
 import {
+  type PriceSlab,
   type Deal,
   type PersonalOffer,
   dealDiscount,
@@ -55,22 +56,39 @@ export function runningDeal(
   return left > 0 ? { discount, dealTime: timeLeft(left) } : {};
 }
 
-type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList'>;
+type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'priceSlabs'>;
 
 /** The prices of a product, or of each row of its price list, for this customer. */
 export function pricesFor(product: Product, offer: PersonalOffer, isRetailer: boolean): Prices {
   const selling = (full: number, reduced?: number) =>
     // A reduced price of 0 means that there is none, as in the cart.
     personalPrice({ price: reduced || full, mrpPrice: full }, offer, isRetailer).price;
+  const quantityPrices = product.priceSlabs && {
+    priceSlabs: slabsFor(product.priceSlabs, selling),
+  };
   if (product.isPriceList) {
     const forCustomer = (row: PriceListEntry) => ({
       ...row,
       discountedPrice: selling(row.price, row.discountedPrice),
     });
-    return { priceList: product.priceList?.map(forCustomer) };
+    return { priceList: product.priceList?.map(forCustomer), ...quantityPrices };
   }
   const { prodPrice = 0, discountedPrice } = product;
-  return { prodPrice, discountedPrice: selling(prodPrice, discountedPrice) };
+  return { prodPrice, discountedPrice: selling(prodPrice, discountedPrice), ...quantityPrices };
+}
+
+function slabsFor(
+  slabs: NonNullable<Product['priceSlabs']>,
+  selling: (full: number, reduced?: number) => number,
+): Product['priceSlabs'] {
+  const forCustomer = (prices: PriceSlab[] = []) =>
+    prices.map((slab) => ({ ...slab, price: selling(slab.mrp, slab.price) }));
+  const variants = Object.entries(slabs.variantSlabs ?? {});
+  return {
+    ...slabs,
+    singleSlabs: forCustomer(slabs.singleSlabs),
+    variantSlabs: Object.fromEntries(variants.map(([label, own]) => [label, forCustomer(own)])),
+  };
 }
 
 /** How many are left, when that is worth a mention: at most `limit`. Otherwise 0. */

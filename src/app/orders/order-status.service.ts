@@ -178,8 +178,10 @@ export class OrderStatusService {
   ): Promise<boolean> {
     const cancelData = { reason, by: `${this.users.getUserName()} (User)` };
     const done = callType === 'event' ? 'user:cancelledOrderByUserSuccessfully' : undefined;
-    const author = 'user';
-    return this.change('cancelOrderByUser', orderId, 'Cancelled', done, { cancelData }, { author });
+    // The agent may have set out while the customer looked for a reason.
+    const isCurrent = (now: Order) => now.status !== 'Dispatched';
+    const how = { author: 'user', isCurrent } as const;
+    return this.change('cancelOrderByUser', orderId, 'Cancelled', done, { cancelData }, how);
   }
 
   setPaymentModeOfOrderByUser(paymentMode: PaymentMode, orderId: number): Promise<boolean> {

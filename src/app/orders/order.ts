@@ -240,6 +240,10 @@ export const isStorePickup = ({ storePickupObj }: Pick<Order, 'storePickupObj'>)
 export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
   status === 'Confirmed' || status === 'Dispatched';
 
+/** Nothing of it is to be prepared any more. */
+export const isOff = ({ status }: Pick<Order, 'status'>): boolean =>
+  ['Rejected', 'Cancelled', 'Returned'].includes(status);
+
 /** The agent has set out with it. */
 export const isOnItsWay = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
   order.deliveryStatus === 'inProgress' && isUnderWay(order);

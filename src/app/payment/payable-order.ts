@@ -12,6 +12,8 @@ export type PayableOrder = Order & {
 
 /** Money that a gateway has taken for an order, with the gateway's own record of it. */
 export interface TakenPayment {
+  /** What else was to pay for the order. */
+  parts?: Partial<Pick<PayableOrder, 'walletAmount' | 'cashbackAmount' | 'partialPayment'>>;
   mode: PaymentMode;
   txnRes: object;
   amount: number | string;

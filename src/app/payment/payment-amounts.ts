@@ -173,9 +173,15 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   }
 
   /** Whether the order can still be had as it is: its goods haven't changed, and there is enough of them. */
-  async checkOrderUpdation({ id, products, metaData }: PayableOrder): Promise<boolean> {
+  async checkOrderUpdation({
+    id,
+    products,
+    metaData,
+    unavailable = {},
+  }: PayableOrder): Promise<boolean> {
     const marker = 'order-summary';
-    const { cartUpdated } = await this.cartCheck.compareCartWithUpdatedCart(products, marker);
+    const supplied = products.filter(({ quantity }, at) => unavailable[at] !== quantity);
+    const { cartUpdated } = await this.cartCheck.compareCartWithUpdatedCart(supplied, marker);
     if (cartUpdated) return false;
     // Nobody has reserved the goods of an order that isn't written yet.
     const isReserved = id !== undefined && metaData.inventoryManaged !== false;

@@ -12,6 +12,7 @@ import { setNow, updateNow } from '../core/write-now';
 import type { CustomOptionAnswer } from './auto-confirm-payment.topics';
 import { PaytmCheckout, mayBePaid } from './gateways/paytm';
 import { RazorpayCheckout } from './gateways/razorpay';
+import { OpenTopUps } from '../wallet/open-top-ups';
 import {
   type PaidDocument,
   type PaymentHistoryEntry,
@@ -38,6 +39,7 @@ export class PaymentService {
   private readonly razorpay = inject(RazorpayCheckout);
   private readonly shared = inject(SharedService);
   private readonly sharedNew = inject(SharedNewService);
+  private readonly topUps = inject(OpenTopUps);
   private readonly uploads = inject(Uploads);
 
   /** Done when the payment screen is shown. */
@@ -140,7 +142,12 @@ export class PaymentService {
       if (!details) return undefined;
       // Kept also when the rest fails, so that the staff can find the payment.
       record.details = details;
+      // Should the store never hear of it, the wallet gets it.
+      const { id: txnId, userId: uid, amount } = order;
+      const taken = { uid, mode, txnDetails: details, amount, balance: 0, txnId };
+      await this.topUps.keep(uid, taken);
       await this.note(order, mode, details);
+      await this.topUps.keep(uid);
       return paid(record);
     });
   }

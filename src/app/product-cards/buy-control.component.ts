@@ -66,6 +66,8 @@ export class BuyControlComponent {
   protected readonly canAddOne = canAddOne;
   protected readonly kind = computed(() => {
     const product = this.product();
+    // Its own screen says that it isn't to be had.
+    if (product.status === false) return 'view';
     if (isBooked(product) && !this.inSlider()) return 'book';
     if (needsOwnScreen(product)) return 'view';
     if (checkPdtStock(product)) return 'notify';

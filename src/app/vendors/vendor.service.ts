@@ -21,7 +21,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { LocalStore } from '../core/storage';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
-import type { Order } from '../orders/order';
+import { type Order, isOff } from '../orders/order';
 import {
   type EditedVendor,
   type MultiVendorSettings,
@@ -80,6 +80,7 @@ export class VendorService {
       'vendor:getAllVendors': () => void this.getAllVendors(),
       'vendor:deleteVendor': (id) => void this.deleteVendor(id),
       'vendor:getAllActiveVendors': () => void this.getAllActiveVendors(),
+      'auth:logoutSuccess': () => this.chosenPlace.set({ place: '' }),
       'auth:logout': () => {
         this.unsubscribeVendorOrderSub();
         this.ownOrders.set([]);
@@ -262,6 +263,7 @@ export class VendorService {
     const place = doc(this.orders, orderId);
     await runTransaction(this.db, async (write) => {
       const now = (await write.get(place)).data() as Order;
+      if (isOff(now)) throw new Error('The order has been called off.');
       write.update(place, { ...withProgress(now, { products, vendors }, vendorId) });
     });
     return true;

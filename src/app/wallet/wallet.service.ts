@@ -31,6 +31,7 @@ import { LocalStore } from '../core/storage';
 import { deleteNow, setNow } from '../core/write-now';
 import { PaytmCheckout, mayBePaid } from '../payment/gateways/paytm';
 import { RazorpayCheckout } from '../payment/gateways/razorpay';
+import { OpenTopUps } from './open-top-ups';
 import type {
   CashbackForm,
   CashbackRule,
@@ -56,6 +57,7 @@ export class WalletService {
   private readonly razorpay = inject(RazorpayCheckout);
   private readonly shared = inject(SharedService);
   private readonly store = inject(LocalStore);
+  private readonly topUps = inject(OpenTopUps);
   private readonly settings = doc(this.db, 'settings/wallet');
   private readonly cashbacks = collection(this.settings, 'cashbacks');
 
@@ -307,7 +309,7 @@ export class WalletService {
 
   /** Has the store credit what the gateway took. The money is gone already, so a call that fails can be repeated. */
   private async credit(topUp: TopUp): Promise<boolean> {
-    await this.store.set('uncreditedTopUp', topUp);
+    await this.topUps.keep(topUp.uid, topUp);
     for (;;) {
       await this.shared.presentLoading();
       try {
@@ -324,14 +326,14 @@ export class WalletService {
   private async report(topUp: TopUp): Promise<boolean> {
     const name = 'wallet-addMoneyToWalletByUser';
     const { status } = await this.functions.call<{ status: string }>(name, topUp);
-    await this.store.remove('uncreditedTopUp');
+    await this.topUps.keep(topUp.uid);
     return status === 'success';
   }
 
   /** Money that a gateway took while the line broke. The store counts each payment once. */
   private async creditEarlier(uid: string): Promise<void> {
-    const earlier = await this.store.get('uncreditedTopUp');
-    if (earlier?.uid === uid) await this.report(earlier);
+    const earlier = await this.topUps.of(uid);
+    if (earlier) await this.report(earlier);
   }
 
   /** The store will write the transaction under this id. */

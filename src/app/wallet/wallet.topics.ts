@@ -53,7 +53,7 @@ declare global {
     'wallet:moneyAddedToWallet': [];
   }
   interface StoredValues {
-    /** What a gateway has taken for the wallet without the store having answered yet. */
-    uncreditedTopUp: TopUp;
+    /** What a gateway has taken for a person's wallet without the store having answered yet, by uid. */
+    uncreditedTopUps: Record<string, TopUp>;
   }
 }

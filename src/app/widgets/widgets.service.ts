@@ -94,9 +94,7 @@ export class WidgetsService {
   @logged<CardProduct[]>([])
   async getProductsForCarousel(widgetId: string): Promise<CardProduct[]> {
     const entries = await this.records.read<{ data: Product }>(`widgets/${widgetId}/products`);
-    return this.display.atCustomersPrices(
-      entries.map(({ id, data }) => ({ ...data, id, isCopy: true })),
-    );
+    return this.display.atCustomersPrices(entries.map(({ id, data }) => ({ ...data, id })));
   }
 
   /** Newest first. */

@@ -27,7 +27,14 @@ import { BarcodesComponent } from './barcodes.component';
 import { CategoriesComponent } from './categories.component';
 import { FieldsComponent } from './fields.component';
 import { ImagesComponent } from './images.component';
-import { changedFields, faultOf, newProduct, removedImages, withDiscount } from './product-form';
+import {
+  asTyped,
+  changedFields,
+  faultOf,
+  newProduct,
+  removedImages,
+  withDiscount,
+} from './product-form';
 
 /** What the screens that lead here hand over. */
 interface Opening {
@@ -164,7 +171,7 @@ export default class NewProductPage {
     const { deal, vendorId, filters, barcodeNo, subscription } = newProduct();
     const product = { deal, vendorId, filters, barcodeNo, subscription, ...record };
     this.stored.set(product);
-    this.product.set(product);
+    this.product.set(asTyped(product));
   }
 
   private readonly products = inject(ProductService);

@@ -1,5 +1,5 @@
 import type { Product } from '../../product';
-import { changedFields, faultOf, newProduct, withDiscount } from './product-form';
+import { asTyped, changedFields, faultOf, newProduct, withDiscount } from './product-form';
 
 const row = (price: number | null, discountedPrice: number | null = null) => ({
   weight: '1 kg',
@@ -60,4 +60,12 @@ it('writes only what was changed, so that stock sold meanwhile stays sold', () =
   expect(changedFields({ ...before, ...rows }, { ...before, ...changed })).toEqual({
     priceList: [terms, changed.priceList[1]],
   });
+});
+
+it('a selling price that a save has filled in follows the price', () => {
+  const saved = withDiscount({ ...newProduct(), prodName: 'Tea', prodPrice: 100 });
+  expect(saved.discountedPrice).toBe(100);
+  expect(withDiscount({ ...asTyped(saved), prodPrice: 120 }).discountedPrice).toBe(120);
+  const reduced = { ...saved, discountedPrice: 90 };
+  expect(withDiscount({ ...asTyped(reduced), prodPrice: 120 }).discountedPrice).toBe(90);
 });

@@ -44,6 +44,21 @@ export function withDiscount(product: Product): Product {
   };
 }
 
+/** A selling price that only repeats the price was filled in by a save, and goes on following the price. */
+export function asTyped(product: Product): Product {
+  const { discountedPrice, isPriceList, priceList, prodPrice } = product;
+  return {
+    ...product,
+    discountedPrice: isPriceList || discountedPrice === prodPrice ? undefined : discountedPrice,
+    ...(priceList && {
+      priceList: priceList.map((row) => ({
+        ...row,
+        discountedPrice: row.discountedPrice === row.price ? undefined : row.discountedPrice,
+      })),
+    }),
+  };
+}
+
 const percentOff = (price: number, reduced: number): number =>
   price ? Math.round(((price - reduced) / price) * 10_000) / 100 : 0;
 
@@ -61,6 +76,10 @@ export function faultOf(product: Product, newImages: ImageUpload[]): string | un
   if (!isPriceList && !(prodPrice! > 0)) return 'please_enter_product_price';
   if (isPriceList && !(priceList.length > 0 && priceList.every(isRowWhole))) {
     return 'please_enter_all_variants_data_of_product';
+  }
+  // Price, stock and cart know a row by its label.
+  if (isPriceList && new Set(priceList.map(({ weight }) => weight)).size < priceList.length) {
+    return 'variants_need_own_labels';
   }
   if (!prodDesc) return 'please_enter_product_description';
   if (categories.length + brands.length === 0) return 'please_select_any_category_or_brand';

@@ -1,5 +1,10 @@
 import { computed, inject, signal } from '@angular/core';
-import { type MemberBenefits, memberDiscount, rounded } from '../../../../../common/money.ts';
+import {
+  type MemberBenefits,
+  goodsValue,
+  memberDiscount,
+  rounded,
+} from '../../../../../common/money.ts';
 import { whileEntered } from '../../../core/bus';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
@@ -81,7 +86,7 @@ export class Discounts {
     const lines = this.page.products().map((line, position) => ({
       ...line,
       couponDiscount: this.coupon()?.products[position]?.couponDiscount ?? 0,
-      membershipDiscount: rounded(share * line.price * line.quantity),
+      membershipDiscount: rounded(share * goodsValue([line], this.page.isGstApplicable())),
     }));
     const free = this.freeLine();
     return free ? [...lines, free] : lines;

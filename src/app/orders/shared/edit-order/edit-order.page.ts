@@ -14,7 +14,7 @@ import { LabelService } from '../../../core/label.service';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
-import type { StoredOrder } from '../../order';
+import type { OrderLine, StoredOrder } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { getUnavailableProductPrice } from '../../unavailable-units';
 
@@ -62,6 +62,11 @@ export default class EditOrderPage {
   /** These can't be taken back: the customer may have got the money. */
   protected storedUnits(position: number): number {
     return this.order().unavailable?.[position] ?? 0;
+  }
+
+  /** What a paid subscription doesn't bring is settled when it is ended. */
+  protected isRunning({ orderType }: OrderLine): boolean {
+    return orderType === 'subscription' && this.order().payment.completed === true;
   }
 
   protected change(position: number, units: number): void {

@@ -167,8 +167,10 @@ export default class OrderPaymentPage {
     const order = this.amounts.order();
     if (!order || !(await this.outcome.confirm())) return undefined;
     await this.shared.presentLoading();
-    // What is to be paid in cash is sold already: only the way of paying changes.
-    const isSold = order.payment?.mode === 'cash' && order.metaData.inventoryManaged !== false;
+    // What is on its way, or to be paid in cash, is sold already: only the way of paying changes.
+    const isSold =
+      order.status === 'Dispatched' ||
+      (order.payment?.mode === 'cash' && order.metaData.inventoryManaged !== false);
     const isUnchanged = isSold || (await this.amounts.checkOrderUpdation(order));
     await this.shared.dismissLoading();
     if (!isUnchanged) {

@@ -330,7 +330,10 @@ export default class ShopCategoriesPage {
   private async logoutAlert(): Promise<void> {
     this.role = undefined;
     const button = this.labels.labels['SHARED']['ok'];
-    const read = () => this.readCustomer();
+    const read = async () => {
+      await this.readCustomer();
+      if (this.vendors.vendorSettings().vendorBasedOnKm) await this.vendors.checkUserLocation();
+    };
     await this.shared.showAlert('Logged out successfully', button, read, false);
   }
 

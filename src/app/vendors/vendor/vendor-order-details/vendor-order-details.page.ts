@@ -20,7 +20,7 @@ import { SharedService } from '../../../core/shared.service';
 import { LocalStore } from '../../../core/storage';
 import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
 import { LineCommentComponent } from '../../../orders/line-comment.component';
-import { isStorePickup, linePrice } from '../../../orders/order';
+import { isOff, isStorePickup, linePrice } from '../../../orders/order';
 import { OrderLineComponent } from '../../../orders/order-line.component';
 import { type VendorProgress, getVendorStatusColor } from '../../../orders/order-vendor';
 import type { VendorOrderLine, VendorOrderView } from '../../vendor';
@@ -61,7 +61,8 @@ export default class VendorOrderDetailsPage implements OnInit {
     inject(Router).currentNavigation()?.extras.state?.['order'];
   /** The vendor's lines, with what is counted on this screen. */
   protected readonly products = signal<VendorOrderLine[]>(this.order?.products ?? []);
-  protected readonly vendorStatus = overallStatus(this.products());
+  protected readonly vendorStatus =
+    this.order && isOff(this.order) ? 'cancelled' : overallStatus(this.products());
   protected readonly showOrderInfo = signal(false);
   protected readonly vendorId = signal('');
 
