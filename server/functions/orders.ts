@@ -94,7 +94,9 @@ export async function returnOrderByAdmin(
     if (refund < 0 || refund > found.data.totalAmountToPaid) return false;
     // A refund for other goods doesn't end what is delivered every day.
     const { autoConfirmOrder, defaultGst = 0, payment, products, totalAmountToPaid } = found.data;
-    const plans = products.filter(({ orderType }) => orderType === 'subscription');
+    const plans = products.filter(({ orderType }) =>
+      ['subscription', 'membership'].includes(orderType ?? ''),
+    );
     const planned = plans.reduce(
       (sum, line) => sum - (line.couponDiscount ?? 0) - (line.membershipDiscount ?? 0),
       goodsValue(plans, defaultGst > 0),

@@ -112,6 +112,16 @@ it('an order without a total is not paid with nothing', async () => {
   });
 });
 
+it('a fee that a phone has made up makes no order cheaper', async () => {
+  const waiting = { autoConfirmOrder: true, status: 'Pending' } as const;
+  const extraChargeOnPayment = { charge: -10_000 };
+  await shop.order('o1', { ...waiting, totalAmountToPaid: 1, extraChargeOnPayment });
+  await shop.db.update('orders/o1', { extraChargeOnPayment: { charge: 0 } });
+  const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(1) };
+  const answer = await shop.call('payments-ac_saveOrderPaymentDetails', payment, 'meera');
+  expect(answer).toEqual({ status: 'failed' });
+});
+
 it('a cash order can be paid online later, at the price of its day', async () => {
   await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
   const sent = { orderDocId: 'o1' };

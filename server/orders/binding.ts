@@ -154,9 +154,12 @@ export async function endSubscriptions(host: Host, id: string): Promise<void> {
     let delivered = 0;
     if (customer && membership) {
       const { months, price, endsAt } = membership;
-      delivered =
-        Math.min(price, paidInAll) * usedShare(monthsBefore(endsAt, months), endsAt, host.now());
-      const end = monthsBefore(customer.data.membership?.endsAt ?? endsAt, months);
+      const from = monthsBefore(endsAt, months);
+      const used = usedShare(from, endsAt, host.now());
+      delivered = Math.min(price, paidInAll) * used;
+      // Only what is paid back is taken away: another order may have lengthened it.
+      const unused = (1 - used) * (endsAt.getTime() - from.getTime());
+      const end = new Date((customer.data.membership?.endsAt ?? endsAt).getTime() - unused);
       documents.update(customer.path, {
         'membership.endsAt': end,
         'membership.isMember': end > host.now(),

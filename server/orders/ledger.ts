@@ -40,7 +40,7 @@ export interface Ledger {
 export const ledgerPath = (order: string) => `ledger/${order}`;
 
 /** Without the units that the staff have taken off the order. */
-const supplied = ({ products, unavailable = {} }: Order) =>
+export const supplied = ({ products, unavailable = {} }: Order) =>
   products
     .map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }))
     .filter(({ quantity }) => quantity > 0);

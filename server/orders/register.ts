@@ -4,7 +4,7 @@ import { increment, type Transaction } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { type Ledger, ledgerPath, supplied } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 import { prepareStock } from './stock.ts';
 
@@ -51,12 +51,13 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
     const agentId = isPickup || order.deliveryAgentId ? '' : customer?.data.defaultDeliveryAgentId;
     const agent = isId(agentId) ? await documents.get<User>(`users/${agentId}`) : undefined;
     const stock =
-      isQuotation || ledger.stock ? undefined : await prepareStock(documents, order.products);
+      isQuotation || ledger.stock ? undefined : await prepareStock(documents, supplied(order));
     const slot = isQuotation ? undefined : slotOf(order, host.zone);
     const slotChange = await prepareSlotChange(documents, ledger.slot, slot);
 
     const createdAt = order.createdAt ?? host.now();
-    const timeline = { Pending: { time: createdAt }, [order.status]: { time: createdAt } };
+    const reachedAt = order.orderId ? host.now() : createdAt;
+    const timeline = { Pending: { time: createdAt }, [order.status]: { time: reachedAt } };
     if (!order.orderId) number.take();
     const changes: Partial<Order> = {
       orderId: order.orderId ?? number.number,
@@ -100,7 +101,7 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
       type: 'order',
       author: isConfirmedByStaff ? 'admin' : 'user',
       status: isConfirmedByStaff ? 'Confirmed' : 'Pending',
-      orderId: number.number,
+      orderId: changes.orderId,
       createdAt,
       isRead: true,
       published: true,

@@ -145,9 +145,9 @@ export class PaymentService {
       // Should the store never hear of it, the wallet gets it.
       const { id: txnId, userId: uid, amount } = order;
       const taken = { uid, mode, txnDetails: details, amount, balance: 0, txnId };
-      await this.topUps.keep(uid, taken);
+      await this.topUps.keep(taken);
       await this.note(order, mode, details);
-      await this.topUps.keep(uid);
+      await this.topUps.drop(taken);
       return paid(record);
     });
   }

@@ -154,6 +154,8 @@ export class CardActions {
 
   /** All variants of a product. */
   async openPriceModal(product: CardProduct): Promise<void> {
+    // Its own screen says that it isn't to be had.
+    if (product.status === false) return this.onClickProduct(product);
     const dialog = import('../product/customer/pricelist-modal/pricelist-modal.page');
     await this.dialogs.open(dialog, { product }, 'auto-height');
   }

@@ -7,13 +7,18 @@ import type { TopUp } from './wallet';
 export class OpenTopUps {
   private readonly store = inject(LocalStore);
 
-  async of(uid: string): Promise<TopUp | undefined> {
-    return (await this.store.get('uncreditedTopUps'))?.[uid];
+  async of(uid: string): Promise<TopUp[]> {
+    const open = (await this.store.get('uncreditedTopUps')) ?? {};
+    return Object.values(open).filter((topUp) => topUp.uid === uid);
   }
 
-  /** Without a top-up the person has none any more. */
-  async keep(uid: string, topUp?: TopUp): Promise<void> {
-    const { [uid]: _, ...others } = (await this.store.get('uncreditedTopUps')) ?? {};
-    await this.store.set('uncreditedTopUps', topUp ? { ...others, [uid]: topUp } : others);
+  async keep(topUp: TopUp): Promise<void> {
+    const open = await this.store.get('uncreditedTopUps');
+    await this.store.set('uncreditedTopUps', { ...open, [topUp.txnId]: topUp });
+  }
+
+  async drop({ txnId }: TopUp): Promise<void> {
+    const { [txnId]: _, ...others } = (await this.store.get('uncreditedTopUps')) ?? {};
+    await this.store.set('uncreditedTopUps', others);
   }
 }

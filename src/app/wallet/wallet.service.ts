@@ -309,7 +309,7 @@ export class WalletService {
 
   /** Has the store credit what the gateway took. The money is gone already, so a call that fails can be repeated. */
   private async credit(topUp: TopUp): Promise<boolean> {
-    await this.topUps.keep(topUp.uid, topUp);
+    await this.topUps.keep(topUp);
     for (;;) {
       await this.shared.presentLoading();
       try {
@@ -326,14 +326,13 @@ export class WalletService {
   private async report(topUp: TopUp): Promise<boolean> {
     const name = 'wallet-addMoneyToWalletByUser';
     const { status } = await this.functions.call<{ status: string }>(name, topUp);
-    await this.topUps.keep(topUp.uid);
+    await this.topUps.drop(topUp);
     return status === 'success';
   }
 
   /** Money that a gateway took while the line broke. The store counts each payment once. */
   private async creditEarlier(uid: string): Promise<void> {
-    const earlier = await this.topUps.of(uid);
-    if (earlier) await this.report(earlier);
+    for (const earlier of await this.topUps.of(uid)) await this.report(earlier);
   }
 
   /** The store will write the transaction under this id. */

@@ -53,7 +53,7 @@ declare global {
     'wallet:moneyAddedToWallet': [];
   }
   interface StoredValues {
-    /** What a gateway has taken for a person's wallet without the store having answered yet, by uid. */
+    /** What a gateway has taken for a person's wallet without the store having answered yet, by the payment's id. */
     uncreditedTopUps: Record<string, TopUp>;
   }
 }

@@ -43,8 +43,11 @@ export class DeliveryChoice {
   /** Whether the store lets the customer choose. A membership isn't delivered. */
   readonly isOffered = computed(() => {
     const order = this.order();
+    // What is on its way comes now.
     const isDelivered =
-      order?.products.some(({ orderType }) => orderType !== 'membership') && !isStorePickup(order);
+      order?.status !== 'Dispatched' &&
+      order?.products.some(({ orderType }) => orderType !== 'membership') &&
+      !isStorePickup(order);
     return isDelivered === true && this.scheduledDates().length > 0;
   });
   /** The store insists on a choice that hasn't been made. */
@@ -90,7 +93,8 @@ export class DeliveryChoice {
     const { scheduledDate, scheduledTime } = this.order() ?? {};
     const date = toDate(scheduledDate);
     if (!date || typeof scheduledTime !== 'object') return false;
-    if (this.selectedTime() || this.selectedDate() !== this.earlierDate()) return false;
+    const isChosen = this.selectedDate() && this.selectedTime();
+    if (isChosen || this.selectedDate() !== this.earlierDate()) return false;
     const end = timeOn(date, scheduledTime.end);
     return end !== undefined && end > new Date();
   }

@@ -13,6 +13,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { type LatLng, onAndroid } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
 import { LocalStore } from '../../../core/storage';
+import { isOff } from '../../../orders/order';
 import { AgentLocationService } from '../../agent-location.service';
 import { DeliveryService } from '../../delivery.service';
 import { WayMapComponent } from '../../way-map.component';
@@ -72,8 +73,7 @@ export default class DeliveryNavigationPage {
     const uid = await this.store.get('uid');
     this.stopFollowing = this.delivery.followOrder(this.orderId, (order) => {
       if (!order) return;
-      const isOff = order.status === 'Cancelled' || order.status === 'Rejected';
-      if (!isOff && order.deliveryAgentId === uid) return;
+      if (!isOff(order) && order.deliveryAgentId === uid) return;
       this.stopFollowing();
       this.finished(this.labels.labels['DELIVERY_SERVICE']['order_lost']);
     });

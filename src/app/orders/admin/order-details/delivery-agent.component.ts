@@ -36,7 +36,7 @@ export class DeliveryAgentComponent {
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
     await this.requests.request('user:assignDeliveryAgent', detail.value, this.order().orderId!);
     // Tells who has the order, also when the change wasn't written.
-    target.value = this.order().deliveryAgentId;
+    target.value = this.isGivenBack() ? undefined : this.order().deliveryAgentId;
   }
 
   /** Agents are made of users. */

@@ -155,6 +155,10 @@ export default class ShopCategoriesPage {
     });
     inject(DestroyRef).onDestroy(stop);
 
+    // Made after a logout on another screen, it missed the question for the place.
+    if (this.vendors.vendorSettings().vendorBasedOnKm && !this.vendors.userPlace().place) {
+      void this.vendors.checkUserLocation();
+    }
     readAgain(() => this.getSections());
     void this.getStoreInfo();
     void this.countUnreadMessages();
