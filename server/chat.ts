@@ -13,7 +13,9 @@ export function sayTo(host: Host, uid: string, id: string, message: Fields): Pro
     if (known) return;
     const createdAt = (message['createdAt'] as Date | undefined) ?? host.now();
     const { lastMessageAt } = thread?.data ?? {};
-    const isLatest = !lastMessageAt || lastMessageAt <= createdAt;
+    // What everybody gets would bury the conversations in which somebody waits for an answer.
+    const isLatest =
+      message['type'] !== 'broadcast' && (!lastMessageAt || lastMessageAt <= createdAt);
     const isAway = thread?.data.userActive === false;
     documents.set(path, {
       type: 'txt',

@@ -93,7 +93,8 @@ export async function returnOrderByAdmin(
     if (!found || !['Dispatched', 'Delivered'].includes(found.data.status)) return false;
     if (refund < 0 || refund > found.data.totalAmountToPaid) return false;
     // A refund for other goods doesn't end what is delivered every day.
-    const { autoConfirmOrder, defaultGst = 0, payment, products, totalAmountToPaid } = found.data;
+    const { autoConfirmOrder, payment, products, totalAmountToPaid } = found.data;
+    const { additionalDiscount = 0, defaultGst = 0 } = found.data;
     const plans = products.filter(({ orderType }) =>
       ['subscription', 'membership'].includes(orderType ?? ''),
     );
@@ -101,7 +102,7 @@ export async function returnOrderByAdmin(
       (sum, line) => sum - (line.couponDiscount ?? 0) - (line.membershipDiscount ?? 0),
       goodsValue(plans, defaultGst > 0),
     );
-    endsPlan = refund > rounded(totalAmountToPaid - planned);
+    endsPlan = refund > rounded(totalAmountToPaid + additionalDiscount - planned);
     // What was refunded for missing items isn't paid out again. The book doesn't know of cash and of proofs.
     const book = (await documents.get<Ledger>(ledgerPath(order)))?.data ?? {};
     const paid = (book.wallet ?? 0) + (book.cashback ?? 0) + (book.online ?? 0);

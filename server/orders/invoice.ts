@@ -188,11 +188,13 @@ function vendorBill(
 ): Bill {
   const lines = order.products.filter((line) => line.vendorId === id);
   const worth = (line: Line) =>
-    line.price * line.quantity +
-    (line.gstExclusive ? (line.gstObj?.total ?? 0) : 0) +
-    (line.addOns?.totalPrice ?? 0) -
-    (line.couponDiscount ?? 0) -
-    (line.membershipDiscount ?? 0);
+    line.orderType === 'free'
+      ? 0
+      : line.price * line.quantity +
+        (line.gstExclusive ? (line.gstObj?.total ?? 0) : 0) +
+        (line.addOns?.totalPrice ?? 0) -
+        (line.couponDiscount ?? 0) -
+        (line.membershipDiscount ?? 0);
   const total = lines.reduce((sum, line) => sum + worth(line), 0);
   const missing = order.products.reduce((sum, line, at) => {
     const units = line.vendorId === id ? (order.unavailable?.[at] ?? 0) : 0;

@@ -77,7 +77,9 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
         changes.vendors = vendors;
         changes.vendorIds = vendors.map((vendor) => vendor.id);
       }
-      const taken = stock?.enough ? stock.take() : undefined;
+      // What the staff have promised takes what is there: nobody asks for it again.
+      const isPromised = (ledger.byStaff ?? by !== userId) || order.orderType === 'quotation';
+      const taken = stock && (stock.enough || isPromised) ? stock.take() : undefined;
       const inventoryManaged = ledger.stock !== undefined || taken !== undefined;
       changes.metaData = { ...metaData, inventoryManaged };
       slotChange.write();

@@ -1,3 +1,4 @@
+import { setImmediate as othersFirst } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { sayTo } from '../chat.ts';
 import type { Doc, Fields, Query } from '../db.ts';
@@ -23,13 +24,15 @@ interface Vendor {
   name?: string;
   displayName?: string;
   phone?: string;
+  active?: boolean;
   activeByVendor?: boolean;
 }
 
 /** What a vendor's products tell of the vendor. */
-const onProducts = ({ name, displayName, activeByVendor }: Vendor) => ({
+const onProducts = ({ name, displayName, active, activeByVendor }: Vendor) => ({
   vendorName: displayName || name || '',
-  inactiveByVendor: activeByVendor === false,
+  // Whom the staff has switched off can't open the app, and so can't prepare anything.
+  inactiveByVendor: active === false || activeByVendor === false,
 });
 
 const PRODUCT = 'products/{id}';
@@ -294,7 +297,34 @@ async function handOver(host: Host, { id, path, data }: Doc): Promise<boolean> {
     documents.update(user.path, { role: 'vendor' });
   });
   await updateProducts(host, id, { vendorId: user.id, ...onProducts(data) });
+  await updateOrders(host, id, user.id);
   return true;
+}
+
+/** What was ordered before the vendor signed up is the vendor's to prepare as well. */
+async function updateOrders(host: Host, from: string, to: string): Promise<void> {
+  const own = { where: [['vendorIds', 'array-contains', from]] } satisfies Query;
+  const renamed = (id: string) => (id === from ? to : id);
+  for (const { path } of await host.db.query('orders', own)) {
+    await othersFirst();
+    await host.db.transaction(async (documents) => {
+      const order = (await documents.get<Order>(path))?.data;
+      if (!order) return;
+      documents.update(path, {
+        vendorIds: order.vendorIds?.map(renamed),
+        vendors: order.vendors?.map((vendor) => ({ ...vendor, id: renamed(vendor.id) })),
+        products: order.products.map((line) => {
+          if (line.vendorId !== from) return line;
+          const { vendorStatus } = line;
+          return {
+            ...line,
+            vendorId: to,
+            ...(vendorStatus && { vendorStatus: { ...vendorStatus, id: to } }),
+          };
+        }),
+      });
+    });
+  }
 }
 
 /** The vendor may sign up after the staff have written the record. */
@@ -324,6 +354,7 @@ const vendorAccount: Step = {
 async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
   const products = await host.db.query('products', { where: [['vendorId', '==', vendorId]] });
   for (const { path } of products) {
+    await othersFirst();
     await host.db.update(path, changes);
     for (const option of await host.db.query(`${path}/options`)) {
       await host.db.update(option.path, changes);

@@ -1,3 +1,4 @@
+import { setImmediate as othersFirst } from 'node:timers/promises';
 import { noticeLine } from '../../common/order-notice.ts';
 import { sayTo } from '../chat.ts';
 import type { Host } from '../host.ts';
@@ -31,22 +32,32 @@ function textOf({ type, message, status, orderId }: Message): string {
   return message || 'Pictures';
 }
 
+interface Thread {
+  name: string;
+  userActive: boolean;
+  adminActive: boolean;
+  unreadMsgs: number;
+  unreadAdminMsgs: number;
+}
+
+/** A browser that was closed can't say that it has left; but whoever reads leaves nothing unread. */
+const reads = (isActive?: boolean, unread = 0): boolean => isActive === true && unread <= 1;
+
 /** Tells the other side, unless it is reading just now. */
 const announce: Step = {
   on: 'chats/{uid}/messages/{id}',
   async run(host, { before, after, params: { uid = '' } }) {
     if (before || !after) return;
     const message = after.data as Message;
-    const thread = await read<{ name: string; userActive: boolean; adminActive: boolean }>(
-      host.db,
-      `chats/${uid}`,
-    );
+    const thread = await read<Thread>(host.db, `chats/${uid}`);
     if (message.author === 'user') {
       const notice = { title: thread.name ?? '', body: textOf(message) };
-      if (thread.adminActive !== true) await notifyStaff(host, 'admin-home', notice);
+      // A new order concerns all staff, not only whoever has the conversation open.
+      const isRead = message.type !== 'order' && reads(thread.adminActive, thread.unreadMsgs);
+      if (!isRead) await notifyStaff(host, 'admin-home', notice);
       return;
     }
-    if (thread.userActive === true && message.type !== 'broadcast') return;
+    if (message.type !== 'broadcast' && reads(thread.userActive, thread.unreadAdminMsgs)) return;
     await notify(host, uid, await noticeFrom(host, message));
   },
 };
@@ -108,6 +119,7 @@ const broadcast: Step = {
     if (before || !after) return;
     const { title, message, images, createdAt } = after.data;
     for (const uid of await customers(host)) {
+      await othersFirst();
       const user = await read<User>(host.db, `users/${uid}`);
       if (user.active === false) continue;
       await sayTo(host, uid, after.id, { type: 'broadcast', title, message, images, createdAt });

@@ -106,8 +106,9 @@ const noteTime = (host: Host, id: string, reached: string) =>
   });
 
 const papers = onOrder(async (host, id, order, before) => {
-  if (isBinding(order) && !(before && isBinding(before))) await bind(host, id);
+  // First what is paid for: an invoice that can't be drawn must not hold it up.
   if (isPaidFor(order) && !(before && isPaidFor(before))) await startSubscriptions(host, id);
+  if (isBinding(order) && !(before && isBinding(before))) await bind(host, id);
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
   if (order.resale && !before?.resale) await makeResaleBill(host, id);
   const amounts = ({ totalAmountToPaid, unavailablePrice = 0 }: Order) =>

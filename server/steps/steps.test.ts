@@ -49,6 +49,18 @@ const phone = (uid: string, ...deviceTokens: string[]) =>
 it.each<[string, object, object, string[]]>([
   ["a customer's message reaches the staff", { author: 'user' }, {}, ['anita']],
   ['unless they read it just now', { author: 'user' }, { adminActive: true }, []],
+  [
+    'nor is an order overheard',
+    { author: 'user', type: 'order' },
+    { adminActive: true },
+    ['anita'],
+  ],
+  [
+    'a chat that a closed browser left open counts as read no longer than one message',
+    { author: 'user' },
+    { adminActive: true, unreadMsgs: 2 },
+    ['anita'],
+  ],
   ['an answer reaches the customer', { author: 'admin' }, {}, ['meera']],
   ['unless they read it just now', { author: 'admin' }, { userActive: true }, []],
 ])('%s', async (_, message, thread, told) => {
@@ -66,12 +78,13 @@ it.each<[string, object, object, string[]]>([
 });
 
 it('a broadcast and a credit reach every customer once', async () => {
+  await shop.db.set('chats/rahul', { lastMessage: 'Any pots?', lastMessageAt: new Date(0) });
   await shop.db.set('broadcast/b', { title: 'Open', message: 'Until 14', createdAt: shop.now() });
   await shop.db.set('settings/wallet/transactions/t', { amount: 5, storeName: 'Corner Shop' });
   await shop.settled();
   expect(await shop.read('chats/rahul')).toMatchObject({
     unreadAdminMsgs: 1,
-    lastMessage: 'Until 14',
+    lastMessage: 'Any pots?',
   });
   expect([await wallet('rahul'), await wallet('anita')]).toMatchObject([
     { balance: 5 },
@@ -118,11 +131,18 @@ it("a vendor's record moves to the person who has its number", async () => {
 
 it('a vendor who signs up later finds the record that the staff have written', async () => {
   await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 5' });
+  await shop.order('o1', { products: [{ ...TEA, vendorId: 'new' }] });
   await shop.accounts.create({ uid: 'late', phoneNo: '+91 5' });
   shop.writeAs('late', 'users/late', { name: 'Late', role: 'user' });
   await shop.settled();
   expect(await shop.read('features/multiVendor/vendors/late')).toMatchObject({ name: 'Pantry' });
   expect(await shop.read('users/late')).toMatchObject({ role: 'vendor' });
+  // Also what was ordered meanwhile.
+  expect(await shop.read('orders/o1')).toMatchObject({
+    vendorIds: ['late'],
+    vendors: [{ id: 'late' }],
+    products: [{ vendorId: 'late', vendorStatus: { id: 'late' } }],
+  });
 });
 
 it("a product's colours are on sale when the product is, and go with it", async () => {

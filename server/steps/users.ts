@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
+import { setImmediate as othersFirst } from 'node:timers/promises';
 import { takeFromList } from '../db.ts';
 import { forget } from '../farewell.ts';
 import { isStaff } from '../functions/callers.ts';
+import type { Host } from '../host.ts';
 import { customers } from '../people.ts';
 import { read, type User } from '../records.ts';
 import { welcomeFriend } from '../referral.ts';
@@ -12,25 +14,28 @@ import type { Step } from './step.ts';
 const farewellOf = (phoneNo: string): string =>
   `farewells/${createHash('sha256').update(phoneNo).digest('hex')}`;
 
+const openThread = (host: Host, uid: string, user: User): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const thread = `chats/${uid}`;
+    if (await documents.get(thread)) return;
+    documents.set(thread, {
+      name: user.name ?? '',
+      userPhoneNo: user.phoneNo ?? '',
+      unreadMsgs: 0,
+      unreadAdminMsgs: 0,
+      totalMsgs: 0,
+      adminActive: false,
+      userActive: false,
+      lastMessage: '',
+    });
+  });
+
 const newUser: Step = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before || !after) return;
     const user = after.data as User;
-    await host.db.transaction(async (documents) => {
-      const thread = `chats/${after.id}`;
-      if (await documents.get(thread)) return;
-      documents.set(thread, {
-        name: user.name ?? '',
-        userPhoneNo: user.phoneNo ?? '',
-        unreadMsgs: 0,
-        unreadAdminMsgs: 0,
-        totalMsgs: 0,
-        adminActive: false,
-        userActive: false,
-        lastMessage: '',
-      });
-    });
+    await openThread(host, after.id, user);
     const { phoneNo } = (await host.accounts.find(after.id)) ?? {};
     if (phoneNo && (await host.db.get(farewellOf(phoneNo)))) return;
     const { newUserWalletAmnt = 0 } = await read<{ newUserWalletAmnt: number }>(
@@ -84,7 +89,11 @@ const block: Step = {
 const unblock: Step = {
   on: 'block/{uid}',
   async run(host, { after, params: { uid = '' } }) {
-    if (!after) await host.accounts.enable(uid);
+    if (after) return;
+    await host.accounts.enable(uid);
+    // A ban may have taken the conversation away.
+    const user = await host.db.get<User>(`users/${uid}`);
+    if (user) await openThread(host, uid, user.data);
   },
 };
 
@@ -95,7 +104,10 @@ const creditEverybody: Step = {
     const { amount, storeName } = after.data as { amount: number; storeName: string };
     if (!(amount > 0)) return;
     const credit = { purse: 'balance', amount, message: `Added by ${storeName}` } as const;
-    for (const uid of await customers(host)) await move(host, uid, { ...credit, key: after.id });
+    for (const uid of await customers(host)) {
+      await othersFirst();
+      await move(host, uid, { ...credit, key: after.id });
+    }
   },
 };
 

@@ -19,6 +19,8 @@ export interface NewFile {
 }
 type News = Written | NewFile;
 
+const mostTries = 3;
+
 /**
  * Runs the store's own steps after the writes, one at a time and in the order of the writes.
  * What is still to do is stored together with the write, so a stopped store makes up for it at the next start.
@@ -57,11 +59,14 @@ export class Background {
   resume(): void {
     const rows = this.sqlite.prepare('SELECT id, text FROM news ORDER BY id').all();
     for (const { id, text } of rows as { id: number; text: string }[]) {
-      const news = JSON.parse(text) as News;
+      const { tries = 0, ...news } = JSON.parse(text) as News & { tries?: number };
       this.follow(async () => {
         // If this is what stops the store, it must not do so for ever.
+        if (tries >= mostTries) return this.forget(id);
+        const again = JSON.stringify({ ...news, tries: tries + 1 });
+        this.sqlite.prepare('UPDATE news SET text = ? WHERE id = ?').run(again, id);
+        await this.run(news as News);
         this.forget(id);
-        await this.run(news);
       });
     }
   }

@@ -51,7 +51,7 @@ export class ProductExtrasService {
       filters: algoliaScope(await this.display.checkRegionIdForApi()),
     });
     return hits
-      .filter(({ objectID }) => objectID !== productId)
+      .filter(({ objectID, parentId }) => objectID !== productId && parentId !== productId)
       .map((hit) => ({ ...hit, id: hit.objectID }));
   }
 

@@ -13,9 +13,9 @@ import { Database } from '../core/cloud';
 import type { AddressImageUpload } from '../core/image-upload';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { createNow } from '../core/new-records';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
-import { setNow } from '../core/write-now';
 import type { BroadcastMessage } from './broadcast-message';
 import type { ChatMessage } from './chat-message';
 import { ChatService } from './chat.service';
@@ -77,7 +77,7 @@ export class MediaService {
         const file = `broadcast/${place.id}/images/{ms}.png`;
         images.push({ url: await this.uploads.store(file, picture.url) });
       }
-      await setNow(place, { ...message, images });
+      await createNow(place, { ...message, images });
       this.bus.publish('media:broadcastMessageSuccess');
     } catch (error) {
       this.logger.log(error, 'media-service:broadcastMessage');

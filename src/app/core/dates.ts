@@ -43,12 +43,15 @@ export const weekdays = [
   'Saturday',
 ];
 
+/** Without a time it is that day everywhere. */
+const isDay = /^\d{4}-\d\d-\d\d$/;
+
 export function toDate(moment: Moment | null | undefined): Date | undefined {
   if (moment === null || moment === undefined || moment === '') return undefined;
   const isObject = typeof moment === 'object' && !(moment instanceof Date);
   const date = isObject
     ? new Date('toDate' in moment ? moment.toDate() : moment.seconds * 1000)
-    : new Date(moment);
+    : new Date(isDay.test(String(moment)) ? `${String(moment)}T00:00` : moment);
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 

@@ -26,13 +26,18 @@ export class NewRecords {
     const request = JSON.stringify(record);
     const place = this.sent?.request === request ? this.sent.place : doc(this.list);
     this.sent = { request, place };
-    try {
-      await setNow(place, { ...record, ...more });
-    } catch (error) {
-      if (!(await stands(place))) throw error;
-    }
+    await createNow(place, { ...record, ...more });
     this.sent = undefined;
     return place.id;
+  }
+}
+
+/** Sent again since the line lost the answer, a new record can be refused: it is there already. */
+export async function createNow(place: DocumentReference, record: object): Promise<void> {
+  try {
+    await setNow(place, record);
+  } catch (error) {
+    if (!(await stands(place))) throw error;
   }
 }
 

@@ -73,8 +73,12 @@ export class SharedService {
   // ---- messages
 
   async presentLoading(duration?: number, msg = this.text('please_wait')): Promise<void> {
-    this.loading = await this.loadings.create({ message: msg, duration });
-    await this.loading.present();
+    const loading = await this.loadings.create({ message: msg, duration });
+    // A second tap's would else leave this one on the screen for ever.
+    const earlier = this.loading;
+    this.loading = loading;
+    await loading.present();
+    await earlier?.dismiss();
   }
 
   async dismissLoading(): Promise<void> {

@@ -41,7 +41,8 @@ export class Uploads {
     } catch (error) {
       // Sent again since the line lost the answer, a file of its own name is refused: it is there already.
       const isRefused = (error as StorageError).code === 'storage/unauthorized';
-      if (!isRefused || !path.includes('{ms}')) throw error;
+      const hasOwnName = path.includes('{ms}') || path.startsWith('chats/');
+      if (!isRefused || !hasOwnName) throw error;
       return getDownloadURL(place).catch(() => Promise.reject(error));
     }
     return getDownloadURL(place);

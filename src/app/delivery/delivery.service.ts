@@ -153,7 +153,8 @@ export class DeliveryService {
 
   @logged()
   async getAllOrdersOfDeliveryAgent(): Promise<void> {
-    const orders = convertSnaps<Order>(await getDocsFromServer(await this.ownOrders()));
+    const open = await this.ownOrders(where('status', 'in', ['Pending', 'Confirmed']));
+    const orders = convertSnaps<Order>(await getDocsFromServer(open));
     if (orders.length === 0) this.bus.publish('delivery:noOrdersOfDeliveryAgent');
     else this.bus.publish('delivery:publishAllOrdersOfDeliveryAgent', orders);
   }

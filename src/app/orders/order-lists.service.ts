@@ -42,7 +42,9 @@ export const isListed = ({ products, subStatus }: Pick<Order, 'products' | 'subS
 
 /** Nothing is packed for an order that may never be paid. */
 export const isToDeliver = (order: Order): boolean =>
-  (order.payment.completed || order.payment.mode === 'cash' || order.status === 'Confirmed') &&
+  (order.payment.completed ||
+    order.status === 'Confirmed' ||
+    (order.payment.mode === 'cash' && order.orderType !== 'quotation')) &&
   isListed(order);
 
 /** The store's orders as its staff work through them. */

@@ -16,9 +16,10 @@ import type { Moment } from '../core/dates';
 import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { createNow } from '../core/new-records';
 import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
-import { setNow, updateNow } from '../core/write-now';
+import { updateNow } from '../core/write-now';
 import { type Order, type OrderFile, type StoredOrder, keepsTotal } from './order';
 import type { ResaleRecord } from './resale';
 
@@ -156,7 +157,7 @@ export class OrderRecordsService {
 
   async addOrderMessages(orderDocId: string, msg: OrderChatMessage): Promise<boolean> {
     try {
-      await setNow(doc(collection(this.db, `orders/${orderDocId}/messages`)), msg);
+      await createNow(doc(collection(this.db, `orders/${orderDocId}/messages`)), msg);
       return true;
     } catch {
       return false;
@@ -172,7 +173,7 @@ export function withoutUnavailable(order: Order, unavailablePrice: number): Reco
   const { payment, totalAmountToPaid } = order;
   const cash = payment.mode === 'cash' && payment.details?.amount;
   return {
-    totalAmountToPaid: rounded(totalAmountToPaid - unavailablePrice),
+    totalAmountToPaid: Math.max(0, rounded(totalAmountToPaid - unavailablePrice)),
     ...(cash && { 'payment.details.amount': Math.max(0, rounded(cash - unavailablePrice)) }),
   };
 }

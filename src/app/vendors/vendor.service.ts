@@ -19,6 +19,7 @@ import { Dialogs } from '../core/dialogs';
 import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { NewRecords } from '../core/new-records';
 import { LocalStore } from '../core/storage';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
 import { type Order, isOff } from '../orders/order';
@@ -48,6 +49,7 @@ export class VendorService {
   private readonly store = inject(LocalStore);
   private readonly feature = doc(this.db, 'features/multiVendor');
   private readonly vendors = collection(this.feature, 'vendors');
+  private readonly newVendors = new NewRecords(this.vendors);
   private readonly orders = collection(this.db, 'orders');
 
   private readonly settings = signal<VendorSettings>({
@@ -97,7 +99,7 @@ export class VendorService {
     const { active, name, phone, email, details } = vendor;
     const change = { active, name, phone, email, details, createdAt: new Date() };
     if (id) await updateNow(doc(this.vendors, id), change);
-    else await setNow(doc(this.vendors), { ...vendor, createdAt: new Date() });
+    else await this.newVendors.add(vendor, { createdAt: new Date() });
     this.bus.publish('vendor:vendorSaved');
     this.bus.publish('vendor:getAllVendors');
   }

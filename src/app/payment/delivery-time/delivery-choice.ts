@@ -50,10 +50,16 @@ export class DeliveryChoice {
       !isStorePickup(order);
     return isDelivered === true && this.scheduledDates().length > 0;
   });
+  /** The checkout has already said when the goods come. */
+  private readonly isPromised = computed(() => {
+    const { instantDelivery, estimatedDeliveryTime } = this.order() ?? {};
+    return instantDelivery?.isActive === true || Boolean(estimatedDeliveryTime);
+  });
   /** The store insists on a choice that hasn't been made. */
   readonly isMissing = computed(
     () =>
       this.isOffered() &&
+      !this.isPromised() &&
       this.settings().isDeliveryScheduleMandatory === true &&
       !(this.selectedDate() && this.selectedTime()) &&
       !this.isAgreed() &&

@@ -218,6 +218,8 @@ export default class NewAddressPage {
 
   // ---- saving
 
+  private isSaving = false;
+
   protected async onClickSaveAddress(): Promise<void> {
     const address = { ...this.addressObj(), createdAt: new Date() };
     const missing = required.find(([field]) => !address[field]);
@@ -228,12 +230,15 @@ export default class NewAddressPage {
       // The position was that of the address before.
       Object.assign(address, { lat: null, lng: null });
     }
+    if (this.isSaving) return;
+    this.isSaving = true;
     await this.shared.presentLoading();
     const edited = this.edited();
     const saved = edited
       ? await this.addressBook.editSavedAddress({ ...address, id: edited.id }, this.type())
       : await this.addressBook.saveNewAddress(address, this.type(), this.isForCheckout);
     await this.shared.dismissLoading();
+    this.isSaving = false;
     if (saved) await this.goOn();
     else await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
   }

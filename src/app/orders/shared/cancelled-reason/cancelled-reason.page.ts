@@ -26,7 +26,7 @@ export default class CancelledReasonPage {
       void this.shared.presentAlert(this.labels.labels['CANCELLED_REASON']['provide_valid_reason']);
   }
 
-  protected closeModal(reason: string): void {
+  protected closeModal(reason?: string): void {
     void this.modals.dismiss(reason);
   }
 }

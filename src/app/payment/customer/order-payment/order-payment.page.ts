@@ -73,7 +73,10 @@ export default class OrderPaymentPage {
   /** As it costs before a way to pay is chosen: an earlier attempt may have left its fee there. */
   protected readonly orderData = computed(() => {
     const order = this.amounts.order();
-    return order && withPaymentFee(order, undefined, this.amounts.isGstApplicable());
+    if (!order) return undefined;
+    // What an earlier attempt only meant to take from the wallet isn't paid.
+    const due = order.walletDeducted ? order : { ...order, walletAmount: 0, cashbackAmount: 0 };
+    return withPaymentFee(due, undefined, this.amounts.isGstApplicable());
   });
 
   private stopFollowing = () => {};

@@ -3,6 +3,8 @@ import { Bus, whileEntered } from '../../../core/bus';
 import type { ProductWithId } from '../../../catalogue/product';
 import type { CardProduct } from '../../../product-cards/card-actions';
 
+const fillsScreen = 10;
+
 /** Of products with one name only the first is shown. */
 const oncePerName = (products: ProductWithId[]) =>
   products.filter(
@@ -30,9 +32,13 @@ export class ListingSearch {
   ) {
     whileEntered({
       'search-engine:productCategorySearchResults': (products) => {
+        const text = this.searchText();
         void prepare(oncePerName(products)).then((found) => {
+          if (text !== this.searchText()) return;
           this.searchProducts.set(found);
           answered();
+          // A list too short to be scrolled would never ask for more.
+          if (found.length < fillsScreen && !this.noMoreProducts()) this.loadMoreProductsInSearch();
         });
       },
       // Also when a further page couldn't be read: the next scrolling asks for it again.
