@@ -59,3 +59,11 @@ it('a time alone means the first day on which it can be had', () => {
   expect(new Date(choice.chosen().scheduledDate as string).getDate()).toBe(6);
   expect(choice.chosen().scheduledTime).toEqual(evening);
 });
+
+it.each([{ instantDelivery: { isActive: true } }, { estimatedDeliveryTime: 'Tomorrow' }])(
+  'an order with a promised time needs no window: %o',
+  (promise) => {
+    const choice = choiceFor({ scheduledDate: '', scheduledTime: '', ...promise });
+    expect(choice.isMissing()).toBe(false);
+  },
+);
