@@ -6,6 +6,7 @@ import type { Doc, Fields, Transaction } from '../db.ts';
 import { isId, isRecord } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import { type SubscriptionTerms, catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
+import { takenInAll } from '../orders/ledger.ts';
 import { isGateway, namesOf, proofOf, refPath } from '../orders/proof.ts';
 import { type AddOns, type Line, type PaymentSettings, read } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
@@ -225,7 +226,7 @@ export async function checkCash(host: Host, booking: Doc<Paid>): Promise<void> {
   const isCash = payment?.mode === 'cash' && payment.completed === false;
   if (!payment || (!isCash && !payment.partial)) return;
   const book = await read<Book>(host.db, bookPath(booking.path));
-  const taken = (book.wallet ?? 0) + (book.cashback ?? 0) + (book.online ?? 0);
+  const taken = takenInAll(book);
   const left = rounded((await priceOf(host, booking.data)) - taken);
   const [field, named = 0] = isCash
     ? ['payment.details.amount', payment.details?.amount]

@@ -6,7 +6,7 @@ import { endSubscriptions } from '../orders/binding.ts';
 import { positionOf, priceCheckout } from '../orders/checkout.ts';
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
-import { type Ledger, ledgerPath, reserveStock } from '../orders/ledger.ts';
+import { type Ledger, isByProof, ledgerPath, reserveStock, takenInAll } from '../orders/ledger.ts';
 import { prepareStock } from '../orders/stock.ts';
 import { type Address, type Order, read } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
@@ -105,11 +105,11 @@ export async function returnOrderByAdmin(
     endsPlan = refund > rounded(totalAmountToPaid + additionalDiscount - planned);
     // What was refunded for missing items isn't paid out again. The book doesn't know of cash and of proofs.
     const book = (await documents.get<Ledger>(ledgerPath(order)))?.data ?? {};
-    const paid = (book.wallet ?? 0) + (book.cashback ?? 0) + (book.online ?? 0);
-    const isByProof = ['upiManual', 'custom'].includes(payment?.mode ?? '');
-    const isKnown = paid > 0 && payment?.mode !== 'cash' && !isByProof;
+    const paid = takenInAll(book);
+    const isShown = isByProof(found.data);
+    const isKnown = paid > 0 && payment?.mode !== 'cash' && !isShown;
     // An order that confirms itself keeps its total when items are missing.
-    const most = isKnown ? paid : autoConfirmOrder && isByProof ? totalAmountToPaid : Infinity;
+    const most = isKnown ? paid : autoConfirmOrder && isShown ? totalAmountToPaid : Infinity;
     const amount = Math.min(refund, Math.max(0, most - (book.refunded ?? 0)));
     const credit = {
       key: `return-${order}`,

@@ -13,7 +13,7 @@ import {
   type User,
 } from '../records.ts';
 import { makeInvoice } from './invoice.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { type Ledger, ledgerPath, takenInAll } from './ledger.ts';
 
 export const isBinding = ({ status, payment }: Order): boolean =>
   ['Confirmed', 'Dispatched', 'Delivered'].includes(status) &&
@@ -136,7 +136,6 @@ export async function endSubscriptions(host: Host, id: string): Promise<void> {
       documents.get<Order>(`orders/${id}`),
       documents.get<Ledger>(ledgerPath(id)),
     ]);
-    const { wallet = 0, cashback = 0, online = 0 } = book?.data ?? {};
     // What has been delivered stays paid: no more than the rest is given back.
     const bought = order ? subscriptionsIn(order) : [];
     const running = await Promise.all(
@@ -147,7 +146,7 @@ export async function endSubscriptions(host: Host, id: string): Promise<void> {
           (await documents.get<Subscription>(bookPath(path))),
       ),
     );
-    const paidInAll = wallet + cashback + online;
+    const paidInAll = takenInAll(book?.data ?? {});
     const membership = book?.data.membership;
     const customer =
       order && membership && (await documents.get<User>(`users/${order.data.userId}`));

@@ -5,7 +5,7 @@ import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { type Ledger, isByProof, ledgerPath, takenInAll } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 
 /** What the wallet has given to an order stays on it, until it is given back. */
@@ -36,12 +36,11 @@ export async function takeOffFee(
   after: Order,
 ): Promise<void> {
   const charge = before.extraChargeOnPayment?.charge ?? 0;
-  const { status, completed, mode } = after.payment ?? {};
+  const { status, completed } = after.payment ?? {};
   const isFailed = status === 'failed' && !after.extraChargeOnPayment?.charge;
   const isPartlyPaid = before.payment?.mode === 'cash' && before.partialPayment?.status === true;
   const isNow = completed === true && !before.payment?.completed && !isPartlyPaid;
-  const isByProof = isNow && ['upiManual', 'custom'].includes(mode ?? '');
-  if (charge <= 0 || !(isFailed || isByProof)) return;
+  if (charge <= 0 || !(isFailed || (isNow && isByProof(after)))) return;
   if (after.totalAmountToPaid !== before.totalAmountToPaid) return;
   const { isGstApplicable } = await read<PaymentSettings>(host.db, 'payment/info');
   const rule = { charge, type: 'flat' };
@@ -87,13 +86,12 @@ export async function refundUnavailable(
     if (!order) return;
     const { autoConfirmOrder, payment, userId, orderId, totalAmountToPaid } = order.data;
     const book = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
-    const paid = (book.wallet ?? 0) + (book.cashback ?? 0) + (book.online ?? 0);
     // Such an order keeps its total. That of all others is lowered already, and in cash less is collected.
     const keepsTotal = autoConfirmOrder && payment?.completed && payment.mode !== 'cash';
-    const tooMuch = paid - (book.refunded ?? 0) - totalAmountToPaid;
+    const tooMuch = takenInAll(book) - (book.refunded ?? 0) - totalAmountToPaid;
     // The store's book doesn't know what was paid by a proof.
-    const isByProof = payment?.completed && ['upiManual', 'custom'].includes(payment.mode ?? '');
-    const amount = keepsTotal || isByProof ? rise : rounded(Math.min(rise, tooMuch));
+    const isShown = payment?.completed && isByProof(order.data);
+    const amount = keepsTotal || isShown ? rise : rounded(Math.min(rise, tooMuch));
     if (amount <= 0) return;
     const key = `unavailable-${id}-${sum}`;
     if (await documents.get(`users/${userId}/walletTransactions/${key}`)) return;

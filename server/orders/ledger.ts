@@ -1,4 +1,5 @@
 // The store's own book on each order: what was really taken for it. Phones neither read nor write it.
+import { supplied } from '../../common/supplied.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { prepareStock, type Taken } from './stock.ts';
@@ -39,11 +40,16 @@ export interface Ledger {
 
 export const ledgerPath = (order: string) => `ledger/${order}`;
 
-/** Without the units that the staff have taken off the order. */
-export const supplied = ({ products, unavailable = {} }: Order) =>
-  products
-    .map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }))
-    .filter(({ quantity }) => quantity > 0);
+/** Of one order, booking or subscription. */
+export const takenInAll = ({
+  wallet = 0,
+  cashback = 0,
+  online = 0,
+}: Pick<Ledger, 'wallet' | 'cashback' | 'online'>): number => wallet + cashback + online;
+
+/** The customer shows that it is paid; the book knows nothing of that money. */
+export const isByProof = ({ payment }: Order): boolean =>
+  ['upiManual', 'custom'].includes(payment?.mode ?? '');
 
 /** Takes the goods of a placed order from the shelves, once; false when some are missing. */
 export function reserveStock(host: Host, id: string): Promise<boolean> {

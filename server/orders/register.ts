@@ -1,10 +1,11 @@
 // A new order enters the store's books: it gets its number, and takes its goods, delivery window and coupon.
+import { supplied } from '../../common/supplied.ts';
 import { randomInt } from 'node:crypto';
 import { increment, type Transaction } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
-import { type Ledger, ledgerPath, supplied } from './ledger.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 import { prepareStock } from './stock.ts';
 

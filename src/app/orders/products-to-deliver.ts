@@ -1,3 +1,4 @@
+import { supplied } from '../../../common/supplied.ts';
 import type { StoredImage } from '../core/image-upload';
 import type { Order } from './order';
 
@@ -36,9 +37,7 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
 /** The order without the units that the store doesn't have. */
 export const asAvailable = <O extends Order>(order: O): O => ({
   ...order,
-  products: order.products
-    .map((line, at) => ({ ...line, quantity: line.quantity - (order.unavailable?.[at] ?? 0) }))
-    .filter(({ quantity }) => quantity > 0),
+  products: supplied(order),
 });
 
 export const calcTotalQtyPerOrder = (parts: OrderQuantity[]): number =>

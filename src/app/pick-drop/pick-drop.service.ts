@@ -13,9 +13,10 @@ import { Database } from '../core/cloud';
 import { keepUpToDate } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { createNow } from '../core/new-records';
 import { ServerFunctions } from '../core/server-functions';
 import { LocalStore } from '../core/storage';
-import { setNow, updateNow } from '../core/write-now';
+import { updateNow } from '../core/write-now';
 import type {
   NewPickDropOrder,
   PickDropOrder,
@@ -79,14 +80,7 @@ export class PickDropService {
 
   @logged(false)
   async createOrder(order: NewPickDropOrder, id: string): Promise<boolean> {
-    const place = doc(this.ordersRef, id);
-    try {
-      await setNow(place, order);
-    } catch (error) {
-      // The store may have it, and only its answer got lost.
-      const stored = await getDocFromServer(place).catch(() => undefined);
-      if (!stored?.exists()) throw error;
-    }
+    await createNow(doc(this.ordersRef, id), order);
     return true;
   }
 
