@@ -84,6 +84,8 @@ export async function refundUnavailable(
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     if (!order) return;
+    // Such an order gives back all that it took.
+    if (['Rejected', 'Cancelled'].includes(order.data.status)) return;
     const { autoConfirmOrder, payment, userId, orderId, totalAmountToPaid } = order.data;
     const book = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
     // Such an order keeps its total. That of all others is lowered already, and in cash less is collected.

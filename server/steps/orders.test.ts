@@ -210,4 +210,6 @@ it.each([
   expect(await wallet()).toMatchObject({ balance: 150 });
   await set({ status: 'Cancelled' });
   expect(await wallet()).toMatchObject({ balance: 240 });
+  await set({ unavailable: { 0: 2 }, unavailablePrice: 100 });
+  expect(await wallet()).toMatchObject({ balance: 240 });
 });

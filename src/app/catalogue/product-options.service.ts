@@ -52,7 +52,7 @@ export class ProductOptionsService {
     }
   }
 
-  /** `barcode`: a new picture, or empty to keep the stored one. `removed`: the addresses of pictures taken off it. */
+  /** `barcode`: a new picture, or empty to keep the stored one. `opened`: the record before the editing. */
   async editProductOption(
     changes: Partial<Product>,
     pid: string,
@@ -60,7 +60,7 @@ export class ProductOptionsService {
     images: ImageUpload[],
     barcode: string,
     needToUpdateImages: boolean,
-    removed: string[],
+    opened: Product,
   ): Promise<void> {
     const place = {
       record: `products/${pid}/options/${oid}`,
@@ -71,7 +71,7 @@ export class ProductOptionsService {
     const edited = barcode ? { ...changes, barcode } : changes;
     const texts = this.labels.labels['PRODUCT_OPTIONS_SERVICE'];
     try {
-      await this.writer.edit(place, edited, images, needToUpdateImages, removed);
+      await this.writer.edit(place, edited, images, needToUpdateImages, opened);
       const message = texts['product_edited_successfully'];
       this.bus.publish('product-options:editSuccess', texts['success'], message);
     } catch (error) {

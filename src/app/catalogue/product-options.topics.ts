@@ -15,7 +15,7 @@ declare global {
       images: ImageUpload[],
       barcode: string,
       needToUpdateImages: boolean,
-      removed: string[],
+      opened: Product,
     ];
     'product-options:editSuccess': [heading: string, message: string];
     'product-options:editFailure': [heading: string, message: string];

@@ -62,18 +62,18 @@ export class ProductService {
     }
   }
 
-  /** `barcode`: a new picture, or empty to keep the stored one. `removed`: the addresses of pictures taken off it. */
+  /** `barcode`: a new picture, or empty to keep the stored one. `opened`: the record before the editing. */
   async editProduct(
     changes: Partial<Product>,
     id: string,
     images: ImageUpload[],
     barcode: string,
     needToUpdateImages: boolean,
-    removed: string[],
+    opened: Product,
   ): Promise<void> {
     const edited = barcode ? { ...changes, barcode } : changes;
     try {
-      await this.writer.edit(placeOf(id), edited, images, needToUpdateImages, removed);
+      await this.writer.edit(placeOf(id), edited, images, needToUpdateImages, opened);
       this.bus.publish('product:editSuccess', ...this.success('product_edited_successfully'));
     } catch (error) {
       this.logger.log(error, 'product-service:editProduct');

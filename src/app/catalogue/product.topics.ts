@@ -13,7 +13,7 @@ declare global {
       images: ImageUpload[],
       barcode: string,
       needToUpdateImages: boolean,
-      removed: string[],
+      opened: Product,
     ];
     'product:editSuccess': [heading: string, message: string];
     'product:editFailure': [heading: string, message: string];

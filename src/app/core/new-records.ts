@@ -4,31 +4,29 @@ import {
   doc,
   getDocFromServer,
 } from 'firebase/firestore';
+import { RequestIds } from './request-ids';
 import { setNow } from './write-now';
 
 /** Adds records to a list. One whose answer got lost isn't there twice when it is sent again. */
 export class NewRecords {
-  private sent?: { request: string; place: DocumentReference };
+  private readonly ids = new RequestIds(() => doc(this.list).id);
 
   constructor(private readonly list: CollectionReference) {}
 
   /** The id of the same record, if it has arrived without the phone hearing of it. */
   async arrived(record: object): Promise<string | undefined> {
-    if (this.sent?.request !== JSON.stringify(record)) return undefined;
-    const { place } = this.sent;
-    if (!(await stands(place))) return undefined;
-    this.sent = undefined;
-    return place.id;
+    const id = this.ids.unanswered(record);
+    if (!id || !(await stands(doc(this.list, id)))) return undefined;
+    this.ids.answered();
+    return id;
   }
 
   /** `more` is written too, but may differ the next time. */
   async add(record: object, more: object = {}): Promise<string> {
-    const request = JSON.stringify(record);
-    const place = this.sent?.request === request ? this.sent.place : doc(this.list);
-    this.sent = { request, place };
-    await createNow(place, { ...record, ...more });
-    this.sent = undefined;
-    return place.id;
+    const id = this.ids.idFor(record);
+    await createNow(doc(this.list, id), { ...record, ...more });
+    this.ids.answered();
+    return id;
   }
 }
 

@@ -10,6 +10,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { LocalStore } from '../core/storage';
+import { setNow } from '../core/write-now';
 import {
   type CustomDeliveryOption,
   type DeliverySettings,
@@ -44,12 +45,10 @@ export class DeliverySettingsService {
     });
   }
 
-  /** The fields that the record doesn't carry stay as they are. */
+  /** The fields that aren't given stay as they are. */
   @logged(false)
   async saveDeliverySettings(data: DeliverySettings): Promise<boolean> {
-    await runTransaction(this.db, async (write) => {
-      write.set(this.settings, data, givenFields(data));
-    });
+    await setNow(this.settings, data, givenFields(data));
     this.bus.publish('delivery-settings:saveDeliverySettingsSuccess');
     return true;
   }

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { doc, getDoc } from 'firebase/firestore';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
+import { givenFields } from '../core/given-fields';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { setNow } from '../core/write-now';
@@ -29,10 +30,10 @@ export class MembershipService {
     this.bus.publish('membership:membershipSettings', settings);
   }
 
-  /** Replaces the whole record. */
+  /** The fields that aren't given stay as they are. */
   @logged(false)
-  async saveMembershipSettings(settings: MembershipSettings): Promise<boolean> {
-    await setNow(this.programme, settings);
+  async saveMembershipSettings(settings: Partial<MembershipSettings>): Promise<boolean> {
+    await setNow(this.programme, settings, givenFields(settings));
     this.bus.publish('membership:membershipSettingsSaved');
     return true;
   }

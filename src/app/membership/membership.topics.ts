@@ -4,7 +4,7 @@ declare global {
   interface BusTopics {
     'membership:getMembershipSettings': [];
     'membership:membershipSettings': [settings?: MembershipSettings];
-    'membership:saveMembershipSettings': [settings: MembershipSettings];
+    'membership:saveMembershipSettings': [settings: Partial<MembershipSettings>];
     'membership:membershipSettingsSaved': [];
   }
 }

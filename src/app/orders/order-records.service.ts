@@ -20,7 +20,7 @@ import { createNow } from '../core/new-records';
 import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
 import { updateNow } from '../core/write-now';
-import { type Order, type OrderFile, type StoredOrder, keepsTotal } from './order';
+import { type Order, type OrderFile, type StoredOrder, keepsTotal, openStatuses } from './order';
 import type { ResaleRecord } from './resale';
 
 /** What the customer and the store write to each other about one order. */
@@ -106,7 +106,7 @@ export class OrderRecordsService {
 
   /**
    * Takes units that the store can't supply off what the order costs. Nothing is written, and the answer is false, when
-   * others were taken off since `order` was loaded: no unit may count twice.
+   * others were taken off since `order` was loaded, or it is over by now: no unit may count twice.
    */
   @logged(false)
   async saveUnavailableProducts(
@@ -118,7 +118,8 @@ export class OrderRecordsService {
     await runTransaction(this.db, async (write) => {
       const now = (await write.get(place)).data() as Order;
       const before = now.unavailablePrice ?? 0;
-      if (before !== (order.unavailablePrice ?? 0)) throw new Error('The order has changed.');
+      const isSame = before === (order.unavailablePrice ?? 0) && openStatuses.includes(now.status);
+      if (!isSame) throw new Error('The order has changed.');
       write.update(place, {
         unavailable,
         unavailablePrice: rounded(before + unavailablePrice),

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { doc, getDoc } from 'firebase/firestore';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
+import { givenFields } from '../core/given-fields';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { setNow } from '../core/write-now';
@@ -32,10 +33,10 @@ export class ReferralService {
     return undefined;
   }
 
-  /** Replaces the whole record. */
+  /** The fields that aren't given stay as they are. */
   @logged(false)
-  async saveSettings(settings: ReferralSettings): Promise<boolean> {
-    await setNow(this.settings, settings);
+  async saveSettings(settings: Partial<ReferralSettings>): Promise<boolean> {
+    await setNow(this.settings, settings, givenFields(settings));
     this.bus.publish('referral:saveSettingsSuccess');
     this.bus.publish('referral:getReferralSettings');
     return true;

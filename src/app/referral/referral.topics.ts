@@ -4,7 +4,7 @@ declare global {
   interface BusTopics {
     'referral:getReferralSettings': [];
     'referral:publishReferralSettings': [settings?: ReferralSettings];
-    'referral:saveSettings': [settings: ReferralSettings];
+    'referral:saveSettings': [settings: Partial<ReferralSettings>];
     'referral:saveSettingsSuccess': [];
   }
 }

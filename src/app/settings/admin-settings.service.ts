@@ -64,7 +64,7 @@ export class AdminSettingsService {
   }
   // ---- the store
 
-  /** The fields that the screen doesn't know stay as they are. */
+  /** The fields that aren't given stay as they are. */
   @logged(false)
   async saveSettingsData(
     store: StoreSettings,
@@ -145,15 +145,16 @@ export class AdminSettingsService {
 
   /**
    * The gateways' secrets go where no phone can read them. An empty secret keeps the stored one; one that an older
-   * version left in a readable document moves.
+   * version left in a readable document moves. Other fields that aren't given stay as they are.
    */
   @logged(false)
-  async savePaymentSettingsData(form: PaymentSettingsForm): Promise<boolean> {
+  async savePaymentSettingsData(form: Partial<PaymentSettingsForm>): Promise<boolean> {
     const { paytmActive, paytmMerchantId, paytmKey, razorpayActive, ...rest } = form;
     const { razorpayId, razorpayKeySecret, ...info } = rest;
     const picture = 'paymentSettings/QRCode/image/qrCode.png';
     // The form gets the address too, so that the next save doesn't upload the picture again.
-    info.upiManual.qrCode = await this.uploads.storeNew(picture, info.upiManual.qrCode);
+    const { upiManual } = info;
+    if (upiManual) upiManual.qrCode = await this.uploads.storeNew(picture, upiManual.qrCode);
 
     const paytm = doc(this.db, 'payment/paytm');
     const razorpay = doc(this.db, 'payment/razorpay');

@@ -30,7 +30,7 @@ declare global {
     'admin-settings:publishAppData': [app?: AppLinks];
     'admin-settings:getStatesData': [];
     'admin-settings:publishStatesData': [states: StateCode[]];
-    'admin-settings:savePaymentSettingsData': [form: PaymentSettingsForm];
+    'admin-settings:savePaymentSettingsData': [form: Partial<PaymentSettingsForm>];
     'admin-settings:savePaymentSettingsDataSuccess': [];
     'admin-settings:getPaytmData': [];
     'admin-settings:publishPaytmData': [paytm?: PaytmSettings];

@@ -14,6 +14,7 @@ import { UserService } from '../account/user.service';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
+import { givenFields } from '../core/given-fields';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedService } from '../core/shared.service';
@@ -72,9 +73,10 @@ export class ProductSubscriptionsService {
     return undefined;
   }
 
+  /** The fields that aren't given stay as they are. */
   @logged()
-  async saveSettings(settings: SubscriptionSettings): Promise<void> {
-    await setNow(this.settings, settings);
+  async saveSettings(settings: Partial<SubscriptionSettings>): Promise<void> {
+    await setNow(this.settings, settings, givenFields(settings));
     this.bus.publish('product-subscriptions:saveSettingsSuccess');
   }
 

@@ -10,7 +10,7 @@ declare global {
   interface BusTopics {
     'product-subscriptions:getSettings': [];
     'product-subscriptions:publishSettings': [settings?: SubscriptionSettings];
-    'product-subscriptions:saveSettings': [settings: SubscriptionSettings];
+    'product-subscriptions:saveSettings': [settings: Partial<SubscriptionSettings>];
     'product-subscriptions:saveSettingsSuccess': [];
 
     // A customer subscribes. The waiting indicator of `SharedService` ends before a gateway's page opens; nothing is

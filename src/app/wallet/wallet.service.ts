@@ -19,12 +19,14 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/convert-snaps';
+import { givenFields } from '../core/given-fields';
 import { LabelService } from '../core/label.service';
 import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { wholeAmount } from '../core/money';
 import { NewRecords } from '../core/new-records';
+import { RequestIds } from '../core/request-ids';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
 import { LocalStore } from '../core/storage';
@@ -60,6 +62,7 @@ export class WalletService {
   private readonly topUps = inject(OpenTopUps);
   private readonly settings = doc(this.db, 'settings/wallet');
   private readonly cashbacks = collection(this.settings, 'cashbacks');
+  private readonly moveIds = new RequestIds(() => this.newTxnId());
   private readonly newCredits = new NewRecords(collection(this.settings, 'transactions'));
 
   private stopWallet: Unsubscribe = () => {};
@@ -103,9 +106,10 @@ export class WalletService {
     return undefined;
   }
 
+  /** The fields that aren't given stay as they are. */
   @logged(false)
   async saveWalletSettings(settings: WalletSettings): Promise<boolean> {
-    await setNow(this.settings, settings);
+    await setNow(this.settings, settings, givenFields(settings));
     this.bus.publish('wallet:saveWalletSettingsSuccess');
     return true;
   }
@@ -175,17 +179,10 @@ export class WalletService {
     this.bus.publish('wallet:chargeUserSuccess', message);
   }
 
-  /** Not known to have happened. The same request goes out under the same id, and so counts once. */
-  private openMove?: { request: string; id: string };
-
-  private async moves(name: `wallet-${string}`, movement: { uid: string }): Promise<boolean> {
-    const request = JSON.stringify([name, movement]);
-    if (this.openMove?.request !== request) {
-      this.openMove = { request, id: this.newTxnId(movement.uid) };
-    }
-    const asked = { ...movement, id: this.openMove.id };
+  private async moves(name: `wallet-${string}`, movement: object): Promise<boolean> {
+    const asked = { ...movement, id: this.moveIds.idFor([name, movement]) };
     const { status } = await this.functions.call<{ status?: unknown }>(name, asked);
-    this.openMove = undefined;
+    this.moveIds.answered();
     return Boolean(status);
   }
 
@@ -258,7 +255,7 @@ export class WalletService {
   ): Promise<void> {
     await this.orTellFailure('addMoneyWithPaytm', async () => {
       await this.creditEarlier(uid);
-      const txnId = this.newTxnId(uid);
+      const txnId = this.newTxnId();
       const parameters = await this.paytm.getCheckSum(amount, txnId);
       await this.shared.dismissLoading();
       const txnDetails = await this.paytm.startPayment(parameters);
@@ -281,7 +278,7 @@ export class WalletService {
       await this.shared.dismissLoading();
       const txnDetails = await this.razorpay.open(amount, razorpayId, method);
       if (!txnDetails) return false;
-      const txnId = this.newTxnId(uid);
+      const txnId = this.newTxnId();
       const topUp: TopUp = { uid, mode: 'razorpay', txnDetails, amount, balance, txnId };
       if (!(await this.credit(topUp))) return false;
       this.bus.publish('wallet:moneyAddedToWallet');
@@ -330,8 +327,8 @@ export class WalletService {
   }
 
   /** The store will write the transaction under this id. */
-  private newTxnId(uid: string): string {
-    return doc(collection(this.db, `users/${uid}/walletTransactions`)).id;
+  private newTxnId(): string {
+    return doc(collection(this.db, 'walletTransactions')).id;
   }
 
   private addedMessage(amount: number): string {

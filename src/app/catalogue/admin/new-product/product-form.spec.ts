@@ -1,5 +1,6 @@
 import type { Product } from '../../product';
-import { asTyped, changedFields, faultOf, newProduct, withDiscount } from './product-form';
+import { asTyped, faultOf, newProduct } from './product-form';
+import { withDiscount } from '../../price-list';
 
 const row = (price: number | null, discountedPrice: number | null = null) => ({
   weight: '1 kg',
@@ -8,19 +9,6 @@ const row = (price: number | null, discountedPrice: number | null = null) => ({
   totalQuantity: '0',
 });
 const list = (...priceList: ReturnType<typeof row>[]) => ({ isPriceList: true, priceList });
-
-it.each<[string, Partial<Product>, lowest: number, discount: number]>([
-  ['no selling price', { prodPrice: 250 }, 250, 0],
-  ['a lower selling price', { prodPrice: 120, discountedPrice: 90 }, 90, 25],
-  ['a higher selling price', { prodPrice: 120, discountedPrice: 130 }, 130, -8.33],
-  ['the best of several rows', list(row(100, 90), row(200, 150)), 90, 25],
-  ['a row without a selling price', list(row(80)), 80, 0],
-  ['a free row', list(row(0), row(100, 50)), 0, 50],
-])('works out the figures for %s', (_, fields, discountedPrice, discount) => {
-  const product = withDiscount({ ...newProduct(), ...fields });
-  expect(product).toMatchObject({ discountedPrice, discount });
-  expect(product.priceList?.every((entry) => entry.discountedPrice !== null)).toBe(true);
-});
 
 const whole = { prodName: 'Tea', prodPrice: 10, prodDesc: 'Black', brands: ['hill'] };
 const picture = { base64Img: 'data:image/jpeg;base64,', cover: false, size: 1 };
@@ -45,21 +33,6 @@ it('asks for a cover only when there are pictures', () => {
   expect(faultOf(product, [picture])).toBe('please_make_any_one_image_as_cover_picture');
   expect(faultOf(product, [picture, { ...picture, cover: true }])).toBeUndefined();
   expect(faultOf({ ...product, coverPic: { url: 'stored' } }, [picture])).toBeUndefined();
-});
-
-it('writes only what was changed, so that stock sold meanwhile stays sold', () => {
-  const before = { ...newProduct(), productQty: '5', gst: 5 };
-  const after = { ...before, prodName: 'Tea', priceList: [], gst: undefined };
-  expect(changedFields(before, after)).toEqual({ prodName: 'Tea', gst: undefined });
-  expect(changedFields(before, after)).toHaveProperty('gst');
-
-  const [kilo, half] = [row(80), { ...row(45), weight: '500 g' }];
-  const rows = { priceList: [kilo, half] };
-  const changed = { priceList: [row(90), { ...half, totalQuantity: '7' }] };
-  const { totalQuantity: _, ...terms } = row(90);
-  expect(changedFields({ ...before, ...rows }, { ...before, ...changed })).toEqual({
-    priceList: [terms, changed.priceList[1]],
-  });
 });
 
 it('a selling price that a save has filled in follows the price', () => {

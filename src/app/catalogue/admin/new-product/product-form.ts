@@ -1,5 +1,4 @@
 import { type ImageUpload, placeholderImage } from '../../../core/image-upload';
-import type { PriceListEntry } from '../../price-list-entry';
 import type { Product } from '../../product';
 
 /** What the form of a new product starts from, and what older records may lack. */
@@ -25,25 +24,6 @@ export const newProduct = (): Product => ({
   status: true,
 });
 
-/** For a whole product: fills in the selling prices left empty, and what listings sort by, the lowest price and the largest discount. */
-export function withDiscount(product: Product): Product {
-  if (!product.isPriceList) {
-    const { prodPrice = 0 } = product;
-    const discountedPrice = product.discountedPrice ?? prodPrice;
-    return { ...product, discountedPrice, discount: percentOff(prodPrice, discountedPrice) };
-  }
-  const priceList = (product.priceList ?? []).map((row) => ({
-    ...row,
-    discountedPrice: row.discountedPrice ?? row.price,
-  }));
-  return {
-    ...product,
-    priceList,
-    discountedPrice: Math.min(...priceList.map((row) => row.discountedPrice)),
-    discount: Math.max(...priceList.map((row) => percentOff(row.price, row.discountedPrice))),
-  };
-}
-
 /** A selling price that only repeats the price was filled in by a save, and goes on following the price. */
 export function asTyped(product: Product): Product {
   const { discountedPrice, isPriceList, priceList, prodPrice } = product;
@@ -58,9 +38,6 @@ export function asTyped(product: Product): Product {
     }),
   };
 }
-
-const percentOff = (price: number, reduced: number): number =>
-  price ? Math.round(((price - reduced) / price) * 10_000) / 100 : 0;
 
 /** The first thing that keeps the product from being saved: a label of NEW_PRODUCT. */
 export function faultOf(product: Product, newImages: ImageUpload[]): string | undefined {
@@ -89,23 +66,3 @@ export function faultOf(product: Product, newImages: ImageUpload[]): string | un
   if (gst && gst > 100) return 'value_must_be_less_than_100';
   return undefined;
 }
-
-/** What was changed since the record was read, so that an order's new stock and the like aren't written over. */
-export function changedFields(before: Product, after: Product): Partial<Product> {
-  const isChanged = ([field, value]: [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(before[field as keyof Product]);
-  const changes: Partial<Product> = Object.fromEntries(Object.entries(after).filter(isChanged));
-  if (changes.priceList) {
-    changes.priceList = changes.priceList.map((row) => {
-      const { totalQuantity, ...terms } = row;
-      const old = before.priceList?.find(({ weight }) => weight === row.weight);
-      // Without it, the row keeps the stock that the store has by then.
-      return old?.totalQuantity === totalQuantity ? (terms as PriceListEntry) : row;
-    });
-  }
-  return changes;
-}
-
-/** The addresses of the pictures that were taken off the record since it was read. */
-export const removedImages = ({ images = [] }: Product, after: Product): string[] =>
-  images.filter((image) => !after.images?.includes(image)).map(({ url }) => url);

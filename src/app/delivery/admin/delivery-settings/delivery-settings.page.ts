@@ -15,13 +15,14 @@ import { LabelService } from '../../../core/label.service';
 import { MomentFieldComponent } from '../../../core/moment-field.component';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
+import { RecordForm } from '../../../core/record-form';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { deliverySchedule } from '../../delivery-schedule';
-import { type TimeSchedule, isSame } from '../../delivery-settings';
+import { type DeliverySettings, type TimeSchedule, isSame } from '../../delivery-settings';
 import { DeliverySettingsService } from '../../delivery-settings.service';
 import { type DeliveryForm, formOf, newPincode, settingsOf } from './delivery-form';
 import { SlotsComponent } from './slots.component';
@@ -61,8 +62,8 @@ export default class DeliverySettingsPage {
   protected readonly isDeliveryBasedOnWeight = this.environment.isDeliveryBasedOnWeight;
   protected readonly weekdays = weekdays;
 
-  /** Undefined until the settings have arrived. */
-  protected readonly form = signal<DeliveryForm | undefined>(undefined);
+  private readonly record = new RecordForm<DeliveryForm, DeliverySettings>(settingsOf);
+  protected readonly form = this.record.values;
   /** The time window that is being made. */
   protected readonly time = signal<{ start: string; end: string }>({ start: '', end: '' });
   /** The coming dates that the form's rules offer. */
@@ -72,17 +73,15 @@ export default class DeliverySettingsPage {
   constructor() {
     addIcons({ add, close });
     whileEntered({
-      // Other screens ask for the same settings. What is being typed stays.
       'delivery-settings:publishDeliverySettingsData': (settings) => {
-        if (this.form()) return;
-        this.form.set(formOf(settings, new Date()));
+        this.record.show(formOf(settings, new Date()), settings);
         this.getDeliveryDates();
       },
     });
   }
 
   ionViewWillEnter(): void {
-    if (!this.form()) this.load();
+    this.load();
   }
 
   protected load(): void {
@@ -154,13 +153,14 @@ export default class DeliverySettingsPage {
     const form = this.form();
     if (!form || this.isSaving()) return;
     const text = this.labels.labels['DELIVERY_SETTINGS'];
-    const settings = settingsOf(form);
-    if (settings.deliveryPincodes?.some(({ pincode, cost }) => !pincode || !cost))
+    if (settingsOf(form).deliveryPincodes?.some(({ pincode, cost }) => !pincode || !cost))
       return this.shared.presentAlert(text['please_fill_all_the_data_msg']);
 
     this.isSaving.set(true);
-    const isSaved = await this.settings.saveDeliverySettings(settings);
+    const changes = this.record.changes();
+    const isSaved = await this.settings.saveDeliverySettings(changes);
     this.isSaving.set(false);
+    if (isSaved) this.record.saved(changes);
     const problem = this.labels.labels['SHARED']['some_issue_msg'];
     await this.shared.presentAlert(isSaved ? text['delivery_data_saved_successfully'] : problem);
   }

@@ -11,11 +11,14 @@ import { Bus, whileEntered } from '../../../core/bus';
 import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
+import { RecordForm } from '../../../core/record-form';
 import { RichTextComponent } from '../../../core/rich-text.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
+
+const noPolicies = { terms: '', privacy: '' };
 
 /** Here the staff write the store's terms and its privacy policy. */
 @Component({
@@ -42,22 +45,21 @@ export default class AdminTermsSettingsPage {
   private readonly settings = inject(AdminSettingsService);
   private readonly shared = inject(SharedService);
 
-  /** Not set until they have arrived: what is written before would take the place of the stored texts. */
-  protected readonly policies = signal<{ terms: string; privacy: string } | undefined>(undefined);
+  private readonly record = new RecordForm<typeof noPolicies>();
+  protected readonly policies = this.record.values;
   protected readonly isSaving = signal(false);
   /** Leaves room for the bars and the tools. */
   protected readonly height = innerHeight - 245;
 
   constructor() {
     whileEntered({
-      'admin-settings:publishTermsAndPrivacyData': (stored) => {
-        if (!this.policies()) this.policies.set(formValues({ terms: '', privacy: '' }, stored));
-      },
+      'admin-settings:publishTermsAndPrivacyData': (stored) =>
+        this.record.show(formValues(noPolicies, stored), stored),
     });
   }
 
   ionViewWillEnter(): void {
-    if (!this.policies()) this.load();
+    this.load();
   }
 
   protected load(): void {
@@ -72,8 +74,10 @@ export default class AdminTermsSettingsPage {
     if (!policies.privacy) return this.shared.presentAlert(text['please_enter_some_privacy']);
 
     this.isSaving.set(true);
-    const isSaved = await this.settings.saveTermsAndPrivacy(policies);
+    const changes = this.record.changes();
+    const isSaved = await this.settings.saveTermsAndPrivacy(changes);
     this.isSaving.set(false);
+    if (isSaved) this.record.saved(changes);
     const problem = this.labels.labels['SHARED']['some_issue_msg'];
     await this.shared.presentAlert(isSaved ? text['data_saved_successfully'] : problem);
   }

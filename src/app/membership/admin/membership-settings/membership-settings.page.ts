@@ -14,6 +14,7 @@ import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
+import { RecordForm } from '../../../core/record-form';
 import { RichTextComponent } from '../../../core/rich-text.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
@@ -68,22 +69,20 @@ export default class MembershipSettingsPage {
 
   protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
 
-  /** Undefined until the programme has arrived. */
-  protected readonly form = signal<typeof noProgramme | undefined>(undefined);
+  private readonly record = new RecordForm<typeof noProgramme, MembershipSettings>(settingsOf);
+  protected readonly form = this.record.values;
   protected readonly isSaving = signal(false);
 
   constructor() {
     addIcons({ add });
     whileEntered({
-      // Other screens ask for it too. What is being typed stays.
-      'membership:membershipSettings': (settings) => {
-        if (!this.form()) this.form.set(formValues(noProgramme, settings));
-      },
+      'membership:membershipSettings': (settings) =>
+        this.record.show(formValues(noProgramme, settings), settings),
     });
   }
 
   ionViewWillEnter(): void {
-    if (!this.form()) this.load();
+    this.load();
   }
 
   protected load(): void {
@@ -106,13 +105,14 @@ export default class MembershipSettingsPage {
     const form = this.form();
     if (!form || this.isSaving()) return;
     const text = this.labels.labels['MEMBERSHIP_SETTINGS'];
-    const settings = settingsOf(form);
-    const problem = programmeProblem(settings);
+    const problem = programmeProblem(settingsOf(form));
     if (problem) return this.shared.presentAlert(text[problem]);
 
     this.isSaving.set(true);
-    const isSaved = await this.memberships.saveMembershipSettings(settings);
+    const changes = this.record.changes();
+    const isSaved = await this.memberships.saveMembershipSettings(changes);
     this.isSaving.set(false);
+    if (isSaved) this.record.saved(changes);
     const failure = this.labels.labels['SHARED']['some_issue_msg'];
     await this.shared.presentAlert(isSaved ? text['settings_saved'] : failure);
   }

@@ -13,6 +13,7 @@ import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
+import { RecordForm } from '../../../core/record-form';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
@@ -73,30 +74,30 @@ export default class AdminPaymentSettingsPage {
   protected readonly currency = inject(ConfigService).environment.currencyCode;
 
   // Three documents in one form, which shows when all have arrived.
-  protected readonly info = signal<Info | undefined>(undefined);
-  protected readonly razorpay = signal<typeof noRazorpay | undefined>(undefined);
-  protected readonly paytm = signal<typeof noPaytm | undefined>(undefined);
+  private readonly infoRecord = new RecordForm<Info>();
+  private readonly razorpayRecord = new RecordForm<typeof noRazorpay>();
+  private readonly paytmRecord = new RecordForm<typeof noPaytm>();
+  protected readonly info = this.infoRecord.values;
+  protected readonly razorpay = this.razorpayRecord.values;
+  protected readonly paytm = this.paytmRecord.values;
   protected readonly isSaving = signal(false);
 
   constructor() {
-    // Other screens ask for the same documents. What is being typed stays.
     whileEntered({
-      'admin-settings:publishPaymentInfoData': (info) => {
-        if (!this.info()) this.show(info);
+      'admin-settings:publishPaymentInfoData': (info) => this.show(info),
+      'admin-settings:publishRazorPayData': ({ active, id } = {}) => {
+        const stored = { razorpayActive: active, razorpayId: id };
+        this.razorpayRecord.show(formValues(noRazorpay, stored), stored);
       },
-      'admin-settings:publishRazorPayData': ({ active = false, id = '' } = {}) => {
-        if (!this.razorpay())
-          this.razorpay.set({ ...noRazorpay, razorpayActive: active, razorpayId: id });
-      },
-      'admin-settings:publishPaytmData': ({ active = false, merchantId = '' } = {}) => {
-        if (!this.paytm())
-          this.paytm.set({ ...noPaytm, paytmActive: active, paytmMerchantId: merchantId });
+      'admin-settings:publishPaytmData': ({ active, merchantId } = {}) => {
+        const stored = { paytmActive: active, paytmMerchantId: merchantId };
+        this.paytmRecord.show(formValues(noPaytm, stored), stored);
       },
     });
   }
 
   ionViewWillEnter(): void {
-    if (!this.info()) this.load();
+    this.load();
   }
 
   protected load(): void {
@@ -106,13 +107,12 @@ export default class AdminPaymentSettingsPage {
   }
 
   private show(stored?: PaymentInfoSettings): void {
-    this.info.set(
-      formValues(newInfo, {
-        ...stored,
-        packaging: formValues(newInfo.packaging, stored?.packaging),
-        upiManual: formValues(newInfo.upiManual, stored?.upiManual),
-      }),
-    );
+    const values = formValues(newInfo, {
+      ...stored,
+      packaging: formValues(newInfo.packaging, stored?.packaging),
+      upiManual: formValues(newInfo.upiManual, stored?.upiManual),
+    });
+    this.infoRecord.show(values, stored);
   }
 
   @logged()
@@ -130,11 +130,14 @@ export default class AdminPaymentSettingsPage {
     if (active && !(upiId && qrCode)) return this.shared.presentAlert(text['enter_upi_or_qr']);
 
     this.isSaving.set(true);
-    const isSaved = await this.settings.savePaymentSettingsData({ ...info, ...razorpay, ...paytm });
+    const records = [this.infoRecord, this.razorpayRecord, this.paytmRecord];
+    const changes = Object.assign({}, ...records.map((record) => record.changes()));
+    const isSaved = await this.settings.savePaymentSettingsData(changes);
     this.isSaving.set(false);
     if (!isSaved) return this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
     this.razorpay.set({ ...razorpay, razorpayKeySecret: '' });
     this.paytm.set({ ...paytm, paytmKey: '' });
+    records.forEach((record) => record.saved({ ...changes, razorpayKeySecret: '', paytmKey: '' }));
     await this.shared.presentAlert(text['data_saved_successfully']);
   }
 }

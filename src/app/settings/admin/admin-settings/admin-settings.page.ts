@@ -22,6 +22,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { withCountryCode, withoutCountryCode } from '../../../core/phone-number';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
+import { RecordForm } from '../../../core/record-form';
 import { RichTextComponent } from '../../../core/rich-text.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
@@ -59,6 +60,9 @@ const newStore = {
   offerMsg: '',
   externalContact: { name: '', link: '' },
 };
+
+const noInvoice = { shopLogo: '', signature: '' };
+const noApp = { appStoreUrl: '', playstoreUrl: '' };
 
 const logged = loggedAs('admin-settings-page');
 
@@ -98,33 +102,29 @@ export default class AdminSettingsPage {
   protected readonly defaultCountryCode = inject(ConfigService).environment.defaultCountryCode;
 
   // Three documents in one form. Each part shows when it has arrived, and only then is it saved.
-  protected readonly store = signal<typeof newStore | undefined>(undefined);
-  protected readonly invoice = signal<{ shopLogo: string; signature: string } | undefined>(
-    undefined,
-  );
-  protected readonly app = signal<{ appStoreUrl: string; playstoreUrl: string } | undefined>(
-    undefined,
-  );
+  private readonly storeRecord = new RecordForm<typeof newStore>((store) => ({
+    ...store,
+    storePhone: withCountryCode(store.storePhone, this.defaultCountryCode),
+  }));
+  private readonly invoiceRecord = new RecordForm<typeof noInvoice>();
+  private readonly appRecord = new RecordForm<typeof noApp>();
+  protected readonly store = this.storeRecord.values;
+  protected readonly invoice = this.invoiceRecord.values;
+  protected readonly app = this.appRecord.values;
   protected readonly isSaving = signal(false);
 
   constructor() {
     addIcons({ chevronDown });
-    // Other screens ask for the same documents. What is being typed stays.
     whileEntered({
-      'admin-settings:publishSettingsData': (store) => {
-        if (!this.store()) this.show(store);
-      },
-      'admin-settings:publishInvoiceData': (invoice) => {
-        if (!this.invoice()) this.invoice.set(formValues({ shopLogo: '', signature: '' }, invoice));
-      },
-      'admin-settings:publishAppData': (app) => {
-        if (!this.app()) this.app.set(formValues({ appStoreUrl: '', playstoreUrl: '' }, app));
-      },
+      'admin-settings:publishSettingsData': (store) => this.show(store),
+      'admin-settings:publishInvoiceData': (invoice) =>
+        this.invoiceRecord.show(formValues(noInvoice, invoice), invoice),
+      'admin-settings:publishAppData': (app) => this.appRecord.show(formValues(noApp, app), app),
     });
   }
 
   ionViewWillEnter(): void {
-    if (!this.store()) this.load();
+    this.load();
   }
 
   protected load(): void {
@@ -136,14 +136,13 @@ export default class AdminSettingsPage {
   private show(stored?: StoreSettings): void {
     // In a store that was set up, a switch that was never touched is off.
     const opening = stored ? { ...newStore, allowComment: false, allowStoreInfo: false } : newStore;
-    this.store.set(
-      formValues(opening, {
-        ...stored,
-        storePhone: withoutCountryCode(stored?.storePhone ?? '', this.defaultCountryCode),
-        storeAddress: formValues(noAddress, stored?.storeAddress),
-        externalContact: formValues(newStore.externalContact, stored?.externalContact),
-      }),
-    );
+    const values = formValues(opening, {
+      ...stored,
+      storePhone: withoutCountryCode(stored?.storePhone ?? '', this.defaultCountryCode),
+      storeAddress: formValues(noAddress, stored?.storeAddress),
+      externalContact: formValues(newStore.externalContact, stored?.externalContact),
+    });
+    this.storeRecord.show(values, stored);
   }
 
   protected async openStateModal(address: StoreAddress): Promise<void> {
@@ -174,13 +173,18 @@ export default class AdminSettingsPage {
     if (!isComplete) return this.shared.presentAlert(text['please_fill_all_the_details']);
 
     this.isSaving.set(true);
-    const storePhone = withCountryCode(store.storePhone, this.defaultCountryCode);
-    const isSaved = await this.settings.saveSettingsData(
-      { ...store, storePhone },
-      this.invoice() ?? {},
-      this.app() ?? {},
-    );
+    const changes = [
+      this.storeRecord.changes(),
+      this.invoiceRecord.changes(),
+      this.appRecord.changes(),
+    ] as const;
+    const isSaved = await this.settings.saveSettingsData(...changes);
     this.isSaving.set(false);
+    if (isSaved) {
+      this.storeRecord.saved(changes[0]);
+      this.invoiceRecord.saved(changes[1]);
+      this.appRecord.saved(changes[2]);
+    }
     const problem = this.labels.labels['SHARED']['some_issue_msg'];
     await this.shared.presentAlert(isSaved ? text['data_saved_successfully'] : problem);
   }

@@ -14,6 +14,7 @@ import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
+import { RecordForm } from '../../../core/record-form';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -87,8 +88,9 @@ export default class ProductSubscriptionsPage {
   private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
 
-  // Both are undefined until they have arrived.
-  protected readonly form = signal<typeof noSettings | undefined>(undefined);
+  private readonly record = new RecordForm<typeof noSettings, SubscriptionSettings>();
+  protected readonly form = this.record.values;
+  /** Undefined until they have arrived. */
   protected readonly subscriptions = signal<ProductSubscription[] | undefined>(undefined);
 
   protected readonly plans = plans;
@@ -96,12 +98,12 @@ export default class ProductSubscriptionsPage {
   constructor() {
     addIcons({ trashOutline });
     whileEntered({
-      // Other screens ask for them too. What is being typed stays.
-      'product-subscriptions:publishSettings': (settings) => {
-        if (!this.form()) this.form.set(formValues(noSettings, settings));
+      'product-subscriptions:publishSettings': (settings) =>
+        this.record.show(formValues(noSettings, settings), settings),
+      'product-subscriptions:saveSettingsSuccess': () => {
+        this.record.saved(this.record.changes());
+        this.requests.answered(this.text('settings_has_been_saved_successfully'));
       },
-      'product-subscriptions:saveSettingsSuccess': () =>
-        this.requests.answered(this.text('settings_has_been_saved_successfully')),
       'product-subscriptions:publishSubscriptions': (found) => this.subscriptions.set(found),
       'product-subscriptions:toggleActiveSuccess': (index) => {
         this.subscriptions.update((list) => withToggled(list, index));
@@ -116,7 +118,7 @@ export default class ProductSubscriptionsPage {
   }
 
   ionViewWillEnter(): void {
-    if (!this.form()) this.loadSettings();
+    this.loadSettings();
     if (!this.subscriptions()) this.loadSubscriptions();
   }
 
@@ -148,7 +150,7 @@ export default class ProductSubscriptionsPage {
     if (!isFilled(form)) {
       return this.shared.presentAlert(this.text('please_fill_all_the_details'));
     }
-    await this.requests.request('product-subscriptions:saveSettings', form);
+    await this.requests.request('product-subscriptions:saveSettings', this.record.changes());
   }
 
   // ---- the customers' subscriptions
@@ -185,5 +187,5 @@ export default class ProductSubscriptionsPage {
   }
 }
 
-const isFilled = (form: typeof noSettings): form is typeof noSettings & SubscriptionSettings =>
+const isFilled = (form: typeof noSettings): boolean =>
   plans.every(({ plan }) => form[plan].min && form[plan].max);

@@ -20,11 +20,12 @@ import { wholeAmount } from '../../../core/money';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { RecordForm } from '../../../core/record-form';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { type CashbackRule, topUpLimit } from '../../wallet';
+import { type CashbackRule, type WalletSettings, topUpLimit } from '../../wallet';
 import { WalletService } from '../../wallet.service';
 
 /** What the store lets a wallet hold at most. */
@@ -82,24 +83,22 @@ export default class WalletSettingsPage {
   protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
 
   protected readonly section = signal<unknown>('settings');
-  // Both are undefined until they have arrived.
-  protected readonly form = signal<WalletForm | undefined>(undefined);
+  private readonly record = new RecordForm<WalletForm, WalletSettings>(completed);
+  protected readonly form = this.record.values;
+  /** Undefined until they have arrived. */
   protected readonly cashbacks = signal<CashbackRule[] | undefined>(undefined);
   protected readonly isSaving = signal(false);
 
   constructor() {
     addIcons({ add, trashOutline });
     whileEntered({
-      // Other screens ask for them too. What is being typed stays.
-      'wallet:publishWalletSettings': (settings) => {
-        if (!this.form()) this.form.set(completed(settings));
-      },
+      'wallet:publishWalletSettings': (settings) => this.record.show(completed(settings), settings),
       'wallet:publishCashbackList': (rules) => this.cashbacks.set(rules),
     });
   }
 
   ionViewWillEnter(): void {
-    if (!this.form()) this.loadSettings();
+    this.loadSettings();
     this.loadCashbacks();
   }
 
@@ -125,10 +124,13 @@ export default class WalletSettingsPage {
       return this.shared.presentAlert(this.text('please_enter_maximum_amount_in_user_wallet'));
 
     this.isSaving.set(true);
-    const settings = completed(form);
-    const isSaved = await this.wallets.saveWalletSettings(settings);
+    const changes = this.record.changes();
+    const isSaved = await this.wallets.saveWalletSettings(changes);
     this.isSaving.set(false);
-    if (isSaved) this.form.set(settings);
+    if (isSaved) {
+      this.record.saved(changes);
+      this.form.set(completed(form));
+    }
     await this.tell(isSaved && this.text('wallet_settings_saved_successfully'));
   }
 

@@ -1,0 +1,44 @@
+import { newProduct } from './admin/new-product/product-form';
+import { mergedRows, withDiscount } from './price-list';
+import type { Product } from './product';
+
+const row = (price: number, discountedPrice: number | null = null) => ({
+  weight: '1 kg',
+  price,
+  discountedPrice: discountedPrice!,
+  totalQuantity: '9',
+});
+const list = (...priceList: ReturnType<typeof row>[]) => ({ isPriceList: true, priceList });
+
+it.each<[string, Partial<Product>, lowest: number, discount: number]>([
+  ['no selling price', { prodPrice: 250 }, 250, 0],
+  ['a lower selling price', { prodPrice: 120, discountedPrice: 90 }, 90, 25],
+  ['a higher selling price', { prodPrice: 120, discountedPrice: 130 }, 130, -8.33],
+  ['the best of several rows', list(row(100, 90), row(200, 150)), 90, 25],
+  ['a row without a selling price', list(row(80)), 80, 0],
+  ['a free row', list(row(0), row(100, 50)), 0, 50],
+])('works out the figures for %s', (_, fields, discountedPrice, discount) => {
+  const product = withDiscount({ ...newProduct(), ...fields });
+  expect(product).toMatchObject({ discountedPrice, discount });
+  expect(product.priceList?.every((entry) => entry.discountedPrice !== null)).toBe(true);
+});
+
+it('a row of the price list keeps what others did to it while it was edited', () => {
+  const packs = ['1 kg', '500 g', '250 g'].map((weight) => ({ ...row(80, 80), weight }));
+  const [kilo, half, quarter] = packs;
+  const added = { ...kilo, weight: '2 kg' };
+  // Meanwhile the kilo costs more, of the half some were sold, the quarter is gone and a new pack is there.
+  const stored = [
+    { ...kilo, price: 90 },
+    { ...half, totalQuantity: '2', barcode: 'half.png' },
+    added,
+  ];
+  const rows = [{ ...kilo, totalQuantity: '20' }, { ...half, price: 45 }, quarter];
+  expect(mergedRows(rows, packs, stored)).toEqual([
+    { ...kilo, price: 90, totalQuantity: '20' },
+    { ...half, price: 45, totalQuantity: '2', barcode: 'half.png' },
+    added,
+  ]);
+  const mine = { ...kilo, weight: '5 kg' };
+  expect(mergedRows([kilo, mine], packs, packs)).toEqual([kilo, mine]);
+});
