@@ -143,6 +143,7 @@ export interface Order {
   extraChargeOnOrder?: { name?: string; charge?: number };
   extraChargeOnPayment?: { name?: string; charge?: number };
   delivery?: number;
+  deliveryOption?: string;
   storePickupObj?: { charges?: number; storeAddress?: Address };
   deliveryGstObj?: { value?: number; total?: number; extraChargeGst?: number };
   defaultGst?: number;

@@ -19,6 +19,7 @@ beforeEach(async () => {
       isStorePickup: true,
       storePickupCharges: '20',
     },
+    'features/delivery/custom/Express': { defaultDeliveryAmt: '90' },
     'products/shirt': { prodPrice: 150, discountedPrice: 118, gst: 18, templateId: 'print' },
     'products/cushion': { prodPrice: 100, gst: 5, gstExclusive: true, retailDiscount: 10 },
     'templates/print': { sections: [{ options: [{ name: 'Initials', price: 10 }] }] },
@@ -47,6 +48,7 @@ it.each<[string, Partial<Order>, object, number | undefined]>([
   ['for a member who pays no delivery', {}, isMember({ isDeliveryFree: true }), 347.9],
   ['for a retailer', {}, { subRole: 'retailer' }, 413.5],
   ['fetched at the store', { storePickupObj: { charges: 0 } }, {}, 402],
+  ['brought faster', { deliveryOption: 'Express' }, {}, 472],
   ['with an unknown coupon', { couponId: 'x' }, {}, undefined],
 ])('an order costs, %s', async (_, order, customer, total) => {
   await shop.db.update('users/meera', { ...customer });

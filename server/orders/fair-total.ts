@@ -62,38 +62,29 @@ export async function fairTotal(
     member?.benefits.isDeliveryFree === true && goods >= (member.benefits.deliveryFreeAmount ?? 0);
   const discount = coupon + (member ? memberDiscount(member.benefits, goods, member.planPrice) : 0);
 
-  // The order doesn't say which delivery option it was priced with, so the cheapest one counts.
-  const { address } = order;
-  const totals = await Promise.all(
-    (await deliveryOptions(host, order)).map(async (rules) => {
-      const prices = await priceCheckout(host, { lines, address, taxed }, rules);
-      const { deliveryCost, status } = prices.delivery;
-      const withoutDelivery = prices.totalPayable - deliveryCost;
-      if (order.storePickupObj?.charges !== undefined) {
-        const charge = Math.trunc(typedNumber(rules.storePickupCharges) ?? 0);
-        return { total: withoutDelivery + charge, withoutDelivery, possible: rules.isStorePickup };
-      }
-      const total = carriedFree ? withoutDelivery : prices.totalPayable;
-      return { total, withoutDelivery, possible: status };
-    }),
-  );
-  const possible = totals.filter((option) => option.possible);
-  if (possible.length === 0) return undefined;
-  const total = Math.min(...possible.map((option) => option.total));
+  const { address, storePickupObj } = order;
+  const [store, option] = await Promise.all([
+    read<Rules>(host.db, 'features/delivery'),
+    chosenOption(host, order),
+  ]);
+  if (option && !isOffered(option, address ?? {})) return undefined;
+  const rules = option ?? store;
+  const prices = await priceCheckout(host, { lines, address, taxed }, rules);
+  const withoutDelivery = prices.totalPayable - prices.delivery.deliveryCost;
+  const isPickup = storePickupObj?.charges !== undefined;
+  if (!(isPickup ? rules.isStorePickup : prices.delivery.status)) return undefined;
   const gifts = order.products.filter((line) => line.orderType === 'free');
-  if (!(await areEarned(host, gifts, possible[0].withoutDelivery))) return undefined;
-  return Math.max(0, rounded(total - discount));
+  if (!(await areEarned(host, gifts, withoutDelivery))) return undefined;
+  const fetched = typedNumber(rules.storePickupCharges || store.storePickupCharges) ?? 0;
+  const brought = carriedFree ? 0 : prices.delivery.deliveryCost;
+  const delivery = isPickup ? Math.trunc(fetched) : brought;
+  return Math.max(0, rounded(withoutDelivery + delivery - discount));
 }
 
-async function deliveryOptions(host: Host, { address }: Order): Promise<Rules[]> {
-  const [store, options] = await Promise.all([
-    read<Rules>(host.db, 'features/delivery'),
-    host.db.query<Rules>('features/delivery/custom'),
-  ]);
-  return [
-    store,
-    ...options.map(({ data }) => data).filter((rules) => isOffered(rules, address ?? {})),
-  ];
+/** One that the store has given up counts as none. */
+async function chosenOption(host: Host, { deliveryOption }: Order): Promise<Rules | undefined> {
+  if (!isId(deliveryOption)) return undefined;
+  return (await host.db.get<Rules>(`features/delivery/custom/${deliveryOption}`))?.data;
 }
 
 /** A plan that is bought with the order counts already. */

@@ -4,14 +4,20 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { toDate } from '../core/dates';
 import type { Order } from './order';
 
-/** When the customer wants the goods, or gets them. */
+/** How and when the customer wants the goods, or gets them. */
 @Component({
   selector: 'app-delivery-schedule',
   template: `
     @let expected = order().estimatedDeliveryTime;
     @let within = order().instantDelivery?.time;
     @let day = scheduledDate();
-    @if (!expected && !within && !day) {
+    @let option = order().deliveryOption;
+    @if (option) {
+      <p>
+        <b>{{ option }}</b>
+      </p>
+    }
+    @if (!option && !expected && !within && !day) {
       <p class="dim">{{ 'ORDER_DETAILS.not_set_by' | translate }} {{ order().address.name }}</p>
     }
     @if (expected) {

@@ -165,6 +165,8 @@ export interface Order {
   payment: OrderPayment;
 
   // delivery
+  /** The name of the store's delivery option that was paid for. */
+  deliveryOption?: string;
   /** Empty when the customer chose none; the same for the time. */
   scheduledDate: Moment;
   scheduledTime: { start: string; end: string } | string;

@@ -119,6 +119,27 @@ it('shows what was looked for last, however late an earlier answer comes', async
   expect(shown.mock.calls).toEqual([[['lamp']]]);
 });
 
+it('goes on with a search after another one', async () => {
+  const find = async (text: string, page: number, ...ids: string[]) => {
+    algolia.mockResolvedValue({ nbPages: 9, hits: hits(...ids) });
+    const type = page === 0 ? 'new_search' : 'existing_search';
+    const { products } = await search.getSearchProductsFromAlgolia(text, page, type);
+    return products.map(({ id }) => id);
+  };
+  await find('lamp', 0, 'lamp1');
+  await find('tea', 0, 'tea1');
+  expect(await find('lamp', 1, 'lamp2')).toEqual(['lamp1', 'lamp2']);
+});
+
+it('finds a product for the staff behind a page full of colours', async () => {
+  const shown = vi.fn();
+  TestBed.inject(Bus).subscribe({ 'search-engine:publishProductsToCreateOrder': shown });
+  const page = (ptype: string, objectID: string) => ({ nbPages: 2, hits: [{ objectID, ptype }] });
+  algolia.mockResolvedValueOnce(page('child', 'red')).mockResolvedValueOnce(page('parent', 'mug'));
+  await search.alogoliaSearchProductsToCreateOrder('mug', 0, 'new_search');
+  expect(shown.mock.lastCall).toMatchObject([[{ id: 'mug' }]]);
+});
+
 it('reads the lists that Typesense keeps as text, and nothing else', () => {
   const texts = { images: '[]', priceList: '[{"price":5}]', sizes: '[1,2]', prodName: '7', qty: 3 };
   const lists = { ...texts, images: [], priceList: [{ price: 5 }] };

@@ -51,6 +51,8 @@ export class SearchEngineService {
   // What each kind of search has found so far. A new search starts a new list, by which a late answer knows that it
   // is no longer wanted.
   private found: ProductWithId[] = [];
+  /** By what was looked for: a screen behind the one in front goes on with its own later. */
+  private readonly searches = new Map<string, ProductWithId[]>();
   private foundForAdmin: ProductRecord[] = [];
   private foundForOrder: ProductWithId[] = [];
 
@@ -102,14 +104,21 @@ export class SearchEngineService {
     else this.bus.publish(answers[status]);
   }
 
+  private listFor(type: SearchType, text: string, categoryId = ''): ProductWithId[] {
+    const search = `${categoryId}/${text}`;
+    const earlier = type === 'existing_search' ? this.searches.get(search) : undefined;
+    this.found = earlier ?? [];
+    this.searches.set(search, this.found);
+    return this.found;
+  }
+
   async getSearchProductsFromAlgolia(
     text: string,
     page: number,
     type: SearchType,
     categoryId?: string,
   ): Promise<SearchOutcome> {
-    if (type === 'new_search') this.found = [];
-    const { found } = this;
+    const found = this.listFor(type, text, categoryId);
     try {
       const scope = algoliaScope(await this.display.checkRegionIdForApi());
       const filters = categoryId ? `${scope} AND categories:${categoryId}` : scope;
@@ -126,8 +135,7 @@ export class SearchEngineService {
     filter = '',
     categoryId?: string,
   ): Promise<SearchOutcome> {
-    if (type === 'new_search') this.found = [];
-    const { found } = this;
+    const found = this.listFor(type, text, categoryId);
     try {
       const { regionId, vendorId } = await this.display.checkRegionIdForApi();
       const conditions = ['status:=true'];
@@ -228,10 +236,12 @@ export class SearchEngineService {
     const question = { query: text, page, ...(vendorId && { filters: `vendorId:${vendorId}` }) };
     const isParent = ({ ptype }: Product) => ptype === 'parent';
     try {
-      return await this.askAlgolia(question, found, isParent).catch(async () => {
+      const outcome = await this.askAlgolia(question, found, isParent).catch(async () => {
         await this.generateSearchKey();
         return this.askAlgolia(question, found, isParent);
       });
+      if (outcome.products.length > 0) return outcome;
+      return page === 0 ? noProducts : noMoreProducts;
     } catch {
       return noProducts;
     }
@@ -263,10 +273,13 @@ export class SearchEngineService {
     const { hits, nbPages = 0 } = await this.clients.algolia(question);
     if (nbPages === 0) return noProducts;
     if (hits.length === 0 && question.page === nbPages) return noMoreProducts;
-    append(
-      found,
-      hits.filter(isWanted).map((hit) => ({ ...hit, id: hit.objectID })),
-    );
+    const wanted = hits.filter(isWanted).map((hit) => ({ ...hit, id: hit.objectID }));
+    append(found, wanted);
+    // Colours of one product can fill a page.
+    const page = question.page + 1;
+    if (wanted.length === 0 && page < nbPages) {
+      return this.askAlgolia({ ...question, page }, found, isWanted);
+    }
     return { status: 'available', products: found };
   }
 

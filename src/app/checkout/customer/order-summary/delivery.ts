@@ -20,7 +20,12 @@ export type DeliveryType = (typeof deliveryTypes)[number];
 
 type DeliveryFields = Pick<
   NewOrder,
-  'scheduledDate' | 'scheduledTime' | 'estimatedDeliveryTime' | 'instantDelivery' | 'storePickupObj'
+  | 'deliveryOption'
+  | 'scheduledDate'
+  | 'scheduledTime'
+  | 'estimatedDeliveryTime'
+  | 'instantDelivery'
+  | 'storePickupObj'
 >;
 
 /** The store's settings under one of its delivery options. What an option leaves out is as with the store. */
@@ -210,10 +215,16 @@ export class DeliveryChoices {
 
   /** The choice as the order carries it. */
   orderFields(): DeliveryFields {
-    const fields: DeliveryFields = { scheduledDate: '', scheduledTime: '' };
+    const option = this.option();
+    const fields: DeliveryFields = {
+      ...(option && { deliveryOption: option.id }),
+      scheduledDate: '',
+      scheduledTime: '',
+    };
     switch (this.deliveryType()) {
       case 'delivery':
         return {
+          ...fields,
           scheduledDate: this.selectedDate() ?? '',
           scheduledTime: this.selectedTime() ?? '',
         };

@@ -45,6 +45,13 @@ export class DeliveryPaymentComponent {
     return isPayable(this.order(), this.page().storeSettings().doPaymentInCod);
   });
 
+  protected readonly hasSchedule = computed(() => {
+    const { deliveryOption, estimatedDeliveryTime, instantDelivery, scheduledDate } = this.order();
+    return Boolean(
+      deliveryOption || scheduledDate || estimatedDeliveryTime || instantDelivery?.time,
+    );
+  });
+
   /** Nobody is asked for cash for goods that won't come. */
   protected readonly paysAgent = computed(() => {
     const { payment, status } = this.order();
