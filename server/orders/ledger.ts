@@ -59,7 +59,8 @@ export function reserveStock(host: Host, id: string): Promise<boolean> {
       documents.get<Ledger>(ledgerPath(id)),
     ]);
     if (ledger?.data.stock) return true;
-    if (!order) return false;
+    // One that is over gives nothing back any more.
+    if (!order || ['Rejected', 'Cancelled'].includes(order.data.status)) return false;
     const { enough, take } = await prepareStock(documents, supplied(order.data));
     if (!enough) return false;
     documents.set(ledgerPath(id), { stock: take() }, { merge: true });
