@@ -54,6 +54,17 @@ it.each<[string, number, Partial<Order>, number]>([
   expect(await wallet()).toMatchObject({ balance });
 });
 
+it('what an order costs less since the customer went to the gateway goes to the wallet', async () => {
+  await shop.order('o1');
+  const payment = await shop.paid(140);
+  await shop.db.update('orders/o1', { totalAmountToPaid: 90, unavailablePrice: 50 });
+  expect(await save('o1', payment)).toEqual({ status: 'success' });
+  expect(await wallet()).toMatchObject({ balance: 150 });
+  await shop.db.update('orders/o1', { status: 'Cancelled' });
+  await shop.settled();
+  expect(await wallet()).toMatchObject({ balance: 240 });
+});
+
 it('only what the gateway confirms counts', async () => {
   await shop.order('o1');
   await shop.order('o2');

@@ -94,7 +94,12 @@ async function recordPayment(
     if (mode === 'wallet' && amounts.due > 0) return FAILED;
     if (typeof way === 'object' && way.amount < amounts.online) return FAILED;
 
-    const wallet = await prepareMoves(documents, data.userId, walletMoves(id, amounts, ledger));
+    // The order may have become cheaper while the customer was at the gateway.
+    const online = typeof way === 'object' ? Math.min(way.amount, amounts.online) : 0;
+    const wallet = await prepareMoves(documents, data.userId, [
+      ...walletMoves(id, amounts, ledger),
+      ...(typeof way === 'object' ? [returned(way, way.amount - online)] : []),
+    ]);
     const mustTake = order.data.autoConfirmOrder === true && !ledger.stock;
     const stock = mustTake ? await prepareStock(documents, order.data.products) : undefined;
     if (!wallet.covered || stock?.enough === false) return FAILED;
@@ -113,7 +118,7 @@ async function recordPayment(
         isPriced: true,
         ...(taken && { stock: taken }),
         ...(typeof way === 'object' && {
-          online: (ledger.online ?? 0) + way.amount,
+          online: (ledger.online ?? 0) + online,
           mode: way.mode,
           ref: way.ref,
         }),
@@ -163,17 +168,18 @@ export function walletMoves(
   }));
 }
 
+const returned = ({ mode, ref }: Proof, amount: number): Movement => ({
+  key: `returned-${mode}-${ref}`,
+  purse: 'balance',
+  amount,
+  message: 'Payment returned to wallet',
+});
+
 /** A gateway has taken money that no order can use, so the customer gets it as wallet money, once. */
 async function returnPayment(host: Host, uid: string, proof: Proof): Promise<void> {
   await host.db.transaction(async (documents) => {
     if (await documents.get(refPath(proof))) return;
-    const credit = {
-      key: `returned-${proof.mode}-${proof.ref}`,
-      purse: 'balance',
-      amount: proof.amount,
-      message: 'Payment returned to wallet',
-    } as const;
-    const wallet = await prepareMoves(documents, uid, [credit]);
+    const wallet = await prepareMoves(documents, uid, [returned(proof, proof.amount)]);
     if (!wallet.covered) return;
     wallet.write();
     documents.set(refPath(proof), { wallet: uid, createdAt: host.now() });
