@@ -1,5 +1,6 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
 import { rounded } from '../../common/money.ts';
+import { supplied } from '../../common/supplied.ts';
 import { bookPath } from '../bookings/payment.ts';
 import type { Subscription } from '../bookings/subscriptions.ts';
 import { type Doc, type Fields, increment } from '../db.ts';
@@ -38,10 +39,11 @@ function startMembership(host: Host, id: string): Promise<boolean> {
       documents.get<Ledger>(ledgerPath(id)),
     ]);
     if (!order || book?.data.isBinding) return false;
-    const { products, userId, payment } = order.data;
+    const { userId, payment } = order.data;
     // A plan is never sold for cash alone.
     const isBought = payment?.completed === true || Boolean(book?.data.online);
-    const plan = isBought && products.findLast((line) => line.orderType === 'membership');
+    const plan =
+      isBought && supplied(order.data).findLast((line) => line.orderType === 'membership');
     const customer = await documents.get<User>(`users/${userId}`);
     const programme = (await documents.get<MembershipProgramme>('features/membership'))?.data;
     let begun: Ledger['membership'];

@@ -126,6 +126,9 @@ it('a membership begins with the order that paid for it, and a second one length
   const sent = { order, mode: 'razorpay', txnRes: await shop.paid(70) };
   await shop.call('payments-saveOrderPaymentDetails', sent, 'meera');
   expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
+  // The staff have taken the plan off before it was paid.
+  await shop.order('o4', { products: [TEA, plan], unavailable: { 1: 2 }, payment });
+  expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
 });
 
 it('a membership that is called off ends, and is paid back but for the time that has passed', async () => {

@@ -64,9 +64,10 @@ export default class EditOrderPage {
     return this.order().unavailable?.[position] ?? 0;
   }
 
-  /** What a paid subscription doesn't bring is settled when it is ended. */
-  protected isRunning({ orderType }: OrderLine): boolean {
-    return orderType === 'subscription' && this.order().payment.completed === true;
+  /** What a paid subscription or membership doesn't bring is settled when it is ended. */
+  protected isRunning({ orderType = '' }: OrderLine): boolean {
+    const isPlan = ['subscription', 'membership'].includes(orderType);
+    return isPlan && this.order().payment.completed === true;
   }
 
   protected change(position: number, units: number): void {
