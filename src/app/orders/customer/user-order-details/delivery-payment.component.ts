@@ -41,7 +41,9 @@ export class DeliveryPaymentComponent {
     const { orderType, partialPayment, payment } = this.order();
     // What is left of a split payment is cash for the agent.
     if (orderType || partialPayment?.online.completed) return false;
-    if (payment.mode === 'cash' && payment.completed) return false;
+    // Units that were taken off may have left nothing to pay beside the wallet's part.
+    const isCashDue = !payment.completed && cashToCollect(this.order()) > 0;
+    if (payment.mode === 'cash' && !isCashDue) return false;
     return isPayable(this.order(), this.page().storeSettings().doPaymentInCod);
   });
 
