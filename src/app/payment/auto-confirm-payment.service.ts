@@ -214,6 +214,7 @@ export class AutoConfirmPaymentService {
     page: string,
     option: object,
   ): Promise<void> {
+    if (await this.isTaken(order)) return;
     await this.outcome.attempt(operation, async () => {
       const state = { order: await this.write(order), ...option };
       return this.nav.navigateForward(page, { state });
