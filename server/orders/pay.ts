@@ -95,10 +95,9 @@ async function recordPayment(
     if (typeof way === 'object' && way.amount < amounts.online) return FAILED;
 
     // The order may have become cheaper while the customer was at the gateway.
-    const online = typeof way === 'object' ? Math.min(way.amount, amounts.online) : 0;
     const wallet = await prepareMoves(documents, data.userId, [
       ...walletMoves(id, amounts, ledger),
-      ...(typeof way === 'object' ? [returned(way, way.amount - online)] : []),
+      ...(typeof way === 'object' ? [returned(way, way.amount - amounts.online)] : []),
     ]);
     const mustTake = order.data.autoConfirmOrder === true && !ledger.stock;
     const stock = mustTake ? await prepareStock(documents, order.data.products) : undefined;
@@ -118,7 +117,7 @@ async function recordPayment(
         isPriced: true,
         ...(taken && { stock: taken }),
         ...(typeof way === 'object' && {
-          online: (ledger.online ?? 0) + online,
+          online: (ledger.online ?? 0) + amounts.online,
           mode: way.mode,
           ref: way.ref,
         }),

@@ -296,11 +296,13 @@ export const listPrice = (order: Taxes & Pick<Order, 'totalMrp'>): number =>
   order.totalMrp - itemsTax(order);
 
 /** Whether the customer may pay now. `payCashOnline` is the store's `doPaymentInCod`. */
-export function isPayable(
-  { autoConfirmOrder, status, payment }: Pick<Order, 'autoConfirmOrder' | 'status' | 'payment'>,
-  payCashOnline = true,
-): boolean {
+export function isPayable(order: Order, payCashOnline = true): boolean {
+  const { autoConfirmOrder, partialPayment, payment, status } = order;
   if (!openStatuses.includes(status) || (!autoConfirmOrder && status === 'Pending')) return false;
-  if (payment.mode === 'cash') return payCashOnline;
+  // What is left of a split payment is cash for the agent.
+  if (partialPayment?.online.completed) return false;
+  // Units that were taken off may have left nothing to pay beside the wallet's part.
+  const isCashDue = !payment.completed && cashToCollect(order) > 0;
+  if (payment.mode === 'cash') return payCashOnline && isCashDue;
   return !payment.completed || payment.status === 'failed' || payment.status === 'pending';
 }

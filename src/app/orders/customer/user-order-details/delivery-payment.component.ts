@@ -11,7 +11,14 @@ import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
-import { type StoredOrder, cashToCollect, isOnItsWay, isPayable, isStorePickup } from '../../order';
+import {
+  type StoredOrder,
+  cashToCollect,
+  isOff,
+  isOnItsWay,
+  isPayable,
+  isStorePickup,
+} from '../../order';
 import type UserOrderDetailsPage from './user-order-details.page';
 
 /** How the order is paid, and how it gets to the customer. */
@@ -38,13 +45,8 @@ export class DeliveryPaymentComponent {
   readonly order = input.required<StoredOrder>();
 
   protected readonly isDoPaymentAllowed = computed(() => {
-    const { orderType, partialPayment, payment } = this.order();
-    // What is left of a split payment is cash for the agent.
-    if (orderType || partialPayment?.online.completed) return false;
-    // Units that were taken off may have left nothing to pay beside the wallet's part.
-    const isCashDue = !payment.completed && cashToCollect(this.order()) > 0;
-    if (payment.mode === 'cash' && !isCashDue) return false;
-    return isPayable(this.order(), this.page().storeSettings().doPaymentInCod);
+    const { doPaymentInCod } = this.page().storeSettings();
+    return !this.order().orderType && isPayable(this.order(), doPaymentInCod);
   });
 
   protected readonly hasSchedule = computed(() => {
@@ -56,9 +58,8 @@ export class DeliveryPaymentComponent {
 
   /** Nobody is asked for cash for goods that won't come. */
   protected readonly paysAgent = computed(() => {
-    const { payment, status } = this.order();
-    const isOff = status === 'Rejected' || status === 'Cancelled' || status === 'Returned';
-    return payment.mode === 'cash' && !payment.completed && !isOff;
+    const { payment } = this.order();
+    return payment.mode === 'cash' && !payment.completed && !isOff(this.order());
   });
 
   protected readonly progress = computed(() => {
