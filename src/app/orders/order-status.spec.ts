@@ -7,6 +7,7 @@ it.each([
   // What another person did first isn't undone by a late tap.
   ['Cancelled', 'Confirmed', 'changed'],
   ['Dispatched', 'Confirmed', 'changed'],
+  ['Confirmed', 'Rejected', 'changed'],
   ['Delivered', 'Cancelled', 'changed'],
   ['Returned', 'Delivered', 'changed'],
 ] as const)('from %s to %s: %s', (now, status, answer) => {

@@ -3,7 +3,7 @@ import type { OrderStatus } from './order';
 /** Where an order may go from each status. The store's function alone returns one. */
 const following: Partial<Record<OrderStatus, OrderStatus[]>> = {
   Pending: ['Rejected', 'Confirmed', 'Cancelled', 'Dispatched', 'Delivered'],
-  Confirmed: ['Rejected', 'Cancelled', 'Dispatched', 'Delivered'],
+  Confirmed: ['Cancelled', 'Dispatched', 'Delivered'],
   Dispatched: ['Cancelled', 'Delivered'],
 };
 
