@@ -78,7 +78,7 @@ export class CategoriesService {
   }
 
   async editCategory(
-    { id, ...category }: Category,
+    { id, ...category }: Partial<Category> & Pick<Category, 'id'>,
     images: CategoryImageUpload[],
     _status: boolean,
     banners: CategoryImageUpload[],

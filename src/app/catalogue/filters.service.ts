@@ -11,6 +11,7 @@ import {
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
+import { changedFields } from '../core/form-values';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
@@ -54,7 +55,7 @@ export class FiltersService {
       'filters:sortByAttribute': (...listing) => void this.sortByAttribute(...listing),
       'filters:sortLoadMoreProducts': (...listing) => void this.sortLoadMoreProducts(...listing),
       'filters:filterByAttributes': (...listing) => void this.filterByAttributes(...listing),
-      'filters:saveFilter': (filter) => void this.saveFilter(filter),
+      'filters:saveFilter': (...edit) => void this.saveFilter(...edit),
       'filters:toggleFiltersActive': (active) => void this.toggleFiltersActive(active),
       'filters:getActiveStatus': () => void this.getActiveStatus(),
       'filters:getAllFilters': () => void this.getAllFilters(),
@@ -111,10 +112,11 @@ export class FiltersService {
 
   // ---- the store's own filters
 
+  /** What differs from `opened` is written. */
   @logged()
-  async saveFilter({ id, ...filter }: NewFilter): Promise<void> {
-    const place = id ? doc(this.definitions, id) : doc(this.definitions);
-    await setNow(place, filter);
+  async saveFilter({ id, ...filter }: NewFilter, opened?: NewFilter): Promise<void> {
+    if (id) await updateNow(doc(this.definitions, id), changedFields(opened ?? {}, filter));
+    else await setNow(doc(this.definitions), filter);
     this.bus.publish('filters:filterSaved');
     this.bus.publish('filters:getAllFilters');
   }

@@ -33,7 +33,7 @@ declare global {
     'filters:getAllActiveFilters': [];
     'filters:publishAllActiveFilters': [filters: FilterDefinition[]];
     /** Replaces the definition that has its id. */
-    'filters:saveFilter': [filter: NewFilter];
+    'filters:saveFilter': [filter: NewFilter, opened?: NewFilter];
     'filters:filterSaved': [];
     'filters:toggleSingleFilterActive': [active: boolean, id: string];
     'filters:singleFilterActiveChanged': [];

@@ -11,7 +11,7 @@ declare global {
     'multi-region:publishAllRegions': [regions: StoredRegion[]];
     'multi-region:getAllActiveRegions': [];
     'multi-region:publishAllActiveRegions': [regions: StoredRegion[]];
-    'multi-region:saveRegion': [region: EditedRegion];
+    'multi-region:saveRegion': [region: EditedRegion, opened?: EditedRegion];
     'multi-region:regionSaved': [];
     'multi-region:toggleRegionActive': [active: boolean, id: string];
     'multi-region:regionActiveChanged': [];

@@ -16,6 +16,7 @@ import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/convert-snaps';
 import { Dialogs } from '../core/dialogs';
+import { changedFields } from '../core/form-values';
 import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -76,7 +77,7 @@ export class VendorService {
     // A browser can start on another screen than the home, which asks for them else.
     void this.getMultiVendorSettings();
     this.bus.subscribe({
-      'vendor:saveVendor': (vendor) => void this.saveVendor(vendor),
+      'vendor:saveVendor': (...edit) => void this.saveVendor(...edit),
       'vendor:toggleMultiVendorActive': (active) => void this.toggleMultiVendorActive(active),
       'vendor:getActiveStatus': () => void this.publishActiveStatus(),
       'vendor:getAllVendors': () => void this.getAllVendors(),
@@ -92,14 +93,13 @@ export class VendorService {
 
   // ---- for the store's staff
 
-  /** A saved vendor moves to the head of the list. */
+  /** A saved vendor moves to the head of the list. What differs from `opened` is written. */
   @logged()
-  async saveVendor({ id, ...vendor }: EditedVendor): Promise<void> {
-    // The vendor may have closed the shop since the record was read.
-    const { active, name, phone, email, details } = vendor;
-    const change = { active, name, phone, email, details, createdAt: new Date() };
-    if (id) await updateNow(doc(this.vendors, id), change);
-    else await this.newVendors.add(vendor, { createdAt: new Date() });
+  async saveVendor({ id, ...vendor }: EditedVendor, opened?: EditedVendor): Promise<void> {
+    const createdAt = new Date();
+    const changes = { ...changedFields(opened ?? {}, vendor), createdAt };
+    if (id) await updateNow(doc(this.vendors, id), changes);
+    else await this.newVendors.add(vendor, { createdAt });
     this.bus.publish('vendor:vendorSaved');
     this.bus.publish('vendor:getAllVendors');
   }

@@ -2,7 +2,7 @@ import type { EditedVendor, MultiVendorSettings, StoredVendor, UserPlace } from 
 
 declare global {
   interface BusTopics {
-    'vendor:saveVendor': [vendor: EditedVendor];
+    'vendor:saveVendor': [vendor: EditedVendor, opened?: EditedVendor];
     'vendor:vendorSaved': [];
     'vendor:deleteVendor': [id: string];
     'vendor:vendorDeleted': [];

@@ -67,6 +67,7 @@ export default class AddFilterPage {
   protected readonly filter = signal<NewFilter>(
     inject(Router).currentNavigation()?.extras.state?.['filterData'] ?? newFilter,
   );
+  private readonly opened = this.filter();
   /** The one being typed. */
   protected readonly value = signal('');
 
@@ -111,7 +112,7 @@ export default class AddFilterPage {
     if (!name.trim() || values.length === 0) {
       return this.shared.presentAlert(this.labels['please_enter_name_and_value']);
     }
-    await this.requests.request('filters:saveFilter', this.filter());
+    await this.requests.request('filters:saveFilter', this.filter(), this.opened);
   }
 
   private async saved(): Promise<void> {

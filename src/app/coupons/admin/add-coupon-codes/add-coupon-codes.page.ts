@@ -15,7 +15,7 @@ import { whileEntered } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
 import { showDate } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
-import { formValues } from '../../../core/form-values';
+import { changedFields, formValues } from '../../../core/form-values';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { MomentFieldComponent } from '../../../core/moment-field.component';
@@ -102,6 +102,9 @@ export default class AddCouponCodesPage {
     inject(Router).currentNavigation()?.extras.state?.['editCodeData'],
   );
   protected readonly form = signal(formValues(newCoupon(), this.editCodeData()));
+  /** As it was opened, or saved last. */
+  private opened: Partial<CouponCode> = this.editCodeData() ?? {};
+  private sent: Partial<CouponCode> = {};
   protected readonly products = computed(() => this.editCodeData()?.notApplicableProducts ?? []);
 
   constructor() {
@@ -109,7 +112,10 @@ export default class AddCouponCodesPage {
     whileEntered({
       'coupon-codes:addNewCouponCodeSuccess': () =>
         void this.tell('new_coupon_code_generated_successfully'),
-      'coupon-codes:editCouponCodeSuccess': () => void this.tell('coupon_code_edited_successfully'),
+      'coupon-codes:editCouponCodeSuccess': () => {
+        this.opened = { ...this.opened, ...this.sent };
+        void this.tell('coupon_code_edited_successfully');
+      },
       'coupon-codes:deleteEditCouponCodeSuccess': () =>
         void this.tell('coupon_code_deleted_successfully', 'coupon-codes'),
       // The picker stores each tap at once, and the back button closes it without handing anything back.
@@ -151,7 +157,9 @@ export default class AddCouponCodesPage {
   protected async editCouponCode(): Promise<void> {
     const coupon = await this.complete();
     if (!coupon) return;
-    await this.requests.request('coupon-codes:editCouponCode', this.editCodeData()!.id, coupon);
+    const { id } = this.editCodeData()!;
+    this.sent = changedFields<Partial<CouponCode>>(this.opened, coupon);
+    await this.requests.request('coupon-codes:editCouponCode', id, this.sent);
   }
 
   /** The typed coupon, unless something is missing; then that has been said. */

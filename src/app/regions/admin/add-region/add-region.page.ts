@@ -53,6 +53,8 @@ export default class AddRegionPage {
     inject(Router).currentNavigation()?.extras.state?.['regionData'] ?? newRegion,
   );
   protected readonly pincode = signal('');
+  /** As it was opened, or saved last. */
+  private opened = this.region();
 
   constructor() {
     addIcons({ closeOutline });
@@ -61,6 +63,7 @@ export default class AddRegionPage {
         this.requests.answered();
         // Saved once more, a new region would be there twice: the form is ready for the next one.
         if (!this.region().id) this.region.set(newRegion);
+        this.opened = this.region();
         void this.shared.presentAlert(this.labels['ADD_REGION']['region_saved_msg']);
       },
     });
@@ -90,6 +93,7 @@ export default class AddRegionPage {
     this.addPincode();
     const name = this.region().name.trim();
     if (!name) return this.shared.presentAlert(this.labels['ADD_REGION']['add_region_name_msg']);
-    await this.requests.request('multi-region:saveRegion', { ...this.region(), name });
+    const region = { ...this.region(), name };
+    await this.requests.request('multi-region:saveRegion', region, this.opened);
   }
 }

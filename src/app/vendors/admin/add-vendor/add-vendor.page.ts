@@ -54,6 +54,10 @@ export default class AddVendorPage {
     inject(Router).currentNavigation()?.extras.state?.['vendorData'];
   protected readonly vendor = signal(this.vendorData ? this.shown(this.vendorData) : newVendor());
 
+  /** As it was opened, or saved last. */
+  private opened: EditedVendor | undefined = this.vendorData;
+  private sent?: EditedVendor;
+
   protected readonly headerText = `ADD_VENDOR.header_text_${this.vendorData?.name ? 2 : 1}`;
 
   constructor() {
@@ -62,6 +66,7 @@ export default class AddVendorPage {
         this.requests.answered();
         // Saved once more, a new vendor would be there twice: the form is ready for the next one.
         if (!this.vendorData) this.vendor.set(newVendor());
+        this.opened = this.sent;
         void this.shared.presentAlert(this.text('vendor_saved_msg'));
       },
     });
@@ -76,7 +81,8 @@ export default class AddVendorPage {
     const name = vendor.name.trim();
     const phone = withCountryCode(vendor.phone.replace(/[^\d+]/g, ''), this.defaultCountryCode);
     if (!name || !phone) return this.shared.presentAlert(this.text('add_vendor_name_msg'));
-    await this.requests.request('vendor:saveVendor', { ...vendor, name, phone });
+    this.sent = { ...vendor, name, phone };
+    await this.requests.request('vendor:saveVendor', this.sent, this.opened);
   }
 
   private text(key: string): string {
