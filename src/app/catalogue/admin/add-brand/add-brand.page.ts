@@ -79,7 +79,10 @@ export default class AddBrandPage {
     this.bus.publish('brands:removeBrandsSubs');
   }
 
-  /** The store files a new picture some seconds after the save. Saving again before must not lose it. */
+  /**
+   * What wasn't changed here stays as it is stored: a colleague may change it too, and the store files a new picture some
+   * seconds after the save.
+   */
   private follow(brands: Brand[]): void {
     const stored = brands.find(({ id }) => id === this.brandId);
     if (!stored) return;
@@ -87,6 +90,11 @@ export default class AddBrandPage {
       const isUntouched = this[kind]() === (this.brandData?.[kind]?.url ?? '');
       if (isUntouched) this[kind].set(stored[kind]?.url ?? '');
     }
+    const { name, status, description, regionId } = this.brandData ?? {};
+    if (this.name() === name) this.name.set(stored.name);
+    if (this.status() === status) this.status.set(stored.status);
+    if (this.description() === description) this.description.set(stored.description ?? '');
+    if (this.regionId() === regionId) this.regionId.set(stored.regionId ?? []);
     this.brandData = stored;
   }
 
