@@ -103,6 +103,7 @@ export default class AdminAllusersDetailsPage {
   protected readonly noMoreTxns = signal(false);
   /** Managers who come here from a conversation may lack the right to move money and to give roles. */
   protected readonly managesUsers = signal(false);
+  protected readonly givesAgents = signal(false);
 
   private readonly content = viewChild.required(IonContent);
   protected readonly givenName = givenName;
@@ -137,6 +138,7 @@ export default class AdminAllusersDetailsPage {
     this.load();
     const pages = await this.shared.getStaffPages();
     this.managesUsers.set(pages === 'all' || pages.includes('admin-allusers'));
+    this.givesAgents.set(this.managesUsers() || pages.includes('admin-home'));
   }
 
   ionViewWillLeave(): void {
