@@ -122,6 +122,7 @@ export class Discounts {
   }
 
   async openCouponsModal(): Promise<void> {
+    if (!this.page.userId()) return this.shared.openLoginModal();
     const file = import('../../../coupons/customer/apply-coupons/apply-coupons.page');
     const chosen = await this.dialogs.open<{ couponName: string }>(file);
     if (!chosen) return;
