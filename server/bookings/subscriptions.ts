@@ -112,7 +112,9 @@ export async function postponePaused(host: Host): Promise<void> {
       const { ordersAt = [], orderCreated = 0 } = now.data;
       const made = ordersAt.slice(0, orderCreated);
       const ahead = ordersAt.slice(orderCreated);
-      const missed = ahead.filter((date) => isoDay(date, host.zone) <= today).length;
+      // They are in order. Telling a day takes so long that looking at all of them holds up the store.
+      const next = ahead.findIndex((date) => isoDay(date, host.zone) > today);
+      const missed = next < 0 ? ahead.length : next;
       if (missed === 0) return;
       const last = ordersAt.at(-1)!;
       const from = isoDay(last, host.zone) > today ? last : host.now();
