@@ -20,7 +20,6 @@ export default class UserBookingsPage {
   protected readonly bookings = this.service.userBookings;
 
   constructor() {
-    void this.load();
     inject(DestroyRef).onDestroy(() => this.service.userBookingsSub());
   }
 

@@ -21,7 +21,6 @@ export default class VendorBookingOrdersPage {
   protected readonly bookings = this.service.allBookings;
 
   constructor() {
-    void this.load();
     inject(DestroyRef).onDestroy(() => this.service.allBookingsSub());
   }
 
