@@ -4,7 +4,7 @@ import type { CheckoutPrices, PricedLine } from '../../../common/money.ts';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { dayText } from '../core/dates';
+import { addDays, dayText } from '../core/dates';
 import { givenFields } from '../core/given-fields';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -12,7 +12,6 @@ import { ServerFunctions } from '../core/server-functions';
 import { LocalStore } from '../core/storage';
 import { setNow } from '../core/write-now';
 import { WidgetsService } from '../widgets/widgets.service';
-import { deliverySchedule } from './delivery-schedule';
 import {
   type CustomDeliveryOption,
   type DeliverySettings,
@@ -106,12 +105,14 @@ export class DeliverySettingsService {
     return true;
   }
 
-  /** Of the days that can be chosen now, since those that are over stay stored. */
+  /** Of the days that can still be chosen under some delivery option. The others stay stored for good. */
   @logged()
   async getManageSlots(): Promise<void> {
-    const { dates } = deliverySchedule((await this.read()) ?? {}, new Date());
+    const rules = [await this.read(), ...(await this.getCustomDelivery())];
+    const furthest = Math.max(...rules.map((option) => option?.maxDaysOfDelivery ?? 0));
+    const today = new Date();
     const days = await this.widgets.getMultipleTaggedItems<ManageSlotsDay>(
-      dates.map((date) => dayText(date)),
+      Array.from({ length: furthest + 1 }, (_, day) => dayText(addDays(today, day))),
       'features/delivery/manageSlots',
     );
     this.bus.publish('delivery-settings:publishManageSlots', days);
