@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { filterFrom } from '../../protocol/search-filter.ts';
 import { LocalSearch } from './search.ts';
+import { TestHost } from './test-host.ts';
 
 const goods = [
   { objectID: 'tea', prodName: 'Assam tea', searchKeywords: ['chai'], productCode: 'T-77' },
@@ -72,4 +73,14 @@ test('a renamed product is found by its new name only, a removed one not at all'
     ['tea'],
     [],
   ]);
+});
+
+test('a senseless product keeps neither the others nor the store away', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { db } = new TestHost();
+  await db.set('products/broken', { prodName: 7, categories: 'grocery' });
+  await db.set('products/tea', { prodName: 'Tea' });
+  const search = new LocalSearch();
+  await search.load(db);
+  expect(ids(search, '')).toEqual(['tea']);
 });

@@ -1,4 +1,4 @@
-import type { Db } from '../../db.ts';
+import type { Db, Doc } from '../../db.ts';
 import type { Search } from '../../host.ts';
 import { readPlaceRegions, type SearchRecord, searchRecord } from '../../search-record.ts';
 
@@ -62,12 +62,18 @@ export class LocalSearch implements Search {
 
   async load(db: Db): Promise<void> {
     const regions = await readPlaceRegions(db);
-    for (const product of await db.query('products')) {
-      this.put(searchRecord(product, regions));
-      if (!(product.data['options'] as unknown[] | undefined)?.length) continue;
-      for (const option of await db.query(`${product.path}/options`)) {
-        this.put(searchRecord(option, regions));
+    const add = (found: Doc) => {
+      try {
+        this.put(searchRecord(found, regions));
+      } catch (error) {
+        // Vendors write their products themselves: a senseless one must not keep the store closed.
+        console.error(`${found.path} can't be searched for:`, error);
       }
+    };
+    for (const product of await db.query('products')) {
+      add(product);
+      if (!(product.data['options'] as unknown[] | undefined)?.length) continue;
+      for (const option of await db.query(`${product.path}/options`)) add(option);
     }
   }
 
