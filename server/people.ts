@@ -1,4 +1,5 @@
 // Who is to be told of something, and how the store reaches them.
+import { setImmediate as othersFirst } from 'node:timers/promises';
 import { takeFromList } from './db.ts';
 import { isStaff, type Person } from './functions/callers.ts';
 import type { Host } from './host.ts';
@@ -42,4 +43,16 @@ export async function notifyStaff(host: Host, page: string, notice: Notice): Pro
 export async function customers(host: Host): Promise<string[]> {
   const users = await host.db.query<User>('users');
   return users.filter(({ data: { role = 'user' } }) => role === 'user').map(({ id }) => id);
+}
+
+/** What fails for one of many people is logged, and not kept from the others. */
+export async function forEachOf<One>(
+  people: One[],
+  host: Host,
+  run: (person: One) => Promise<void>,
+): Promise<void> {
+  for (const person of people) {
+    await othersFirst();
+    await run(person).catch((error: unknown) => host.log(error, 'one of many people'));
+  }
 }

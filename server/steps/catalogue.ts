@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { sayTo } from '../chat.ts';
 import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
+import { forEachOf } from '../people.ts';
 import { type Order, type Picture, type Product, read, type User } from '../records.ts';
 import { readPlaceRegions, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
@@ -162,9 +163,8 @@ const backInStock = (on: string): Step => ({
     const { after } = change;
     if (!after || !isBack(change)) return;
     const { prodName } = after.data as unknown as Product;
-    for (const request of await host.db.query<{ createdAt?: Date }>(
-      `${after.path}/notifications`,
-    )) {
+    const requests = await host.db.query<{ createdAt?: Date }>(`${after.path}/notifications`);
+    await forEachOf(requests, host, async (request) => {
       const asked = request.data.createdAt?.getTime() ?? 0;
       await sayTo(host, request.id, `stock-${after.id}-${asked}`, {
         message: `${prodName} is back in stock.`,
@@ -172,7 +172,7 @@ const backInStock = (on: string): Step => ({
         productId: change.params['id'],
       });
       await host.db.delete(request.path);
-    }
+    });
   },
 });
 

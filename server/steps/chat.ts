@@ -1,8 +1,7 @@
-import { setImmediate as othersFirst } from 'node:timers/promises';
 import { noticeLine } from '../../common/order-notice.ts';
 import { sayTo } from '../chat.ts';
 import type { Host } from '../host.ts';
-import { customers, notify, notifyStaff, type Notice } from '../people.ts';
+import { customers, forEachOf, notify, notifyStaff, type Notice } from '../people.ts';
 import { type Order, read, type StoreSettings, type User } from '../records.ts';
 import type { Step } from './step.ts';
 
@@ -118,12 +117,11 @@ const broadcast: Step = {
   async run(host, { before, after }) {
     if (before || !after) return;
     const { title, message, images, createdAt } = after.data;
-    for (const uid of await customers(host)) {
-      await othersFirst();
+    await forEachOf(await customers(host), host, async (uid) => {
       const user = await read<User>(host.db, `users/${uid}`);
-      if (user.active === false) continue;
+      if (user.active === false) return;
       await sayTo(host, uid, after.id, { type: 'broadcast', title, message, images, createdAt });
-    }
+    });
   },
 };
 

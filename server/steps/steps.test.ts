@@ -103,6 +103,18 @@ it('who asked for a sold-out product is told once when it is back', async () => 
   expect(messages.map(({ data }) => data['message'])).toEqual(['Tea is back in stock.']);
 });
 
+it("one customer's senseless record keeps no message from the others", async () => {
+  await shop.db.update('products/tea', { productQty: '0' });
+  await shop.db.set('products/tea/notifications/meera', { createdAt: 'soon' });
+  await shop.db.set('products/tea/notifications/rahul', { createdAt: shop.now() });
+  await shop.db.set('chats/meera', { name: 'x'.repeat(2 ** 20 - 70) });
+  await shop.db.set('broadcast/b', { title: 'Open', createdAt: shop.now() });
+  await shop.db.update('products/tea', { productQty: '4' });
+  await shop.background.settled();
+  expect(shop.failures.join()).toMatch(/getTime.*1 MiB|1 MiB.*getTime/);
+  expect(await shop.db.query('chats/rahul/messages')).toHaveLength(2);
+});
+
 it('a rating counts when its writer has bought the product', async () => {
   await shop.order('o1', { status: 'Delivered' });
   shop.writeAs('meera', 'products/tea/ratings/meera', { rating: 4 });

@@ -1,10 +1,9 @@
 import { createHash } from 'node:crypto';
-import { setImmediate as othersFirst } from 'node:timers/promises';
 import { takeFromList } from '../db.ts';
 import { forget } from '../farewell.ts';
 import { isStaff } from '../functions/callers.ts';
 import type { Host } from '../host.ts';
-import { customers } from '../people.ts';
+import { customers, forEachOf } from '../people.ts';
 import { read, type User } from '../records.ts';
 import { welcomeFriend } from '../referral.ts';
 import { move } from '../wallet.ts';
@@ -104,10 +103,9 @@ const creditEverybody: Step = {
     const { amount, storeName } = after.data as { amount: number; storeName: string };
     if (!(amount > 0)) return;
     const credit = { purse: 'balance', amount, message: `Added by ${storeName}` } as const;
-    for (const uid of await customers(host)) {
-      await othersFirst();
+    await forEachOf(await customers(host), host, async (uid) => {
       await move(host, uid, { ...credit, key: after.id });
-    }
+    });
   },
 };
 
