@@ -36,7 +36,21 @@ function font(name: string): Buffer {
 const MARGIN = 40;
 const GREY = '#666666';
 
-export function drawBill(bill: Bill): Promise<Uint8Array> {
+/** Phones write some of the texts, and an endless word takes minutes and all the memory. */
+const cut = <Texts extends string[]>(texts: Texts) =>
+  texts.map((text) => String(text).slice(0, 300)) as Texts;
+
+const withShortTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bill => ({
+  ...bill,
+  from: cut(from),
+  to: cut(to),
+  facts: facts.map(cut),
+  rows: rows.map(cut),
+  totals: totals.map(cut),
+});
+
+export function drawBill(written: Bill): Promise<Uint8Array> {
+  const bill = withShortTexts(written);
   const page = new PDFDocument({ size: 'A4', margin: MARGIN, info: { Title: bill.title } });
   page.registerFont('plain', FONTS.plain).registerFont('bold', FONTS.bold);
   const { promise, resolve: done, reject } = Promise.withResolvers<Uint8Array>();

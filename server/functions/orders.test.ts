@@ -161,3 +161,10 @@ it('an invoice keeps its number when it is made anew', async () => {
     status: 'not_generated',
   });
 });
+
+it('an endless word of a customer holds nobody up', async () => {
+  await shop.order('o1', { address: { address: 'x'.repeat(10_000) } });
+  const begun = performance.now();
+  await shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita');
+  expect(performance.now() - begun).toBeLessThan(3000);
+});
