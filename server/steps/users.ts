@@ -138,14 +138,14 @@ const onePersonAPhone: Step = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     const had = (before?.data as User | undefined)?.deviceTokens ?? [];
-    for (const token of (after?.data as User | undefined)?.deviceTokens ?? []) {
-      if (had.includes(token)) continue;
-      const holders = await host.db.query('users', {
-        where: [['deviceTokens', 'array-contains', token]],
-      });
-      for (const { id, path } of holders) {
-        if (id !== after!.id) await host.db.update(path, { deviceTokens: takeFromList(token) });
-      }
+    // A phone adds its own at the end. To look up a whole list of them could hold the store up for minutes.
+    const token = (after?.data as User | undefined)?.deviceTokens?.at(-1);
+    if (!token || had.includes(token)) return;
+    const holders = await host.db.query('users', {
+      where: [['deviceTokens', 'array-contains', token]],
+    });
+    for (const { id, path } of holders) {
+      if (id !== after!.id) await host.db.update(path, { deviceTokens: takeFromList(token) });
     }
   },
 };
