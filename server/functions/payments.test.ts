@@ -239,6 +239,7 @@ it('a cash order is written once, with its goods taken once', async () => {
     timeline: { Delivered: {} },
     uploadedDoc: { name: 'List', uploads: [{ url: 'data:image/jpeg;base64,AAAA' }] },
     listOfCommentImages: { tea: ['data:image/jpeg;base64,AAAA'] },
+    partialPayment: { status: true, cod: 1, online: { amount: 99, completed: true } },
   };
   const place = () => shop.call('payments-ac_paymentWithCash', sent, 'meera');
   const answers = [...(await Promise.all([place(), place()])), await place()];
@@ -256,6 +257,8 @@ it('a cash order is written once, with its goods taken once', async () => {
     uploadedDoc: { name: 'List', uploads: [] },
   });
   expect(written).not.toHaveProperty('listOfCommentImages');
+  // It would tell the staff to collect less.
+  expect(written).not.toHaveProperty('partialPayment');
   expect(written!.timeline).not.toHaveProperty('Delivered');
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '3' });
   expect(await wallet()).toMatchObject({ balance: 60 });

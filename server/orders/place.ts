@@ -25,6 +25,9 @@ const NOT_TAKEN_OVER = [
   'creditNote',
   'vendors',
   'vendorIds',
+  'partialPayment',
+  'unavailable',
+  'unavailablePrice',
 ];
 
 export async function placeCashOrder(

@@ -177,6 +177,9 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   // What would make the agent collect less, or the order cheaper.
   ['meera', 'orders/new', { ...newOrder, payment: { completed: false, mode: 'cash' } }, false],
   ['meera', 'orders/new', { ...newOrder, extraChargeOnPayment: { charge: 99 } }, false],
+  ['meera', 'orders/new', { ...newOrder, walletDeducted: true }, false],
+  ['meera', 'orders/new', { ...newOrder, partialPayment: { online: { completed: false } } }, true],
+  ['meera', 'orders/new', { ...newOrder, partialPayment: { online: { completed: true } } }, false],
   ['meera', 'orders/o1', { ...failedPayment, extraChargeOnPayment: { charge: 0 } }, true],
   ['meera', 'orders/o1', { ...failedPayment, extraChargeOnPayment: { charge: 99 } }, false],
   ['meera', 'orders/o1', { status: 'Confirmed', payment: { mode: 'custom' } }, false],
