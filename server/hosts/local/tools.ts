@@ -25,7 +25,7 @@ const ROLES = ['user', 'admin', 'manager', 'deliveryAgent', 'vendor'];
 
 /** Gives a person a role; a manager may open the pages named. Answers the person's name. */
 export async function giveRole(
-  { db, now }: Pick<LocalHost, 'db' | 'now'>,
+  { accounts, db, now }: Pick<LocalHost, 'accounts' | 'db' | 'now'>,
   phone: string,
   role: string,
   pages: string[],
@@ -33,10 +33,9 @@ export async function giveRole(
   if (!ROLES.includes(role)) throw new ToolError(`The roles are ${ROLES.join(', ')}.`);
   const digits = phone.replace(/[^\d+]/g, '');
   const phoneNo = digits.startsWith('+') ? digits : `+91${digits}`;
-  const [person] = await db.query<{ name?: string }>('users', {
-    where: [['phoneNo', '==', phoneNo]],
-    limit: 1,
-  });
+  // Who has proven to have the number: anybody could write it into the own record.
+  const account = await accounts.findByPhone(phoneNo);
+  const person = account && (await db.get<{ name?: string }>(`users/${account.uid}`));
   if (!person) throw new ToolError(`Nobody has signed up with ${phoneNo} yet.`);
   const { id, data } = person;
   const name = data.name || phoneNo;
