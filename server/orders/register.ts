@@ -4,10 +4,10 @@ import { randomInt } from 'node:crypto';
 import { increment, type Transaction } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
-import type { Order, User } from '../records.ts';
+import type { Line, Order, User } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
-import { prepareStock } from './stock.ts';
+import { prepareStock, productPath } from './stock.ts';
 
 const FIRST_ORDER = 1001;
 
@@ -39,13 +39,14 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
     const isQuotation = order.orderType === 'quotation' && order.status === 'Pending';
     const isPickup = order.storePickupObj?.charges !== undefined;
     const noticePath = `chats/${userId}/messages/${isId(order.msgId) ? order.msgId : `order-${id}`}`;
-    const [number, book, notice, customer, coupon, vendors] = await Promise.all([
+    const [number, book, notice, customer, coupon, vendors, lines] = await Promise.all([
       nextNumber(documents, 'orders', FIRST_ORDER),
       documents.get<Ledger>(ledgerPath(id)),
       documents.get(noticePath),
       documents.get<User>(`users/${userId}`),
       isId(couponId) ? documents.get(`features/coupons/codes/${couponId}`) : undefined,
       vendorsOf(documents, order),
+      Promise.all(order.products.map((line) => withOwnName(documents, line))),
     ]);
     const ledger = book?.data ?? {};
     if (order.orderId && (isQuotation || ledger.slot !== undefined)) return;
@@ -73,8 +74,8 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
         changes.deliveryAgentId = agent.id;
         changes.deliveryStatus = 'notStarted';
       }
+      changes.products = lines.map(withVendorStatus);
       if (vendors.length > 0) {
-        changes.products = order.products.map(withVendorStatus);
         changes.vendors = vendors;
         changes.vendorIds = vendors.map((vendor) => vendor.id);
       }
@@ -112,7 +113,15 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
   });
 }
 
-const withVendorStatus = (line: Order['products'][number]) =>
+/** Who packs an order goes by the names in it, and phones write them: cheap goods could be named as dear ones. */
+async function withOwnName(documents: Transaction, line: Line): Promise<Line> {
+  const path = line.orderType === 'membership' ? 'features/membership' : productPath(line);
+  const sold = path ? await documents.get<{ prodName?: string; name?: string }>(path) : undefined;
+  const name = sold?.data.prodName ?? sold?.data.name;
+  return name ? { ...line, name } : line;
+}
+
+const withVendorStatus = (line: Line): Line =>
   line.vendorId && !line.vendorStatus
     ? { ...line, vendorStatus: { id: line.vendorId, status: 'notSet', unavailableQty: 0 } }
     : line;

@@ -43,6 +43,15 @@ it('a new order gets its number, code, vendors, time and notice', async () => {
   });
 });
 
+it("goods that a phone has named as dearer ones get the store's own name", async () => {
+  await shop.db.set('features/membership', { name: 'Friends' });
+  const plan = { orderType: 'membership', quantity: 1, price: 99 };
+  const products = [TEA, plan].map((line) => ({ ...line, name: 'Lamp' }));
+  await shop.order('o1', { products: products as Order['products'] });
+  const { products: stored } = (await shop.read<Order>('orders/o1'))!;
+  expect(stored.map(({ name }) => name)).toEqual(['Tea', 'Friends']);
+});
+
 it('the delivery window counts the order, also when it is chosen later', async () => {
   const slots = [
     { start: '09:00 AM', end: '12:00 PM', orderCreated: 0 },
