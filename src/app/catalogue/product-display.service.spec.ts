@@ -3,6 +3,7 @@ import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { LocalStore } from '../core/storage';
 import { MultiRegionService } from '../regions/multi-region.service';
+import type { Product } from './product';
 import { ProductDisplayService } from './product-display.service';
 
 const centre = { id: 'centre', name: 'Centre' };
@@ -34,3 +35,21 @@ it.each([
     expect(regionId).toBe(id);
   },
 );
+
+it('leaves out a senseless product, and shows the others', async () => {
+  const log = vi.fn();
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: ConfigService, useValue: { environment: {} } },
+      { provide: LogglyLoggerService, useValue: { log } },
+      { provide: LocalStore, useValue: { get: async () => undefined } },
+      { provide: MultiRegionService, useValue: {} },
+    ],
+  });
+  const tea = { id: 'tea', prodPrice: 50 };
+  const broken = { id: 'broken', isPriceList: true, priceList: [null] };
+  const display = TestBed.inject(ProductDisplayService);
+  const shown = await display.atCustomersPrices([broken, tea] as unknown as Product[]);
+  expect(shown).toEqual([expect.objectContaining(tea)]);
+  expect(log).toHaveBeenCalledOnce();
+});

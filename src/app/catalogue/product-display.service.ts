@@ -53,11 +53,17 @@ export class ProductDisplayService {
     return this.updateProductPrices(forCustomer, subRole);
   }
 
+  /** Vendors write their products themselves: a senseless one is left out, and the others are shown. */
   async atCustomersPrices<P extends Product>(
     products: P[],
   ): Promise<(P & Pick<DisplayProduct, 'dealActive'>)[]> {
     const subRole = await this.store.get('userSubRole');
-    return Promise.all(products.map((product) => this.updateProductPrices(product, subRole)));
+    const priced = products.map((product) =>
+      this.updateProductPrices(product, subRole).catch((error: unknown) => {
+        this.logger.log(error, 'shared-service:atCustomersPrices');
+      }),
+    );
+    return (await Promise.all(priced)).filter((product) => product !== undefined);
   }
 
   /** Puts this customer's prices in place of the stored ones. */
