@@ -11,7 +11,6 @@ import {
   onSnapshot,
   orderBy,
   query,
-  runTransaction,
   serverTimestamp,
   where,
 } from 'firebase/firestore';
@@ -31,6 +30,7 @@ import { SharedService } from '../core/shared.service';
 import { LocalStore } from '../core/storage';
 import { Uploads } from '../core/uploads';
 import { updateNow } from '../core/write-now';
+import { changeAndTell } from '../orders/change-and-tell';
 import { type DeliveryStatus, type Order, type StoredOrder, openStatuses } from '../orders/order';
 import { type OrderNotice, orderNotice } from '../orders/order-notice';
 import { AdminSettingsService } from '../settings/admin-settings.service';
@@ -310,7 +310,7 @@ export class DeliveryService {
     ...notices: OrderNotice[]
   ): Promise<void> {
     if (!order) throw new OrderLost();
-    if (await this.takeStep(order.id, step)) void this.tell(order.userId, notices);
+    await this.takeStep(order.id, step, () => void this.tell(order.userId, notices));
   }
 
   /** One after the other, so that they stand in this order. The agent goes on meanwhile, also where the line is poor. */
@@ -322,16 +322,15 @@ export class DeliveryService {
     }
   }
 
-  /** False when the order stood there already. */
-  private async takeStep(orderDocId: string, step: DeliveryStep): Promise<boolean> {
+  /** `tell` isn't called when the order stood there already. */
+  private async takeStep(orderDocId: string, step: DeliveryStep, tell = () => {}): Promise<void> {
     const uid = await this.store.get('uid');
-    const place = this.place(orderDocId);
-    return runTransaction(this.db, async (write) => {
-      const state = checkStep((await write.get(place)).data() as Order, uid, step);
+    const changesOf = (order: Order) => {
+      const state = checkStep(order, uid, step);
       if (state === 'lost') throw new OrderLost();
-      if (state === 'open') write.update(place, step);
-      return state === 'open';
-    });
+      return state === 'open' ? step : undefined;
+    };
+    await changeAndTell(this.place(orderDocId), changesOf, tell);
   }
 
   // ---- at the door

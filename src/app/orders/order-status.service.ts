@@ -23,6 +23,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
 import { updateNow } from '../core/write-now';
+import { changeAndTell } from './change-and-tell';
 import {
   type Order,
   type OrderStatus,
@@ -229,17 +230,16 @@ export class OrderStatusService {
     more: Partial<Order> = {},
     { author, isCurrent }: { author?: 'user'; isCurrent?: (now: Order) => boolean } = {},
   ): Promise<boolean> {
-    return this.attempt(operation, orderId, done, async ({ id }) => {
-      const place = this.place(id);
-      const isNew = await runTransaction(this.db, async (write) => {
-        const now = (await write.get(place)).data() as Order;
+    return this.attempt(operation, orderId, done, async ({ id, userId }) => {
+      const changesOf = (now: Order) => {
         const answer = checkChange(now.status, status);
         const isStale = answer === 'open' && isCurrent?.(now) === false;
         if (answer === 'changed' || isStale) throw new OrderChanged();
-        if (answer === 'open') write.update(place, { ...more, status });
-        return answer === 'open';
-      });
-      return isNew ? orderNotice(status, orderId, author) : undefined;
+        return answer === 'open' ? { ...more, status } : undefined;
+      };
+      const notice = orderNotice(status, orderId, author);
+      const tell = () => this.bus.publish('chat:sendMsg', notice, userId);
+      await changeAndTell(this.place(id), changesOf, tell);
     });
   }
 
