@@ -9,6 +9,12 @@ declare global {
       message: ChatMessage,
       pictures: AddressImageUpload[],
     ];
+    /** Sends the pictures of a stored message that the store still waits for. */
+    'media:resumeChatImage': [
+      customerId: string,
+      messageId: string,
+      pictures: AddressImageUpload[],
+    ];
     /** The message is stored: until it is published, its sender can show these. */
     'media:showUnsavedImages': [messageId: string, pictures: AddressImageUpload[]];
     'media:chatImageSuccess': [];

@@ -150,6 +150,7 @@ export class ConversationComponent {
     this.allMsgs.set(entries);
     this.scrollToBottom();
     this.removeSavedImagesFromStorage(entries);
+    this.resumeImages(entries);
   }
 
   private scrollToBottom(): void {
@@ -211,6 +212,17 @@ export class ConversationComponent {
     );
     if (saved.length === 0) return;
     void this.keepUnsavedImages({ ...unsaved, ...Object.fromEntries(saved) });
+  }
+
+  /** The app may have been closed while they were on their way. */
+  private resumeImages(entries: ChatEntry[]): void {
+    const customerId = this.customerId();
+    for (const { id, msgData } of entries) {
+      const pictures = id && !msgData.published && this.unsavedImages()[id];
+      if (pictures && customerId) {
+        this.bus.publish('media:resumeChatImage', customerId, id, pictures);
+      }
+    }
   }
 
   // ---- looking at pictures
