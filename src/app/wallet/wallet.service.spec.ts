@@ -48,7 +48,10 @@ let wallet: WalletService;
 beforeEach(() => {
   vi.resetAllMocks();
   localStorage.clear();
-  const labels = { WALLET_SERVICE: { payment_failed_msg: 'failed' }, SHARED: {} };
+  const labels = {
+    WALLET_SERVICE: { added_later: 'later', payment_failed_msg: 'failed' },
+    SHARED: {},
+  };
   TestBed.configureTestingModule({
     providers: [
       { provide: Database, useValue: {} },
@@ -71,7 +74,7 @@ it.each<[string, object, (object | Error)[], boolean, string]>([
   ['not paid', { STATUS: 'TXN_FAILURE' }, [], false, 'failed'],
   ['refused by the store', { STATUS: 'TXN_SUCCESS' }, [{ status: 'failed' }], false, 'failed'],
   ['reported again', { STATUS: 'TXN_SUCCESS' }, [noLine, { status: 'success' }], true, 'INR50'],
-  ['given up', { STATUS: 'TXN_SUCCESS' }, [noLine], false, 'failed'],
+  ['not heard of yet', { STATUS: 'TXN_SUCCESS' }, [noLine], false, 'later'],
 ])('a top-up that is %s', async (_, answer, reports, again, message) => {
   paytm.startPayment.mockResolvedValue(answer);
   for (const report of reports) {

@@ -261,9 +261,7 @@ export class WalletService {
       const txnDetails = await this.paytm.startPayment(parameters);
       if (!mayBePaid(txnDetails)) return false;
       const topUp: TopUp = { uid, mode: 'paytm', txnDetails, amount, balance, txnId };
-      const message = (await this.credit(topUp))
-        ? this.addedMessage(amount)
-        : this.text('payment_failed_msg');
+      const message = (await this.credit(topUp)) ?? this.text('payment_failed_msg');
       const toWallet = () => this.nav.navigateRoot('user-wallet');
       await this.shared.showAlert(message, this.labels.labels['SHARED']['ok'], toWallet, false);
       return true;
@@ -280,9 +278,10 @@ export class WalletService {
       if (!txnDetails) return false;
       const txnId = this.newTxnId();
       const topUp: TopUp = { uid, mode: 'razorpay', txnDetails, amount, balance, txnId };
-      if (!(await this.credit(topUp))) return false;
+      const message = await this.credit(topUp);
+      if (!message) return false;
       this.bus.publish('wallet:moneyAddedToWallet');
-      await this.shared.presentAlert(this.addedMessage(amount));
+      await this.shared.presentAlert(message);
       return true;
     });
   }
@@ -298,19 +297,24 @@ export class WalletService {
     await this.shared.showAlert(this.text('payment_failed_msg'), this.text('try_again'), () => {});
   }
 
-  /** Has the store credit what the gateway took. The money is gone already, so a call that fails can be repeated. */
-  private async credit(topUp: TopUp): Promise<boolean> {
+  /**
+   * Has the store credit what the gateway took. The money is gone already, so a call that fails can be repeated. Answers
+   * what the customer may know; nothing when the store refused.
+   */
+  private async credit(topUp: TopUp): Promise<string | undefined> {
     await this.topUps.keep(topUp);
     for (;;) {
       await this.shared.presentLoading();
       try {
-        return await this.report(topUp);
+        return (await this.report(topUp)) ? this.addedMessage(topUp.amount) : undefined;
       } catch (error) {
         this.logger.log(error, 'wallet-service:addMoneyToWalletByUser');
       } finally {
         await this.shared.dismissLoading();
       }
-      if (!(await this.shared.presentAlertConfirm(this.text('not_added_yet')))) return false;
+      if (!(await this.shared.presentAlertConfirm(this.text('not_added_yet')))) {
+        return this.text('added_later');
+      }
     }
   }
 
