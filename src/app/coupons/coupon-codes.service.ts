@@ -21,9 +21,10 @@ import { LabelService } from '../core/label.service';
 import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { NewRecords } from '../core/new-records';
 import { ServerFunctions } from '../core/server-functions';
 import { LocalStore } from '../core/storage';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { deleteNow, updateNow } from '../core/write-now';
 import { type AppliedCoupon, type CouponCode, type CouponRequest, isOffered } from './coupon-code';
 
 const logged = loggedAs('coupon-codes-service');
@@ -40,6 +41,7 @@ export class CouponCodesService {
   private readonly users = inject(UserService);
   private readonly feature = doc(this.db, 'features/coupons');
   private readonly codes = collection(this.feature, 'codes');
+  private readonly newCodes = new NewRecords(this.codes);
   private readonly newestFirst = query(this.codes, orderBy('createdAt', 'desc'));
 
   /** Ends the administrator's live list. */
@@ -81,11 +83,14 @@ export class CouponCodesService {
   /** Refuses a name that another coupon has. */
   @logged()
   async addNewCouponCode(coupon: Omit<CouponCode, 'createdAt'>): Promise<void> {
+    if (await this.newCodes.arrived(coupon)) {
+      return this.bus.publish('coupon-codes:addNewCouponCodeSuccess');
+    }
     const sameName = query(this.codes, where('name', '==', coupon.name), limit(1));
     if (!(await getDocsFromServer(sameName)).empty) {
       return this.bus.publish('coupon-codes:couponCodeAlreadyExists', coupon.name);
     }
-    await setNow(doc(this.codes), { ...coupon, createdAt: serverTimestamp() });
+    await this.newCodes.add(coupon, { createdAt: serverTimestamp() });
     this.bus.publish('coupon-codes:addNewCouponCodeSuccess');
   }
 
