@@ -45,6 +45,7 @@ import type { OrderLine } from './order';
       <b class="num">{{ price | showAmount }}</b>
     }
   `,
+  styles: 'button { text-align: start; }',
   imports: [ImagePreloader, IonIcon, ShowAmountPipe, TranslatePipe, UpperCasePipe],
 })
 export class OrderLineComponent {
