@@ -9,12 +9,22 @@ import { addIcons } from 'ionicons';
 import { chevronDown } from 'ionicons/icons';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { type ContactSettings, SharedService } from '../../../core/shared.service';
+import { WaitingComponent } from '../../../core/waiting.component';
 
 /** What customers often ask, with the store's answers; one answer is open at a time. */
 @Component({
   selector: 'app-faq',
   templateUrl: './faq.page.html',
-  imports: [IonContent, IonIcon, IonItem, IonLabel, IonList, PageHeaderComponent, TranslatePipe],
+  imports: [
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    PageHeaderComponent,
+    TranslatePipe,
+    WaitingComponent,
+  ],
 })
 export default class FaqPage {
   private readonly shared = inject(SharedService);
