@@ -61,7 +61,7 @@ export class GeoPoint {
 
 /** A value that only the store can work out while it writes. */
 export class Mark {
-  readonly kind: 'increment' | 'serverTime' | 'remove' | 'addToList' | 'takeFromList';
+  readonly kind: 'increment' | 'serverTime' | 'addToList' | 'takeFromList';
   readonly value: unknown;
   constructor(kind: Mark['kind'], value?: unknown) {
     this.kind = kind;
@@ -70,6 +70,5 @@ export class Mark {
 }
 export const increment = (by: number) => new Mark('increment', by);
 export const serverTime = () => new Mark('serverTime');
-export const removeField = () => new Mark('remove');
 export const addToList = (...items: unknown[]) => new Mark('addToList', items);
 export const takeFromList = (...items: unknown[]) => new Mark('takeFromList', items);

@@ -1,10 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite';
-import type { Doc } from '../../db.ts';
 import type { Host } from '../../host.ts';
 import type { FileStep, Step } from '../../steps/step.ts';
 import type { DocumentChange } from '../../store/documents.ts';
-import { lastName } from '../../store/query.ts';
-import { type Values, decode } from '../../store/values.ts';
+import type { Values } from '../../store/values.ts';
+import { docFrom } from './db.ts';
 
 /** What a step may wait for: a document was written (both sides as they are stored), or a file. */
 interface Written {
@@ -130,15 +129,9 @@ export class Background {
 
 const withDocs = ({ path, before, after, by }: Written) => ({
   path,
-  before: before && docFrom(path, before),
-  after: after && docFrom(path, after),
+  before: before && docFrom({ path, fields: before }),
+  after: after && docFrom({ path, fields: after }),
   by,
-});
-
-const docFrom = (path: string, fields: Values): Doc => ({
-  id: lastName(path),
-  path,
-  data: decode(fields),
 });
 
 /** The names that `users/{uid}` gives to the parts of `users/meera`. */

@@ -1,7 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { setImmediate } from 'node:timers/promises';
 import { expect, it } from 'vitest';
-import { GeoPoint, addToList, increment, removeField, serverTime, takeFromList } from '../../db.ts';
+import { GeoPoint, addToList, increment, serverTime, takeFromList } from '../../db.ts';
 import { Documents } from '../../store/documents.ts';
 import { Reference } from '../../store/values.ts';
 import { LocalDb } from './db.ts';
@@ -42,14 +42,14 @@ it.each([
   [
     'marks in update',
     'update',
-    { n: increment(2), 'm.x': removeField(), l: addToList(1, 2) },
-    { n: 3, m: { y: 2 }, l: [1, 2] },
+    { n: increment(2), 'm.x': increment(1), l: addToList(1, 2) },
+    { n: 3, m: { x: 2, y: 2 }, l: [1, 2] },
   ],
   [
     'marks in merge',
     'merge',
-    { m: { x: increment(1), y: removeField() }, l: takeFromList(1) },
-    { n: 1, m: { x: 2 }, l: [] },
+    { m: { x: increment(1) }, l: takeFromList(1) },
+    { n: 1, m: { x: 2, y: 2 }, l: [] },
   ],
   ['marks in set', 'set', { m: { x: increment(1), y: 1 } }, { m: { x: 1, y: 1 } }],
   [

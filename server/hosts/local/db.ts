@@ -2,7 +2,7 @@
 import { randomInt } from 'node:crypto';
 import { type Db, type Doc, type Fields, Mark, type Query, type Transaction } from '../../db.ts';
 import { type Documents, type StoredDocument, checkPath } from '../../store/documents.ts';
-import { StoreError, invalid } from '../../store/errors.ts';
+import { StoreError } from '../../store/errors.ts';
 import { type FieldPath, fieldText, withValue } from '../../store/field-path.ts';
 import {
   type Query as StoreQuery,
@@ -128,7 +128,7 @@ class Attempt implements Transaction {
 const stateOf = (documents: (StoredDocument | undefined)[]) =>
   documents.map((document) => document && `${document.path} ${document.updated}`).join('\n');
 
-const docFrom = ({ path, fields }: StoredDocument): Doc => ({
+export const docFrom = ({ path, fields }: Pick<StoredDocument, 'path' | 'fields'>): Doc => ({
   id: lastName(path),
   path,
   data: decode(fields),
@@ -182,10 +182,6 @@ class Parts {
 
   put(path: FieldPath, value: unknown): void {
     if (value === undefined) return;
-    if (value instanceof Mark && value.kind === 'remove') {
-      this.mask.push(path);
-      return;
-    }
     const plain = this.withoutMarks(path, value);
     if (plain === undefined) return;
     this.mask.push(path);
@@ -213,7 +209,6 @@ const isMap = (value: unknown): value is Fields =>
 function transformFor(field: FieldPath, { kind, value }: Mark): Transform {
   if (kind === 'serverTime') return { field, to: 'serverTime' };
   if (kind === 'increment') return { field, to: 'increment', by: encodeValue(value) };
-  if (kind === 'remove') throw invalid(`${fieldText(field)} can only be removed by a change.`);
   const by = (value as unknown[]).map(encodeValue);
   return { field, to: kind === 'addToList' ? 'union' : 'difference', by };
 }
