@@ -40,12 +40,6 @@ export async function choosePicture(quality?: number): Promise<string | undefine
   return (await choosePictures(1, quality))[0];
 }
 
-/** The size in kilobytes (of 1000 bytes) of a picture's base64 text, which is what follows a data URL's comma. */
-export function calculateImageSize(base64: string): number {
-  const fill = /=*$/.exec(base64)?.[0].length ?? 0;
-  return ((base64.length / 4) * 3 - fill) / 1000;
-}
-
 async function fromFiles(from: { camera?: boolean; multiple?: boolean }, quality: number) {
   const pictures: string[] = [];
   for (const file of await chooseFiles({ ...from, accept: 'image/*' })) {

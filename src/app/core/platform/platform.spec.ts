@@ -1,5 +1,4 @@
 import { safeAddress } from './browser';
-import { calculateImageSize } from './pictures';
 
 it.each([
   ['https://shop.test/a?b=c', 'https://shop.test/a?b=c'],
@@ -15,12 +14,4 @@ it.each([
   ['', undefined],
 ])('opens "%s" as %s', (typed, opened) => {
   expect(safeAddress(typed)).toBe(opened);
-});
-
-it.each([
-  ['AAAAAAA=', 0.005],
-  ['AAAAAAAAAA==', 0.007],
-  ['AAAA', 0.003],
-])('counts the kilobytes of %s', (base64, size) => {
-  expect(calculateImageSize(base64)).toBe(size);
 });
