@@ -76,9 +76,3 @@ export function timeOn(day: Date, time: string): Date | undefined {
     ? dayjs(day).startOf('day').hour(read.hour()).minute(read.minute()).toDate()
     : undefined;
 }
-
-/** The day of a "DD-MM-YYYY" text, at midnight; undefined for any other text. */
-export function readDay(text: string): Date | undefined {
-  const day = dayjs(text, 'DD-MM-YYYY', true);
-  return day.isValid() ? day.toDate() : undefined;
-}
