@@ -11,6 +11,7 @@ import type { ProductWithId } from '../catalogue/product';
 import { ProductExtrasService } from '../catalogue/product-extras.service';
 import { Bus } from '../core/bus';
 import { Dialogs } from '../core/dialogs';
+import { placeholderImage } from '../core/image-upload';
 import { LabelService } from '../core/label.service';
 import { vibrate } from '../core/platform/vibration';
 import { SharedService } from '../core/shared.service';
@@ -40,7 +41,7 @@ export function shownPrice({
 /** The copy for this screen's size. */
 export function shownPicture({ coverPic }: CardProduct): string {
   const { thumb, mob, url } = coverPic ?? {};
-  return (window.innerWidth <= 786 ? thumb : mob) || url || 'assets/img/placeholder-img.jpg';
+  return (window.innerWidth <= 786 ? thumb : mob) || url || placeholderImage.url;
 }
 
 /** The wishlist holds main products only. */

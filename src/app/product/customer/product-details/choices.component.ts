@@ -6,6 +6,7 @@ import { addIcons } from 'ionicons';
 import { chevronDownOutline, repeatOutline, timeOutline } from 'ionicons/icons';
 import type { PriceListEntry } from '../../../catalogue/price-list-entry';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
+import { placeholderImage } from '../../../core/image-upload';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import {
   CardActions,
@@ -35,7 +36,9 @@ export class ChoicesComponent {
     const main = { optionId: '', color, coverPic: coverPic?.thumb || coverPic?.url };
     return [main, ...options].map((option) => {
       const swatch = option.color && 'name' in option.color ? option.color : undefined;
-      const picture = swatch ? !swatch.code && swatch.image : option.coverPic || placeholder;
+      const picture = swatch
+        ? !swatch.code && swatch.image
+        : option.coverPic || placeholderImage.url;
       return { id: option.optionId, name: swatch?.name, code: swatch?.code, picture };
     });
   });
@@ -60,5 +63,3 @@ export class ChoicesComponent {
     return first && (first.thumb || first.mob || first.url);
   }
 }
-
-const placeholder = 'assets/img/placeholder-img.jpg';

@@ -8,9 +8,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
-import type { StoredImage } from '../../../core/image-upload';
-
-const placeholder = 'assets/img/placeholder-img.jpg';
+import { type StoredImage, placeholderImage } from '../../../core/image-upload';
 
 /** A product's pictures, one at a time. What stands inside lies on them. */
 @Component({
@@ -22,7 +20,7 @@ const placeholder = 'assets/img/placeholder-img.jpg';
           <img [src]="address(picture)" alt="" [attr.loading]="$first ? null : 'lazy'" />
         </button>
       } @empty {
-        <img [src]="placeholder" alt="" />
+        <img [src]="placeholder.url" alt="" />
       }
     </div>
     <ng-content />
@@ -61,7 +59,7 @@ const placeholder = 'assets/img/placeholder-img.jpg';
 export class GalleryComponent {
   readonly pictures = input.required<Partial<StoredImage>[]>();
 
-  protected readonly placeholder = placeholder;
+  protected readonly placeholder = placeholderImage;
   protected readonly current = signal(0);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
 
@@ -82,6 +80,6 @@ export class GalleryComponent {
 
   /** The copy for this screen's size. */
   protected address({ url, mob }: Partial<StoredImage>): string {
-    return (window.innerWidth <= 786 && mob) || url || placeholder;
+    return (window.innerWidth <= 786 && mob) || url || placeholderImage.url;
   }
 }
