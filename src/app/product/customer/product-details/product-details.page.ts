@@ -21,6 +21,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { SharedNewService } from '../../../core/shared-new.service';
 import { SharedService } from '../../../core/shared.service';
 import { LocalStore } from '../../../core/storage';
+import { WaitingComponent } from '../../../core/waiting.component';
 import type { CardProduct } from '../../../product-cards/card-actions';
 import { VendorService } from '../../../vendors/vendor.service';
 import type { PageSection } from '../../../widgets/widget';
@@ -52,6 +53,7 @@ const answerWithin = 12_000;
     PageHeaderComponent,
     TopComponent,
     TranslatePipe,
+    WaitingComponent,
   ],
 })
 export default class ProductDetailsPage {
