@@ -5,7 +5,7 @@ import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
-import { type Ledger, isByProof, ledgerPath, takenInAll } from './ledger.ts';
+import { isCalledOff, type Ledger, isByProof, ledgerPath, takenInAll } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 
 /** What the wallet has given to an order stays on it, until it is given back. */
@@ -66,7 +66,7 @@ export async function countSlot(host: Host, id: string): Promise<void> {
       documents.get<Ledger>(ledgerPath(id)),
     ]);
     if (!order?.data.orderId || !book) return;
-    if (['Rejected', 'Cancelled'].includes(order.data.status)) return;
+    if (isCalledOff(order.data)) return;
     const slot = slotOf(order.data, host.zone);
     const { write } = await prepareSlotChange(documents, book.data.slot, slot);
     write();
@@ -84,8 +84,7 @@ export async function refundUnavailable(
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     if (!order) return;
-    // Such an order gives back all that it took.
-    if (['Rejected', 'Cancelled'].includes(order.data.status)) return;
+    if (isCalledOff(order.data)) return;
     const { autoConfirmOrder, payment, userId, orderId, totalAmountToPaid } = order.data;
     const book = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
     // Such an order keeps its total. That of all others is lowered already, and in cash less is collected.

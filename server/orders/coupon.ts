@@ -4,6 +4,7 @@ import { isoDay } from '../days.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
+import { isCalledOff } from './ledger.ts';
 
 export interface Coupon extends CouponAmount {
   name: string;
@@ -57,10 +58,7 @@ export async function couponProblem(
       ['couponId', '==', coupon.id],
     ],
   });
-  const used = earlier.filter(
-    ({ id, data: { status } }) =>
-      id !== use.order?.id && status !== 'Rejected' && status !== 'Cancelled',
-  );
+  const used = earlier.filter(({ id, data }) => id !== use.order?.id && !isCalledOff(data));
   if (used.length >= data.perUser) return 'You have already used this coupon.';
   if (goodsValue(use.lines, use.taxed) < (data.minOrderAmount ?? 0)) {
     return `This coupon needs an order of at least ${data.minOrderAmount}.`;

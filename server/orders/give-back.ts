@@ -3,7 +3,7 @@ import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange } from './slots.ts';
 import { prepareReturn } from './stock.ts';
 
@@ -13,7 +13,7 @@ export async function giveBack(host: Host, id: string): Promise<void> {
       documents.get<Order>(`orders/${id}`),
       documents.get<Ledger>(ledgerPath(id)),
     ]);
-    if (!order || !book || !['Rejected', 'Cancelled'].includes(order.data.status)) return;
+    if (!order || !book || !isCalledOff(order.data)) return;
     const { wallet = 0, cashback = 0, online = 0, refunded = 0, round = 0 } = book.data;
     const { stock = [], slot, coupon } = book.data;
     const left = wallet + online - refunded;

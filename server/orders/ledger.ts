@@ -51,6 +51,10 @@ export const takenInAll = ({
 export const isByProof = ({ payment }: Order): boolean =>
   ['upiManual', 'custom'].includes(payment?.mode ?? '');
 
+/** Such an order comes to nothing, and gives back all that it took. */
+export const isCalledOff = ({ status }: Pick<Order, 'status'>): boolean =>
+  status === 'Rejected' || status === 'Cancelled';
+
 /** Takes the goods of a placed order from the shelves, once; false when some are missing. */
 export function reserveStock(host: Host, id: string): Promise<boolean> {
   return host.db.transaction(async (documents) => {
@@ -60,7 +64,7 @@ export function reserveStock(host: Host, id: string): Promise<boolean> {
     ]);
     if (ledger?.data.stock) return true;
     // One that is over gives nothing back any more.
-    if (!order || ['Rejected', 'Cancelled'].includes(order.data.status)) return false;
+    if (!order || isCalledOff(order.data)) return false;
     const { enough, take } = await prepareStock(documents, supplied(order.data));
     if (!enough) return false;
     documents.set(ledgerPath(id), { stock: take() }, { merge: true });

@@ -10,7 +10,7 @@ import {
 import { countSlot, keepWalletPart, refundUnavailable, takeOffFee } from '../orders/corrections.ts';
 import { giveBack } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
-import { ledgerPath } from '../orders/ledger.ts';
+import { isCalledOff, ledgerPath } from '../orders/ledger.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
 import { notePrice } from '../orders/pay-rules.ts';
 import { registerOrder } from '../orders/register.ts';
@@ -84,7 +84,7 @@ const status = onOrder(async (host, id, order, before, { by }) => {
   const isAssigned =
     Boolean(order.deliveryAgentId) && order.deliveryAgentId !== before?.deliveryAgentId;
   if (isNew && STATUSES.includes(order.status)) await noteTime(host, id, order.status);
-  const isOver = ['Dispatched', 'Delivered', 'Rejected', 'Cancelled'].includes(order.status);
+  const isOver = ['Dispatched', 'Delivered'].includes(order.status) || isCalledOff(order);
   if (before && (isAssigned || (isNew && isOver))) await withdrawOffers(host, id);
   if (!isNew) return;
   if (order.status === 'Confirmed') {
@@ -92,7 +92,7 @@ const status = onOrder(async (host, id, order, before, { by }) => {
     if (numbered && !numbered.data.deliveryAgentId) await offerOrder(host, id, numbered.data);
   }
   if (order.status === 'Delivered') await rewardDelivery(host, id);
-  if (order.status === 'Rejected' || order.status === 'Cancelled') {
+  if (isCalledOff(order)) {
     await endSubscriptions(host, id);
     await giveBack(host, id);
   }
