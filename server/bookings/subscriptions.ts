@@ -16,7 +16,7 @@ export interface Subscription extends Fields {
   type: 'daily' | 'weekly' | 'monthly';
   active: boolean;
   qtyPerDay: number;
-  product: Product & { id: string; parentProductId?: string };
+  product: Product & { id: string; parentProductId?: string; variantValue?: string };
   deliverySlot?: { start: string; end: string } | Record<string, never>;
   deliveryDays?: string[];
   deliveryDates?: (string | number)[];
@@ -150,6 +150,9 @@ function orderFor(
     ...(product.parentProductId && { parentProductId: product.parentProductId }),
     name: product.prodName,
     img: product.coverPic ?? null,
+    ...(product.variantValue && {
+      pack: { weight: product.variantValue, variantType: 'variant' },
+    }),
     quantity: qtyPerDay,
     price: total / qtyPerDay,
     gst: product.gst ?? 0,

@@ -74,12 +74,14 @@ export async function countSlot(host: Host, id: string): Promise<void> {
   });
 }
 
-/** What was paid for items that an order doesn't get is paid back to the wallet. */
+/**
+ * What was paid for items that an order doesn't get is paid back to the wallet. `wasPaid`: by when they were taken off. What
+ * is paid since has been paid at the lower price.
+ */
 export async function refundUnavailable(
   host: Host,
   id: string,
-  rise: number,
-  sum: number,
+  { rise, sum, wasPaid }: { rise: number; sum: number; wasPaid: boolean },
 ): Promise<void> {
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
@@ -88,10 +90,10 @@ export async function refundUnavailable(
     const { autoConfirmOrder, payment, userId, orderId, totalAmountToPaid } = order.data;
     const book = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
     // Such an order keeps its total. That of all others is lowered already, and in cash less is collected.
-    const keepsTotal = autoConfirmOrder && payment?.completed && payment.mode !== 'cash';
+    const keepsTotal = wasPaid && autoConfirmOrder && payment?.mode !== 'cash';
     const tooMuch = takenInAll(book) - (book.refunded ?? 0) - totalAmountToPaid;
     // The store's book doesn't know what was paid by a proof.
-    const isShown = payment?.completed && isByProof(order.data);
+    const isShown = wasPaid && isByProof(order.data);
     const amount = keepsTotal || isShown ? rise : rounded(Math.min(rise, tooMuch));
     if (amount <= 0) return;
     const key = `unavailable-${id}-${sum}`;

@@ -49,6 +49,7 @@ it.each<[string, Partial<Order>, object, number | undefined]>([
   ['for a retailer', {}, { subRole: 'retailer' }, 413.5],
   ['fetched at the store', { storePickupObj: { charges: 0 } }, {}, 402],
   ['brought faster', { deliveryOption: 'Express' }, {}, 472],
+  ['brought in a way that the store does not know', { deliveryOption: 'Fast' }, {}, undefined],
   ['with an unknown coupon', { couponId: 'x' }, {}, undefined],
 ])('an order costs, %s', async (_, order, customer, total) => {
   await shop.db.update('users/meera', { ...customer });

@@ -67,7 +67,8 @@ export async function fairTotal(
     read<Rules>(host.db, 'features/delivery'),
     chosenOption(host, order),
   ]);
-  if (option && !isOffered(option, address ?? {})) return undefined;
+  // The staff go by its name, so it must be one that was priced.
+  if (order.deliveryOption && !(option && isOffered(option, address ?? {}))) return undefined;
   const rules = option ?? store;
   const prices = await priceCheckout(host, { lines, address, taxed }, rules);
   const withoutDelivery = prices.totalPayable - prices.delivery.deliveryCost;
@@ -81,7 +82,6 @@ export async function fairTotal(
   return Math.max(0, rounded(withoutDelivery + delivery - discount));
 }
 
-/** One that the store has given up counts as none. */
 async function chosenOption(host: Host, { deliveryOption }: Order): Promise<Rules | undefined> {
   if (!isId(deliveryOption)) return undefined;
   return (await host.db.get<Rules>(`features/delivery/custom/${deliveryOption}`))?.data;

@@ -64,6 +64,7 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
     const changes: Partial<Order> = {
       orderId: order.orderId ?? number.number,
       timeline: { ...timeline, ...order.timeline },
+      products: lines,
     };
     if (!isQuotation) {
       if (!isPickup) {

@@ -116,9 +116,10 @@ const papers = onOrder(async (host, id, order, before) => {
   if (before?.invoice && amounts(order) !== amounts(before)) await makeInvoice(host, id);
 });
 
-const unavailable = onOrder(async (host, id, { unavailablePrice: sum = 0 }, before) => {
+const unavailable = onOrder(async (host, id, { payment, unavailablePrice: sum = 0 }, before) => {
   const rise = sum - (before?.unavailablePrice ?? 0);
-  if (before && rise > 0) await refundUnavailable(host, id, rise, sum);
+  const wasPaid = payment?.completed === true;
+  if (before && rise > 0) await refundUnavailable(host, id, { rise, sum, wasPaid });
 });
 
 const limits: Step = {

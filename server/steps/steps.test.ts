@@ -326,7 +326,7 @@ it('a subscription delivers on its days, once a day, and makes up for a pause', 
     qtyPerDay: 2,
     amountPayable: 300,
     active: true,
-    product: { id: 'tea', prodName: 'Tea' },
+    product: { id: 'tea', prodName: 'Tea (1 kg)', variantValue: '1 kg' },
     user: { id: 'meera', name: 'Meera' },
     payment: { mode: 'cash' },
   };
@@ -344,7 +344,7 @@ it('a subscription delivers on its days, once a day, and makes up for a pause', 
     orderId: 1001,
     orderType: 'subscription',
     totalAmountToPaid: 100,
-    products: [{ ...TEA, gst: 0, orderType: 'subscription' }],
+    products: [{ ...TEA, gst: 0, orderType: 'subscription', pack: { weight: '1 kg' } }],
     payment: { completed: false, mode: 'cash', details: { amount: 100 } },
   });
   await shop.db.update('subscriptions/s1', { active: false });
