@@ -319,6 +319,8 @@ it('a parcel is paid from the wallet and goes to the nearest agent, or is cancel
 });
 
 it('a subscription delivers on its days, once a day, and makes up for a pause', async () => {
+  const priceList = [{ weight: '1 kg', price: 50, totalQuantity: '5' }];
+  await shop.db.update('products/tea', { isPriceList: true, priceList });
   const subscription = {
     type: 'weekly',
     deliveryDays: ['Friday', 'Monday'],

@@ -8,7 +8,10 @@ it('saves what was typed and what the record lacks, but not what a colleague may
   form.values()!.greeting = 'Welcome';
   const changes = form.changes();
   expect(changes).toEqual({ greeting: 'Welcome', address: { city: '' } });
-  form.saved(changes);
+  // The answer got lost: the store may have it.
+  form.values()!.greeting = 'Hello';
+  expect(form.changes()).toMatchObject({ greeting: 'Hello' });
+  form.saved(form.changes());
   expect(form.changes()).toEqual({});
   form.values()!.address.city = 'Pune';
   expect(form.changes()).toEqual({ address: { city: 'Pune' } });

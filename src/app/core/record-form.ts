@@ -23,10 +23,15 @@ export class RecordForm<Values extends object, Stored extends object = Values> {
     this.opened = structuredClone(this.recordOf(values));
   }
 
+  /**
+   * What is to be saved. Until `saved`, nobody knows what stands in the record: what is changed back counts as changed, too.
+   */
   changes(): Partial<Stored> {
     const record = this.record();
     const missing = Object.entries(record).filter(([field]) => this.stored[field] === undefined);
     const changes = { ...Object.fromEntries(missing), ...changedFields(this.opened, record) };
+    const isSettled = ([field]: [string, unknown]) => !(field in changes);
+    this.opened = Object.fromEntries(Object.entries(this.opened).filter(isSettled));
     return changes as Partial<Stored>;
   }
 

@@ -108,7 +108,8 @@ export class DeliverySettingsService {
   /** Of the days that can still be chosen under some delivery option. The others stay stored for good. */
   @logged()
   async getManageSlots(): Promise<void> {
-    const rules = [await this.read(), ...(await this.getCustomDelivery())];
+    const [store, options] = await Promise.all([this.read(), this.getCustomDelivery()]);
+    const rules = [store, ...options];
     const furthest = Math.max(...rules.map((option) => option?.maxDaysOfDelivery ?? 0));
     const today = new Date();
     const days = await this.widgets.getMultipleTaggedItems<ManageSlotsDay>(

@@ -64,7 +64,7 @@ export class OrderPaymentService {
   }
 
   /** What a gateway has taken without the store having heard of it is recorded in place of another payment. */
-  private async isTaken(order: PayableOrder): Promise<boolean> {
+  async isTaken(order: PayableOrder): Promise<boolean> {
     const taken = await this.gateways.taken(order);
     if (taken) await this.payOnline('settle', order, taken.mode, () => this.gateways.settle(order));
     return taken !== undefined;

@@ -84,7 +84,7 @@ export default class AddSubcategoriesPage {
   protected readonly image = signal(this.storedUrl('image'));
   protected readonly banner = signal(this.storedUrl('banner'));
 
-  private readonly opened = this.fields();
+  private opened: Partial<Subcategory> = this.fields();
 
   /** Until the store has answered, however long the pictures take. */
   protected readonly isSaving = signal(false);
@@ -147,12 +147,11 @@ export default class AddSubcategoriesPage {
   }
 
   private editSubcategory(id: string): Promise<boolean> {
+    const changes = changedFields<Partial<Subcategory>>(this.opened, this.fields());
+    // Whatever comes of it, the form may stay open: the next save writes everything.
+    this.opened = {};
     return this.categories.editSubcategory(
-      {
-        ...changedFields(this.opened, this.fields()),
-        ...this.removed('image'),
-        ...this.removed('banner'),
-      },
+      { ...changes, ...this.removed('image'), ...this.removed('banner') },
       newUploads(this.image()),
       id,
       this.categoryId,

@@ -84,7 +84,7 @@ export default class CategoriesPage {
   protected readonly image = signal(this.categoryData?.image?.url ?? '');
   protected readonly banner = signal(this.categoryData?.banner?.url ?? '');
 
-  private readonly opened = this.fields();
+  private opened: Partial<Category> = this.fields();
 
   /** Until the store has answered, however long the pictures take. */
   protected readonly isSaving = signal(false);
@@ -143,13 +143,11 @@ export default class CategoriesPage {
   }
 
   private editCategory(id: string): Promise<void> {
+    const changes = changedFields<Partial<Category>>(this.opened, this.fields());
+    // Whatever comes of it, the form may stay open: the next save writes everything.
+    this.opened = {};
     return this.categories.editCategory(
-      {
-        id,
-        ...changedFields(this.opened, this.fields()),
-        ...this.removed('image'),
-        ...this.removed('banner'),
-      },
+      { id, ...changes, ...this.removed('image'), ...this.removed('banner') },
       newUploads(this.image()),
       this.categoryStatus(),
       newUploads(this.banner()),

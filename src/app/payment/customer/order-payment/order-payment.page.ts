@@ -154,9 +154,11 @@ export default class OrderPaymentPage {
         return this.dialogs.open(import('../paypal/paypal.page'), props, 'custom-modal');
       }
       case 'upiManual':
+        if (await this.payments.isTaken(order)) return;
         await this.nav.navigateForward('upi-manual-payment', { state: { order, upiManual } });
         return;
       case 'custom':
+        if (await this.payments.isTaken(order)) return;
         await this.nav.navigateForward('custom-payment-option', { state: { order, customOption } });
         return;
     }
