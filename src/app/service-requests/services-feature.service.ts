@@ -18,6 +18,7 @@ import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { createNow } from '../core/new-records';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
@@ -134,7 +135,7 @@ export class ServicesFeatureService {
     };
     try {
       for (const { url } of photos) await this.uploads.check(url);
-      await setNow(place, request);
+      await createNow(place, request);
       for (const { url } of photos) {
         await this.uploads.store(`serviceRequests/${place.id}/images/{ms}.png`, url);
       }
