@@ -50,3 +50,29 @@ test('money that was taken while the line broke is recorded later, not taken aga
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
   expect(charges).toBe(1);
 });
+
+test('a booking counts as paid, though every other answer gets lost', async ({ page }) => {
+  await signIn(page, people.customer);
+  await page.goto('/product-details/deep-cleaning/');
+  await page.locator('app-promo-popup .close').click();
+  await button(page, en.PRODUCT_DETAILS.book_now).click();
+  await page.getByText('02:00 PM – 06:00 PM').click();
+  await page.getByLabel('How many rooms?').fill('3');
+  await button(page, en.PRODUCT_DETAILS.book_now).click();
+  await page.getByText(en.SHARED.credit_debit_cards).click();
+  await confirm(page, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+
+  let writes = 0;
+  await page.route(/documents:commit/, async (route) => {
+    if (writes++ % 2) return route.continue();
+    // Only browsers know the names under localhost.
+    const url = route
+      .request()
+      .url()
+      .replace(/\w+\.localhost/, 'localhost');
+    await route.fetch({ url });
+    return route.abort();
+  });
+  await page.frameLocator('iframe').getByRole('button', { name: 'Pay', exact: true }).click();
+  await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
+});

@@ -5,10 +5,11 @@ import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { createNow } from '../core/new-records';
 import { SharedNewService } from '../core/shared-new.service';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
-import { setNow, updateNow } from '../core/write-now';
+import { updateNow } from '../core/write-now';
 import type { CustomOptionAnswer } from './auto-confirm-payment.topics';
 import { PaytmCheckout, mayBePaid } from './gateways/paytm';
 import { RazorpayCheckout } from './gateways/razorpay';
@@ -174,7 +175,7 @@ export class PaymentService {
     // Razorpay's payments count once the store has asked the gateway.
     const status = fields.mode === 'razorpay' ? 'pending' : 'successful';
     const entry: PaymentHistoryEntry = { paidAt: new Date(), ...fields, status };
-    await setNow(doc(collection(this.db, 'payment/history/payments')), entry);
+    await createNow(doc(collection(this.db, 'payment/history/payments')), entry);
   }
 
   private async noteWalletUse(order: PaidDocument, mode: 'cash' | 'wallet'): Promise<void> {
