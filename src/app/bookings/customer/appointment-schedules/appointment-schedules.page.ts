@@ -52,13 +52,14 @@ export default class AppointmentSchedulesPage {
 
   protected async bookAppointment(): Promise<void> {
     const chosen = this.chosen();
-    if (!chosen) return;
+    // A quick second tap would find the own place taken.
+    if (!chosen || this.saving()) return;
+    this.saving.set(true);
     const id = await this.shared.getStorageUid();
     if (!id) {
       await this.closeModal();
       return this.shared.openLoginModal();
     }
-    this.saving.set(true);
     await this.shared.presentLoading();
     const outcome = await this.appointments.addAppointment(
       {

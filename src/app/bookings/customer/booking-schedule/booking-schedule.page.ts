@@ -88,6 +88,8 @@ export default class BookingSchedulePage {
   }
 
   protected async bookService({ item, vendor }: BookingSetup): Promise<void> {
+    // A quick second tap would book, and ask to pay, once more.
+    if (this.saving()) return;
     const { active, required, label } = this.customInput ?? {};
     if (active && required && !this.customValue().trim()) {
       await this.shared.presentAlert(`${label} ${this.text('value_not_empty_alert')}`);
