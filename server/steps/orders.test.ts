@@ -91,6 +91,22 @@ it('the goods of a quotation leave the shelf when it is agreed on', async () => 
   });
 });
 
+it('a resale that is sent twice keeps its bill', async () => {
+  const person = { name: 'Zoya', gstNo: '' };
+  const priceDetails = { subtotal: 100, gst: 0, resaleAt: 100 };
+  const invoice = { status: '', url: '' };
+  const resale = {
+    reseller: person,
+    customer: person,
+    order: { products: [], priceDetails, invoice },
+  };
+  await shop.order('o1');
+  await set({ resale });
+  await set({ resale });
+  const order = { invoice: { status: 'generated', url: expect.any(String) } };
+  expect(await shop.read('orders/o1')).toMatchObject({ resale: { order } });
+});
+
 it('a window that is limited later counts the orders that it has', async () => {
   const scheduledTime = { start: '09:00 AM', end: '12:00 PM' };
   await shop.order('o1', { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });

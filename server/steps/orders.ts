@@ -110,7 +110,8 @@ const papers = onOrder(async (host, id, order, before) => {
   if (isPaidFor(order) && !(before && isPaidFor(before))) await startSubscriptions(host, id);
   if (isBinding(order) && !(before && isBinding(before))) await bind(host, id);
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
-  if (order.resale && !before?.resale) await makeResaleBill(host, id);
+  // A phone that missed the answer writes its record anew, without the bill.
+  if (order.resale) await makeResaleBill(host, id);
   const amounts = ({ totalAmountToPaid, unavailablePrice = 0 }: Order) =>
     `${totalAmountToPaid} ${unavailablePrice}`;
   if (before?.invoice && amounts(order) !== amounts(before)) await makeInvoice(host, id);
