@@ -42,18 +42,19 @@ export async function registerParcel(host: Host, id: string): Promise<void> {
       amount: -cost,
       message: 'Parcel',
     } as const;
-    const wallet = isOpen ? await prepareMoves(documents, user.id, [debit]) : undefined;
+    const wallet = isOpen && agentId ? await prepareMoves(documents, user.id, [debit]) : undefined;
+    const isRefused = isOpen && !wallet?.covered;
     number.take();
     if (wallet?.covered) wallet.write();
     documents.update(path, {
       orderId: `P${number.number}`,
       createdAt: createdAt ?? host.now(),
       ...(isOpen && { 'delivery.cost': cost }),
-      ...(wallet?.covered && agentId && { 'delivery.agentId': agentId }),
-      ...(wallet?.covered === false && {
+      ...(wallet?.covered && { 'delivery.agentId': agentId }),
+      ...(isRefused && {
         status: 'cancelled',
         'payment.completed': false,
-        cancelData: { reason: 'Wallet balance too low' },
+        cancelData: { reason: wallet ? 'Wallet balance too low' : 'No delivery agent available' },
       }),
     });
   });

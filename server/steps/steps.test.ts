@@ -318,6 +318,24 @@ it('a parcel is paid from the wallet and goes to the nearest agent, or is cancel
   expect(await wallet('meera')).toMatchObject({ balance: 41 });
 });
 
+it('a parcel that nobody can carry costs nothing', async () => {
+  await shop.db.set('features/pickDrop', {
+    deliveryByWeight: { baseCost: 50, baseWeight: 5, cost: 10 },
+    gst: 18,
+  });
+  for (const { path } of await shop.db.query('users', { where: [['role', '==', 'deliveryAgent']] }))
+    await shop.db.update(path, { active: false });
+  const parcel = { user: { id: 'meera' }, status: 'pending', weight: 2, pickup: {}, drop: {} };
+  shop.writeAs('meera', 'features/pickDrop/orders/p1', { ...parcel, delivery: { cost: 59 } });
+  await shop.settled();
+  expect(await shop.read('features/pickDrop/orders/p1')).toMatchObject({
+    orderId: 'P1',
+    status: 'cancelled',
+    cancelData: { reason: 'No delivery agent available' },
+  });
+  expect(await wallet('meera')).toMatchObject({ balance: 100 });
+});
+
 it('a subscription delivers on its days, once a day, and makes up for a pause', async () => {
   const priceList = [{ weight: '1 kg', price: 50, totalQuantity: '5' }];
   await shop.db.update('products/tea', { isPriceList: true, priceList });
