@@ -88,6 +88,8 @@ export interface Line extends PricedLine {
   isCod?: boolean;
   vendorId?: string;
   vendorStatus?: { id: string; status: string; unavailableQty: number };
+  /** The customer's, of what was delivered. */
+  rating?: number;
   addOns?: AddOns;
   gstObj?: LineTax;
   couponDiscount?: number;

@@ -2,6 +2,7 @@
 import { supplied } from '../../common/supplied.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
+import type { Agreed } from './agreed.ts';
 import { prepareStock, type Taken } from './stock.ts';
 
 export interface Slot {
@@ -34,6 +35,8 @@ export interface Ledger {
   isPriced?: boolean;
   /** What has begun with it. */
   membership?: { months: number; price: number; endsAt: Date } | null;
+  /** The lines and vendors without what only the store may change in them. */
+  agreed?: Agreed;
   /** How often everything has been given back; what comes after counts anew. */
   round?: number;
 }

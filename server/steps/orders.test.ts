@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Order } from '../records.ts';
-import { openShop, type Shop, TEA } from '../test-shop.ts';
+import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
 
 let shop: Shop;
 beforeEach(async () => {
@@ -50,6 +50,31 @@ it("goods that a phone has named as dearer ones get the store's own name", async
   await shop.order('o1', { products: products as Order['products'] });
   const { products: stored } = (await shop.read<Order>('orders/o1'))!;
   expect(stored.map(({ name }) => name)).toEqual(['Tea', 'Friends']);
+});
+
+it('a vendor changes nothing of an order but the own progress', async () => {
+  await shop.db.set('users/vikram', { role: 'vendor' });
+  await shop.order('o1', {
+    status: 'Pending',
+    autoConfirmOrder: true,
+    products: [TEA, { ...TEA, vendorId: 'vikram' }, { ...LAMP, vendorId: 'other' }],
+  });
+  const placed = (await shop.read<Order>('orders/o1'))!;
+  const prepared = { id: 'vikram', status: 'prepared', unavailableQty: 1 };
+  const dear = { ...LAMP, quantity: 9, vendorStatus: prepared };
+  // The second write comes before the store has looked at the first.
+  for (const status of ['notSet', 'prepared']) {
+    const products = [dear, dear, dear];
+    const vendors = placed.vendors!.map((vendor) => ({ ...vendor, status, vendor: {} }));
+    shop.writeAs('vikram', 'orders/o1', { ...placed, products, vendors });
+  }
+  await shop.settled();
+  const [tea, own, lamp] = placed.products;
+  const [vikram, other] = placed.vendors!;
+  expect(await shop.read('orders/o1')).toMatchObject({
+    products: [tea, { ...own, vendorStatus: prepared }, lamp],
+    vendors: [{ ...vikram, status: 'prepared' }, other],
+  });
 });
 
 it('the delivery window counts the order, also when it is chosen later', async () => {

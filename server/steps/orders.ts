@@ -1,5 +1,6 @@
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
+import { keepAgreed } from '../orders/agreed.ts';
 import {
   bind,
   endSubscriptions,
@@ -41,6 +42,10 @@ const onOrder = (
       change,
     );
   },
+});
+
+const agreed = onOrder(async (host, id, order, before, { by }) => {
+  if (before) await keepAgreed(host, id, before, order, by);
 });
 
 const register = onOrder(async (host, id, order, before, { by }) => {
@@ -132,4 +137,4 @@ const limits: Step = {
   },
 };
 
-export const orderSteps: Step[] = [register, amounts, status, papers, unavailable, limits];
+export const orderSteps: Step[] = [agreed, register, amounts, status, papers, unavailable, limits];
