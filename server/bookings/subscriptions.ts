@@ -149,6 +149,7 @@ function orderFor(
     productId: product.id,
     ...(product.parentProductId && { parentProductId: product.parentProductId }),
     name: product.prodName,
+    ...(product.variantValue && { pack: { weight: product.variantValue, variantType: 'variant' } }),
     img: product.coverPic ?? null,
     ...(product.variantValue && {
       pack: { weight: product.variantValue, variantType: 'variant' },

@@ -387,6 +387,22 @@ it('a delivery never takes the place of another order', async () => {
   expect(await shop.db.count('orders')).toBe(2);
 });
 
+it('a delivery says what it is by the catalogue, and which pack', async () => {
+  const packs = { isPriceList: true, priceList: [{ weight: '1 kg', price: 90 }] };
+  await shop.db.update('products/tea', packs);
+  const product = { id: 'tea', prodName: 'Lamp', variantValue: '1 kg' };
+  const terms = { type: 'daily', totalDeliveries: 1, qtyPerDay: 1, product };
+  const plan = { ...terms, active: true, user: { id: 'meera' }, payment: { mode: 'cash' } };
+  shop.writeAs('meera', 'subscriptions/s', plan);
+  await shop.settled();
+  shop.time = new Date('2026-03-06T06:30:00Z');
+  await runDaily(shop);
+  await shop.settled();
+  expect(await shop.read('orders/s-1')).toMatchObject({
+    products: [{ name: 'Tea', pack: { weight: '1 kg' }, price: 90 }],
+  });
+});
+
 it('a subscription from a cash order starts when the cash is there, and asks for no more', async () => {
   const subData = {
     type: 'daily',
