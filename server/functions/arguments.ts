@@ -27,7 +27,8 @@ function withoutNulls(value: unknown): unknown {
 
 /** Whether the text names one document, and can't lead to another place. */
 export const isId = (value: unknown): value is string =>
-  typeof value === 'string' && /^(?!\.{1,2}$)(?!__.*__$)[^/]{1,200}$/.test(value);
+  // oxlint-disable-next-line no-control-regex
+  typeof value === 'string' && /^(?!\.{1,2}$)(?!__.*__$)[^/\u0000-\u001f]{1,200}$/.test(value);
 
 export function id(value: unknown, what: string): string {
   if (!isId(value)) throw senseless(what);

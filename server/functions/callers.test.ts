@@ -50,6 +50,13 @@ it.each([
     'meera',
     'invalid-argument',
   ],
+  [
+    'a sign that no id has',
+    'orders-manageInventory',
+    { orderId: '\u0000' },
+    'meera',
+    'invalid-argument',
+  ],
   ['a path', 'orders-generateInvoiceByAdmin', { orderId: 'a/b' }, 'anita', 'invalid-argument'],
 ])('%s is refused by %s', async (_, name, argument, uid, status) => {
   await expect(shop.call(name, argument, uid)).rejects.toMatchObject({ status });

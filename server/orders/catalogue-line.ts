@@ -6,6 +6,7 @@ import {
   subscriptionPrice,
   unitPrice,
 } from '../../common/line-price.ts';
+import { isRecord } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import {
   type AddOns,
@@ -46,7 +47,7 @@ export async function catalogueLine(
   line: Line,
   buyer: Buyer,
 ): Promise<Line | undefined> {
-  if (!Number.isInteger(line.quantity) || line.quantity < 1) return undefined;
+  if (!Number.isInteger(line.quantity) || line.quantity < 1 || !areSets(line)) return undefined;
   if (line.orderType === 'membership') return planLine(host, line);
   const path = productPath(line);
   const product = path === undefined ? undefined : await host.db.get<Product>(path);
@@ -85,6 +86,12 @@ export async function catalogueLine(
     addOns: line.addOns && (await withTemplatePrices(host, line.addOns, product.data.templateId)),
   };
 }
+
+/** Phones write the add-ons too. */
+const areSets = ({ addOns }: Line) =>
+  Object.values(addOns?.options ?? {})
+    .flat()
+    .every((set) => Array.isArray(set?.options) && set.options.every(isRecord));
 
 async function planLine(host: Host, line: Line): Promise<Line | undefined> {
   const programme = await read<MembershipProgramme>(host.db, 'features/membership');
