@@ -11,9 +11,9 @@ export function getStarColor(rating: number): string {
   return rating >= 1 ? 'rgb(var(--bad))' : '#e1e1e1';
 }
 
-/** The text of an HTML description, for places that show it in a line or two. */
-export function removeHtml(html = ''): string {
+/** The text of an HTML description, for places that show it in a line or two. Of vendors' products it may be no text. */
+export function removeHtml(html: unknown = ''): string {
   // A blank before each mark, so that the words of two paragraphs don't run together.
-  const page = new DOMParser().parseFromString(html.replaceAll('<', ' <'), 'text/html');
+  const page = new DOMParser().parseFromString(String(html).replaceAll('<', ' <'), 'text/html');
   return (page.body.textContent ?? '').replace(/\s+/g, ' ').trim();
 }
