@@ -214,6 +214,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'products/tea', { price: 0 }, false],
   ['rahul', 'products/tea/ratings/rahul', { rating: 5 }, true],
   ['rahul', 'products/tea/ratings/rahul', { rating: 6 }, false],
+  ['rahul', 'products/tea/ratings/rahul', { photos: [{ url: 'x' }] }, true],
+  ['rahul', 'products/tea/ratings/rahul', { photos: [null] }, false],
   ['rahul', 'products/tea/ratings/rahul', { status: 'approved' }, false],
   ['', 'contactMessages/x', { name: 'A', reason: 'Hi' }, true],
   ['', 'contactMessages/x', { name: 'A', reason: 'x'.repeat(5001) }, false],
