@@ -146,6 +146,12 @@ const failedPayment = {
   cashbackAmount: 0,
 };
 const newUser = { name: 'New', role: 'user', active: true, wallet: { balance: 0, cashback: 0 } };
+const appointment = {
+  user: { id: 'meera' },
+  status: 'accepted',
+  item: { name: 'Haircut' },
+  schedule: { slot: { start: '10:00', end: '11:00' } },
+};
 const message = { author: 'user', message: 'Hello' };
 const rated = [
   { id: 'tea', price: 4, rating: 5 },
@@ -224,6 +230,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'bookings/b1', { payment: { completed: true, mode: 'cash' } }, false],
   ['meera', 'bookings/b2', { payment: { completed: true, mode: 'razorpay' } }, true],
   ['meera', 'bookings/b3', { payment: { mode: 'cash' } }, false],
+  ['meera', 'appointments/new', appointment, true],
+  ['meera', 'appointments/new', { ...appointment, schedule: { slot: null } }, false],
   ['meera', 'subscriptions/new', { user: { id: 'meera' } }, true],
   ['meera', 'subscriptions/new', { user: { id: 'meera' }, ordersAt: [] }, false],
   ['dev', 'features/pickDrop/orders/p1', { status: 'picked' }, true],
