@@ -39,15 +39,15 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
     const isQuotation = order.orderType === 'quotation' && order.status === 'Pending';
     const isPickup = order.storePickupObj?.charges !== undefined;
     const noticePath = `chats/${userId}/messages/${isId(order.msgId) ? order.msgId : `order-${id}`}`;
-    const [number, book, notice, customer, coupon, vendors, lines] = await Promise.all([
+    const [number, book, notice, customer, coupon, lines] = await Promise.all([
       nextNumber(documents, 'orders', FIRST_ORDER),
       documents.get<Ledger>(ledgerPath(id)),
       documents.get(noticePath),
       documents.get<User>(`users/${userId}`),
       isId(couponId) ? documents.get(`features/coupons/codes/${couponId}`) : undefined,
-      vendorsOf(documents, order),
-      Promise.all(order.products.map((line) => withOwnName(documents, line))),
+      Promise.all(order.products.map((line) => asSold(documents, line))),
     ]);
+    const vendors = await vendorsOf(documents, lines);
     const ledger = book?.data ?? {};
     if (order.orderId && (isQuotation || ledger.slot !== undefined)) return;
     const agentId = isPickup || order.deliveryAgentId ? '' : customer?.data.defaultDeliveryAgentId;
@@ -114,12 +114,17 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
   });
 }
 
-/** Who packs an order goes by the names in it, and phones write them: cheap goods could be named as dear ones. */
-async function withOwnName(documents: Transaction, line: Line): Promise<Line> {
+/**
+ * Who packs an order goes by the names in it, and phones write them: cheap goods could be named as dear ones. They name
+ * the vendor too, who is told of the order and gets an invoice.
+ */
+async function asSold(documents: Transaction, line: Line): Promise<Line> {
   const path = line.orderType === 'membership' ? 'features/membership' : productPath(line);
-  const sold = path ? await documents.get<{ prodName?: string; name?: string }>(path) : undefined;
-  const name = sold?.data.prodName ?? sold?.data.name;
-  return name ? { ...line, name } : line;
+  const sold = path
+    ? await documents.get<{ prodName?: string; name?: string; vendorId?: string }>(path)
+    : undefined;
+  const { prodName, name = line.name, vendorId = line.vendorId } = sold?.data ?? {};
+  return { ...line, name: prodName ?? name, vendorId };
 }
 
 const withVendorStatus = (line: Line): Line =>
@@ -127,8 +132,8 @@ const withVendorStatus = (line: Line): Line =>
     ? { ...line, vendorStatus: { id: line.vendorId, status: 'notSet', unavailableQty: 0 } }
     : line;
 
-async function vendorsOf(documents: Transaction, order: Order) {
-  const ids = [...new Set(order.products.map((line) => line.vendorId).filter(isId))];
+async function vendorsOf(documents: Transaction, lines: Line[]) {
+  const ids = [...new Set(lines.map((line) => line.vendorId).filter(isId))];
   return Promise.all(
     ids.map(async (id) => {
       const vendor = await documents.get<Vendor>(`features/multiVendor/vendors/${id}`);

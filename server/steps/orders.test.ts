@@ -43,6 +43,13 @@ it('a new order gets its number, code, vendors, time and notice', async () => {
   });
 });
 
+it("goods are their own vendor's to prepare, whomever a phone has named", async () => {
+  await shop.db.update('products/tea', { vendorId: 'vikram' });
+  await shop.db.update('products/lamp', { vendorId: '' });
+  await shop.order('o1', { products: [TEA, { ...LAMP, vendorId: 'friend' }] });
+  expect(await shop.read('orders/o1')).toMatchObject({ vendorIds: ['vikram'] });
+});
+
 it("goods that a phone has named as dearer ones get the store's own name", async () => {
   await shop.db.set('features/membership', { name: 'Friends' });
   const plan = { orderType: 'membership', quantity: 1, price: 99 };
