@@ -215,6 +215,7 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['vikram', 'products/tea', { price: 5 }, true],
   ['vikram', 'products/tea', { approved: false }, false],
   ['vikram', 'products/tea', { options: [null] }, false],
+  ['vikram', 'products/tea', { rating: { average: 5, totalRatings: 900 } }, false],
   ['vikram', 'products/jam', { price: 5 }, false],
   ['vikram', 'products/jam', null, false],
   ['meera', 'products/tea', { price: 0 }, false],
