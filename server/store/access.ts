@@ -54,15 +54,19 @@ class Rules {
     if (who?.owner) return { allowed: true, place: 'owner' };
     const auth = who && { uid: who.uid, token: who.token };
     const known = new Map<string, Fields | undefined>();
-    const read = (document: string) => {
+    const find = (document: string) => {
       if (!known.has(document)) known.set(document, this.read(document));
-      const data = known.get(document);
+      return known.get(document);
+    };
+    const exists = (document: string) => find(document) !== undefined;
+    const read = (document: string) => {
+      const data = find(document);
       if (!data) throw new RuleError(`no document ${document}`);
       return { data };
     };
     const names = { request: { ...request, auth }, resource };
     const refused: number[] = [];
-    const line = this.allowing(this.root, kind, path, { names, own: {}, read }, refused);
+    const line = this.allowing(this.root, kind, path, { names, own: {}, exists, read }, refused);
     if (line) return { allowed: true, place: `line ${line}` };
     return {
       allowed: false,

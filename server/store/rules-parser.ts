@@ -16,6 +16,7 @@ export interface Scope {
   names: Record<string, unknown>;
   /** The given values and `let` values of the function that runs. */
   own: Record<string, unknown>;
+  exists: (path: string) => boolean;
   read: (path: string) => unknown;
 }
 type Term = (scope: Scope) => unknown;
@@ -298,6 +299,7 @@ export function parseRules(source: string): Block {
     }
     const given = listed(')', term);
     if (title === 'get') return (scope) => scope.read(given[0]!(scope) as string);
+    if (title === 'exists') return (scope) => scope.exists(given[0]!(scope) as string);
     const here = block;
     calls.push({ name: title, block: here, at: place });
     return (scope) =>
