@@ -1,6 +1,6 @@
 // Phones write some of an order's amounts themselves, after a payment that failed. The store's book has the last word.
 import { paymentFee } from '../../common/payment.ts';
-import { rounded } from '../../common/money.ts';
+import { goodsValue, rounded } from '../../common/money.ts';
 import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
@@ -91,10 +91,12 @@ export async function refundUnavailable(
     const book = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
     // Such an order keeps its total. That of all others is lowered already, and in cash less is collected.
     const keepsTotal = wasPaid && autoConfirmOrder && payment?.mode !== 'cash';
-    const tooMuch = takenInAll(book) - (book.refunded ?? 0) - totalAmountToPaid;
-    // The store's book doesn't know what was paid by a proof.
     const isShown = wasPaid && isByProof(order.data);
-    const amount = keepsTotal || isShown ? rise : rounded(Math.min(rise, tooMuch));
+    const paid = takenInAll(book);
+    // The store's book doesn't know what was paid by a proof. Agents write these sums too, so there is a limit to them.
+    const most = isShown || (keepsTotal && paid === 0) ? worthOf(order.data) : paid;
+    const due = keepsTotal || isShown ? 0 : Math.max(0, totalAmountToPaid);
+    const amount = rounded(Math.min(rise, most - due - (book.refunded ?? 0)));
     if (amount <= 0) return;
     const key = `unavailable-${id}-${sum}`;
     if (await documents.get(`users/${userId}/walletTransactions/${key}`)) return;
@@ -106,3 +108,10 @@ export async function refundUnavailable(
     documents.set(ledgerPath(id), { refunded: increment(amount) }, { merge: true });
   });
 }
+
+/** All goods of an order with their add-ons. */
+const worthOf = ({ products, defaultGst = 0 }: Order): number =>
+  products.reduce(
+    (sum, line) => sum + (line.addOns?.totalPrice ?? 0),
+    goodsValue(products, defaultGst > 0),
+  );

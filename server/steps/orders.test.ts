@@ -273,3 +273,21 @@ it.each([
   await set({ unavailable: { 0: 2 }, unavailablePrice: 100 });
   expect(await wallet()).toMatchObject({ balance: 240 });
 });
+
+it.each(['wallet', 'custom'])('no agent makes money of missing goods: %s', async (mode) => {
+  await shop.db.update('users/meera', { 'wallet.balance': 140 });
+  await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
+  const order = { id: 'o1', walletAmount: 140 };
+  if (mode === 'wallet') await shop.call('payments-completePaymentWithWallet', order, 'meera');
+  else await set({ status: 'Confirmed', payment: { completed: true, mode, details: null } });
+  for (const unavailablePrice of [5000, -5000, 9000]) {
+    shop.writeAs('dev', 'orders/o1', {
+      ...(await shop.read('orders/o1')),
+      unavailablePrice,
+      totalAmountToPaid: -5000,
+    });
+    await shop.settled();
+  }
+  // The whole payment, or by a proof what the tea is worth.
+  expect(await wallet()).toMatchObject({ balance: mode === 'wallet' ? 140 : 240 });
+});
