@@ -35,7 +35,12 @@ const stored: Record<string, Fields> = {
     autoConfirmOrder: true,
     payment: { completed: false },
   },
-  'orders/away': { userId: 'meera', status: 'Dispatched', payment: { completed: false } },
+  'orders/away': {
+    userId: 'meera',
+    status: 'Dispatched',
+    payment: { completed: false },
+    totalAmountToPaid: 140,
+  },
   'orders/o2': {
     userId: 'meera',
     status: 'Delivered',
@@ -207,6 +212,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/o2', { products: rated.map((line) => ({ ...line, price: 1 })) }, false],
   ['dev', 'orders/o1', { status: 'Delivered', deliveryStatus: 'done' }, true],
   ['dev', 'orders/o1', { status: 'Returned' }, false],
+  ['dev', 'orders/away', { unavailablePrice: 50, totalAmountToPaid: 90 }, true],
+  ['dev', 'orders/away', { totalAmountToPaid: 1_000_000 }, false],
   ['vikram', 'orders/o2', { products: rated, vendors: {} }, true],
   ['vikram', 'orders/o1', { vendors: {} }, false],
   ['idle', 'orders/o1', { status: 'Confirmed' }, false],
