@@ -151,9 +151,6 @@ function orderFor(
     name: product.prodName,
     ...(product.variantValue && { pack: { weight: product.variantValue, variantType: 'variant' } }),
     img: product.coverPic ?? null,
-    ...(product.variantValue && {
-      pack: { weight: product.variantValue, variantType: 'variant' },
-    }),
     quantity: qtyPerDay,
     price: total / qtyPerDay,
     gst: product.gst ?? 0,
