@@ -21,9 +21,8 @@ async function payByCard(page: Page): Promise<void> {
   await button(page, en.ORDER_PAYMENT.complete_payment).click();
 }
 
-test('money that was taken while the line broke is recorded later, not taken again', async ({
-  phone,
-}) => {
+/** A new customer's order, for 200, which the store has confirmed. */
+async function orderToPay(phone: () => Promise<Page>): Promise<[customer: Page, number: string]> {
   const [customer, admin] = [await phone(), await phone()];
   await Promise.all([
     signUp(customer, 'Ila'),
@@ -35,7 +34,13 @@ test('money that was taken while the line broke is recorded later, not taken aga
   await checkOut(customer);
   const number = await placeOrder(customer);
   await confirmOrder(admin, number);
+  return [customer, number];
+}
 
+test('money that was taken while the line broke is recorded later, not taken again', async ({
+  phone,
+}) => {
+  const [customer, number] = await orderToPay(phone);
   let charges = 0;
   customer.on('request', (request) => {
     if (request.method() === 'POST' && /payments-payWithStripe/.test(request.url())) charges++;
@@ -75,4 +80,28 @@ test('a booking counts as paid, though every other answer gets lost', async ({ p
   });
   await page.frameLocator('iframe').getByRole('button', { name: 'Pay', exact: true }).click();
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
+});
+
+test("the wallet's part of a transfer is taken later when the line breaks after the proof", async ({
+  phone,
+}) => {
+  const [customer, number] = await orderToPay(phone);
+  await openOrder(customer, number);
+  await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
+  await customer.getByText(en.AUTO_CONFIRM_PAYMENT.use_wallet_balance).click();
+  await customer.getByText('Bank transfer').click();
+  await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await customer.locator('app-custom-payment-option textarea').first().fill('Transfer 17');
+
+  const isLost = customer.waitForEvent('requestfailed', (request) =>
+    request.url().includes('payments-updateUserWalletAmount'),
+  );
+  await customer.route(/payments-updateUserWalletAmount/, (route) => route.abort(), { times: 1 });
+  await button(customer, en.CUSTOM_PAYMENT_OPTION.complete_payment).click();
+  await isLost;
+  await confirm(customer, en.ORDER_SERVICE.order_has_been_placed_successfully);
+
+  await openOrder(customer, number);
+  // The store's welcome.
+  await expect(customer.getByText('-₹25.00')).toBeVisible();
 });

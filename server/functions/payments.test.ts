@@ -217,6 +217,22 @@ it.each<[string, Partial<Order>, string]>([
   );
 });
 
+it.each<[string, Partial<Order>, number]>([
+  // 50 of it have gone back for the missing unit.
+  ['lacks a unit by now', { unavailablePrice: 50, totalAmountToPaid: 90 }, 50],
+  ['is cancelled by now', { status: 'Cancelled' }, 100],
+])("the wallet's part of an order that is paid by a proof and %s", async (_, change, balance) => {
+  await shop.order('o1');
+  await shop.db.update('orders/o1', { payment: { completed: true, mode: 'upiManual' } });
+  await shop.settled();
+  await shop.db.update('orders/o1', change);
+  await shop.settled();
+  const part = { userId: 'meera', orderId: 'o1', walletAmount: 100, cashbackAmount: 0 };
+  await shop.call('payments-updateUserWalletAmount', part, 'meera');
+  await shop.call('payments-updateUserWalletAmount', part, 'meera');
+  expect(await wallet()).toMatchObject({ balance });
+});
+
 it('a payment that counted is confirmed again when the price has risen since', async () => {
   await shop.order('o1', waiting);
   const payment = await shop.paid(140);

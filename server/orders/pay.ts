@@ -6,7 +6,7 @@ import type { GatewayName, Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { type Movement, prepareMoves, walletOf } from '../wallet.ts';
 import { type Amounts, amountsOf, type Choice } from './amounts.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { isByProof, isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
 import { allowsCash, leastTotal, payRules } from './pay-rules.ts';
 import { orderChanges, type Way } from './payment-record.ts';
 import { namesOf, type Proof, proofOf, refPath } from './proof.ts';
@@ -197,6 +197,9 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       documents.get<User>(`users/${uid}`),
     ]);
     if (!order || order.data.userId !== uid) throw refused();
+    // The phone may ask late: the order has then come to nothing, or was paid in another way.
+    const isPaidElse = order.data.payment?.completed === true && !isByProof(order.data);
+    if (isCalledOff(order.data) || isPaidElse) return;
     const purse = walletOf(user?.data);
     const choice = {
       walletAmount: Math.min(amount(walletAmount), purse.balance),
@@ -204,7 +207,10 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       partly: false,
     };
     const ledger = book?.data ?? {};
-    const amounts = amountsOf(order.data, ledger, purse, choice, rules);
+    // What has gone back for missing units was still to be paid when the customer chose.
+    const totalAmountToPaid = order.data.totalAmountToPaid + (ledger.refunded ?? 0);
+    const chosen = { ...order.data, totalAmountToPaid };
+    const amounts = amountsOf(chosen, ledger, purse, choice, rules);
     const taken = amounts ?? {
       walletAmount: ledger.wallet ?? 0,
       cashbackAmount: ledger.cashback ?? 0,

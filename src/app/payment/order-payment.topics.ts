@@ -1,5 +1,5 @@
 import type { RazorpayMethod } from './gateways/razorpay';
-import type { PayableOrder, TakenPayment } from './payable-order';
+import type { PayableOrder, TakenPayment, WalletPart } from './payable-order';
 
 declare global {
   interface BusTopics {
@@ -20,5 +20,7 @@ declare global {
   interface StoredValues {
     /** What gateways have taken without the store having answered yet, by the order's id. */
     unrecordedPayments: Record<string, TakenPayment>;
+    /** What the wallet is to pay of orders that are paid by a proof, by the order's id, until the store has answered. */
+    openWalletParts: Record<string, WalletPart>;
   }
 }

@@ -19,6 +19,12 @@ export interface TakenPayment {
   amount: number | string;
 }
 
+/** What the store takes from the wallet when the rest was paid outside the app. */
+export type WalletPart = Pick<PayableOrder, 'userId' | 'walletAmount' | 'cashbackAmount'> & {
+  /** The document's id. */
+  orderId: string;
+};
+
 /** What a gateway is to take. */
 export const onlineAmount = (order: PayableOrder): number =>
   rounded(order.partialPayment?.status ? order.partialPayment.online.amount : amountLeft(order));

@@ -7,6 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { drawnInTurn } from '../../../core/drawn-in-turn';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { LocalStore } from '../../../core/storage';
+import { AutoConfirmPaymentService } from '../../../payment/auto-confirm-payment.service';
 import { GatewayPaymentsService } from '../../../payment/gateway-payments.service';
 import { type StoredOrder, isOnItsWay } from '../../order';
 import { OrderCardComponent } from '../../order-card.component';
@@ -26,6 +27,7 @@ import { OrderRecordsService } from '../../order-records.service';
   ],
 })
 export default class UserOrderHistoryPage {
+  private readonly autoConfirm = inject(AutoConfirmPaymentService);
   private readonly gateways = inject(GatewayPaymentsService);
   private readonly records = inject(OrderRecordsService);
   private readonly store = inject(LocalStore);
@@ -60,8 +62,12 @@ export default class UserOrderHistoryPage {
 
   private show(orders: StoredOrder[] | undefined): void {
     // Without a line, what is on the screen stays.
-    if (orders) this.orders.set(orders);
-    if (orders) void this.gateways.settleEarlier(orders);
+    if (orders) {
+      this.orders.set(orders);
+      void this.gateways.settleEarlier(orders);
+      const paid = orders.filter(({ payment }) => payment.completed);
+      void this.autoConfirm.takeWalletParts(paid.map(({ id }) => id));
+    }
     this.showLoader.set(false);
   }
 
