@@ -49,8 +49,8 @@ it.each<[string, number, Partial<Order>, number]>([
 ])('money that came %s goes to the wallet, once', async (_, amount, order, balance) => {
   await shop.order('o1', order);
   const payment = await shop.paid(amount);
-  expect(await save('o1', payment)).toEqual({ status: 'failed' });
-  expect(await save('o1', payment)).toEqual({ status: 'failed' });
+  const told = { status: 'failed', isInWallet: true };
+  expect([await save('o1', payment), await save('o1', payment)]).toEqual([told, told]);
   expect(await wallet()).toMatchObject({ balance });
 });
 
@@ -130,7 +130,7 @@ it('a fee that a phone has made up makes no order cheaper', async () => {
   await shop.db.update('orders/o1', { extraChargeOnPayment: { charge: 0 } });
   const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(1) };
   const answer = await shop.call('payments-ac_saveOrderPaymentDetails', payment, 'meera');
-  expect(answer).toEqual({ status: 'failed' });
+  expect(answer).toMatchObject({ status: 'failed' });
 });
 
 it('a cash order can be paid online later, at the price of its day', async () => {
@@ -211,7 +211,7 @@ it.each<[string, Partial<Order>, string]>([
 ])('an order that confirms itself is sold %s', async (_, order, status) => {
   await shop.order('o1', { ...waiting, ...order });
   const { totalAmountToPaid } = (await shop.read<Order>('orders/o1'))!;
-  expect(await save('o1', await shop.paid(totalAmountToPaid))).toEqual({ status });
+  expect(await save('o1', await shop.paid(totalAmountToPaid))).toMatchObject({ status });
   expect((await shop.read<Order>('orders/o1'))!.status).toBe(
     status === 'success' ? 'Confirmed' : 'Pending',
   );

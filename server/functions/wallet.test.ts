@@ -39,7 +39,7 @@ it('a payment fills the wallet or pays an order, never both', async () => {
   };
   expect([await topUp(first), await payOrder(first)]).toEqual([
     { status: 'success' },
-    { status: 'failed' },
+    { status: 'failed', isInWallet: true },
   ]);
   expect([await payOrder(second), await topUp(second)]).toEqual([
     { status: 'success' },

@@ -12,7 +12,11 @@ import { orderChanges, type Way } from './payment-record.ts';
 import { namesOf, type Proof, proofOf, refPath } from './proof.ts';
 import { prepareStock } from './stock.ts';
 
-export type PayAnswer = { status: 'success' | 'failed' };
+export interface PayAnswer {
+  status: 'success' | 'failed';
+  /** What the gateway has taken is in the customer's wallet instead. */
+  isInWallet?: true;
+}
 
 const FAILED: PayAnswer = { status: 'failed' };
 
@@ -40,8 +44,8 @@ export async function payOnline(
   const proof = await proofOf(host, mode, details, names);
   if (!proof) return FAILED;
   const answer = order ? await recordPayment(host, order, sent, proof) : FAILED;
-  if (answer.status === 'failed') await returnPayment(host, uid, proof);
-  return answer;
+  if (answer.status === 'success') return answer;
+  return (await returnPayment(host, uid, proof)) ? { ...answer, isInWallet: true } : answer;
 }
 
 async function findOrder(
@@ -174,14 +178,16 @@ const returned = ({ mode, ref }: Proof, amount: number): Movement => ({
   message: 'Payment returned to wallet',
 });
 
-/** A gateway has taken money that no order can use, so the customer gets it as wallet money, once. */
-async function returnPayment(host: Host, uid: string, proof: Proof): Promise<void> {
-  await host.db.transaction(async (documents) => {
-    if (await documents.get(refPath(proof))) return;
+/** A gateway has taken money that no order can use, so the customer gets it as wallet money, once. Answers whether it is there. */
+function returnPayment(host: Host, uid: string, proof: Proof): Promise<boolean> {
+  return host.db.transaction(async (documents) => {
+    const used = await documents.get<{ wallet?: string }>(refPath(proof));
+    if (used) return used.data.wallet === uid;
     const wallet = await prepareMoves(documents, uid, [returned(proof, proof.amount)]);
-    if (!wallet.covered) return;
+    if (!wallet.covered) return false;
     wallet.write();
     documents.set(refPath(proof), { wallet: uid, createdAt: host.now() });
+    return true;
   });
 }
 

@@ -14,7 +14,7 @@ import { PaytmCheckout, mayBePaid } from './gateways/paytm';
 import { RazorpayCheckout, type RazorpayMethod, type RazorpayPayment } from './gateways/razorpay';
 import { StripeCheckout } from './gateways/stripe';
 import { type PayableOrder, type TakenPayment, onlineAmount } from './payable-order';
-import { PaymentOutcomeService } from './payment-outcome.service';
+import { PaymentOutcomeService, PaymentRefused } from './payment-outcome.service';
 
 /** What Cashfree says of its own order. */
 interface CashfreeOrder {
@@ -170,10 +170,18 @@ export class GatewayPaymentsService {
   ): Promise<boolean> {
     const name = order.orderDocId ? 'ac_saveOrderPaymentDetails' : 'saveOrderPaymentDetails';
     await this.keep(order, { mode, txnRes, amount });
-    const isPaid = await this.succeeds(`payments-${name}`, { order, mode, txnRes, amount });
+    const payment = { order, mode, txnRes, amount };
+    const { status, isInWallet } = await this.functions.call<{
+      status: string;
+      isInWallet?: boolean;
+    }>(`payments-${name}`, payment);
     // The store has answered, so it knows of the money, whatever it made of it.
     await this.keep(order, undefined);
-    return isPaid;
+    // Nor is the customer to pay once more before they know.
+    if (isInWallet) {
+      throw new PaymentRefused(this.labels.labels['ORDER_SERVICE']['payment_in_wallet_msg']);
+    }
+    return status === 'success';
   }
 
   private async keep(order: PayableOrder, taken: TakenPayment | undefined): Promise<void> {
