@@ -45,13 +45,13 @@ export class PaymentOutcomeService {
 
   /**
    * Answers whether the steps have succeeded. An error counts as a failed payment, of which the customer has then been
-   * told; `undo` comes before that. Steps may take the waiting indicator away for a gateway's page. While one payment
-   * runs, a second one isn't begun.
+   * told; `undo` comes before that. Where it can be tried again at once, `retry` names what they read. Steps may take the
+   * waiting indicator away for a gateway's page. While one payment runs, a second one isn't begun.
    */
   async attempt(
     operation: string,
     steps: () => Promise<boolean>,
-    { mode, undo }: { mode?: PaymentMode; undo?: () => Promise<void> } = {},
+    { mode, undo, retry }: { mode?: PaymentMode; undo?: () => Promise<void>; retry?: string } = {},
   ): Promise<boolean> {
     if (this.isRunning) return false;
     this.isRunning = true;
@@ -70,8 +70,11 @@ export class PaymentOutcomeService {
     } finally {
       this.isRunning = false;
     }
-    if (!succeeded) await this.presentFailureAlert(mode, reason);
-    return succeeded;
+    if (succeeded) return true;
+    if (retry && !reason)
+      await this.shared.presentAlert(this.labels.labels['ORDER_SERVICE'][retry]);
+    else await this.presentFailureAlert(mode, reason);
+    return false;
   }
 
   async presentLoading(): Promise<void> {
@@ -88,8 +91,8 @@ export class PaymentOutcomeService {
   }
 
   private presentFailureAlert(mode?: PaymentMode, reason?: string): Promise<void> {
-    // PayPal has taken the money before its payment is recorded, and a proof is sent after paying.
-    const mayBeTaken = ['razorpay', 'paypal', 'upiManual', 'custom'].includes(mode ?? '');
+    // PayPal has taken the money before its payment is recorded.
+    const mayBeTaken = ['razorpay', 'paypal'].includes(mode ?? '');
     const key = mayBeTaken ? 'razorpay_payment_failed_msg' : 'payment_failed_msg';
     return this.showAlert(reason ?? this.labels.labels['ORDER_SERVICE'][key], true);
   }
