@@ -280,6 +280,16 @@ it('a cash order is written once, with its goods taken once', async () => {
   expect(await wallet()).toMatchObject({ balance: 60 });
 });
 
+it('says before a payment whether an order still costs what the checkout said', async () => {
+  const order = { msgId: 'tap', products: [TEA], address: { pincode: '110001' } };
+  const sent = { ...order, totalAmountToPaid: 140 };
+  const ask = () => shop.call('payments-ac_checkTotal', sent, 'meera');
+  expect(await ask()).toEqual({ status: true });
+  await shop.db.update('features/delivery', { defaultDeliveryAmt: '50' });
+  expect(await ask()).toEqual({ status: false });
+  expect(await shop.read('orders/tap')).toBeUndefined();
+});
+
 it('of two cash orders at once, only one gets the last use of a coupon', async () => {
   const coupon = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1, usage: 0 };
   const path = 'features/coupons/codes/ten';

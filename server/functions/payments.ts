@@ -2,7 +2,7 @@ import { type PaytmSettings, paytmParameters } from '../../common/paytm.ts';
 import type { Caller, Host } from '../host.ts';
 import { checksumFor } from '../hosts/paytm-checksum.ts';
 import { pay, type PayAnswer, payOnline, takeWalletPart } from '../orders/pay.ts';
-import { placeCashOrder } from '../orders/place.ts';
+import { isSoldAt, placeCashOrder } from '../orders/place.ts';
 import { isGateway } from '../orders/proof.ts';
 import { type Order, read } from '../records.ts';
 import { id, isRecord, number, record, text } from './arguments.ts';
@@ -19,6 +19,12 @@ export async function paymentWithCash(host: Host, argument: unknown, caller: Cal
 export async function ac_paymentWithCash(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await signedIn(host, caller);
   return placeCashOrder(host, uid, record<Order>(argument, 'The order'));
+}
+
+/** Asked before a payment, so that nobody pays for an order that the store would refuse. */
+export async function ac_checkTotal(host: Host, argument: unknown, caller: Caller) {
+  const { uid } = await signedIn(host, caller);
+  return { status: await isSoldAt(host, uid, record<Order>(argument, 'The order')) };
 }
 
 /** Wallet and cashback cover the whole order. */

@@ -30,6 +30,14 @@ const NOT_TAKEN_OVER = [
   'unavailablePrice',
 ];
 
+/** Whether an order that isn't written yet can be sold at its total: terms may have changed since the checkout. */
+export async function isSoldAt(host: Host, uid: string, sent: Partial<Order>): Promise<boolean> {
+  const order = orderFrom(host, uid, sent);
+  const id = idIn(sent.msgId, 'The message id');
+  const least = await fairTotal(host, { id, data: order }, false);
+  return least !== undefined && order.totalAmountToPaid >= least - 0.01;
+}
+
 export async function placeCashOrder(
   host: Host,
   uid: string,

@@ -74,6 +74,17 @@ export class AutoConfirmPaymentService {
     return { ...order, id: order.msgId, metaData: { ...order.metaData, inventoryManaged: false } };
   }
 
+  /** Whether the store would still sell an order at its total, which can't be changed once the order is written. */
+  async isTotalRight(order: PayableOrder): Promise<boolean> {
+    if (this.written.has(order.msgId)) return true;
+    const { listOfCommentImages: _images, uploadedDoc: _documents, ...priced } = order;
+    const answer = await this.functions
+      .call<{ status: boolean }>('payments-ac_checkTotal', priced)
+      .catch((error: unknown) => this.logger.log(error, 'order-service:isTotalRight'));
+    // Without an answer the store still checks what is paid.
+    return answer?.status !== false;
+  }
+
   // ---- without a gateway; the screen tells of the success
 
   /** The store writes these orders itself. */

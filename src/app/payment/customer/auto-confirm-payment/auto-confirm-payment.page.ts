@@ -112,9 +112,12 @@ export default class AutoConfirmPaymentPage {
     if (!order || !(await this.outcome.confirm())) return undefined;
     await this.shared.presentLoading();
     const isUnchanged = await this.amounts.checkOrderUpdation(this.autoConfirm.asWritten(order));
+    const isTotalRight = isUnchanged && (await this.autoConfirm.isTotalRight(order));
     await this.shared.dismissLoading();
-    if (!isUnchanged) {
-      await this.presentAlert(this.labels.labels['SHARED']['cart_updated_alert'], 'user-cart');
+    if (!isTotalRight) {
+      const { SHARED } = this.labels.labels;
+      const message = SHARED[isUnchanged ? 'total_changed_alert' : 'cart_updated_alert'];
+      await this.presentAlert(message, 'user-cart');
       return undefined;
     }
     const scheduledDate = toDate(order.scheduledDate)?.toString() ?? '';
