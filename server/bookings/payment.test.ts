@@ -96,6 +96,16 @@ it('cash makes up for a wallet that did not pay', async () => {
   expect(await balance()).toBe(80);
 });
 
+it('a booking costs what it did when it was made', async () => {
+  await shop.db.update('products/tea', { prodPrice: 80 });
+  await pay('b1', { amount: 50 }, { mode: 'cash' });
+  await pay('b2', await shop.paid(50));
+  expect([await booking('b1'), await booking('b2')]).toMatchObject([
+    { payment: { details: { amount: 50 } } },
+    accepted,
+  ]);
+});
+
 it.each([
   ['is delivered once it is paid', 100, 1],
   ['is not delivered for a part of its price', 99, 0],

@@ -49,6 +49,8 @@ interface Book {
   cashback?: number;
   online?: number;
   round?: number;
+  /** What the booking cost when it was made. */
+  price?: number;
   /** Tested once, or paid with the order that it came with. */
   isPaid?: boolean;
   /** The part that is paid online, of a booking whose rest is paid in cash. */
@@ -125,7 +127,7 @@ export async function isPaid(host: Host, { path, data }: Doc<Paid>): Promise<boo
   const { wallet = 0, cashback = 0, online = 0 } = book;
   const [{ codPercentage = 100 }, price] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
-    priceOf(host, data),
+    book.price ?? priceOf(host, data),
   ]);
   const left = rounded(price - wallet - cashback);
   const due = isSplit && codPercentage < 100 ? splitPayment(left, codPercentage).online : left;
@@ -137,6 +139,12 @@ export async function isPaid(host: Host, { path, data }: Doc<Paid>): Promise<boo
 
 export const notePaid = (host: Host, path: string) =>
   host.db.set(bookPath(path), { isPaid: true }, { merge: true });
+
+/** A price that rises later doesn't count for a booking that is made. */
+export async function notePrice(host: Host, { path, data }: Doc<Paid>): Promise<void> {
+  const price = await priceOf(host, data);
+  if (price < Infinity) await host.db.set(bookPath(path), { price }, { merge: true });
+}
 
 /** Infinite when it is no longer sold. */
 export async function priceOf(host: Host, paid: Paid, isOrdered = false): Promise<number> {
@@ -185,7 +193,8 @@ export async function checkPayment(host: Host, path: string): Promise<void> {
     if (now?.data.payment?.completed !== true) return;
     const money = await prepareReturn(documents, now, book?.data ?? {});
     money.write();
-    documents.set(bookPath(path), { round: (book?.data.round ?? 0) + 1 });
+    const { price, round = 0 } = book?.data ?? {};
+    documents.set(bookPath(path), { price, round: round + 1 });
     documents.update(path, {
       'payment.completed': false,
       'payment.status': path.startsWith('subscriptions') ? 'failed' : 'pending',
@@ -201,11 +210,11 @@ export async function returnRejected(host: Host, path: string): Promise<void> {
       documents.get<Paid>(path),
       documents.get<Book>(bookPath(path)),
     ]);
-    const { wallet = 0, cashback = 0, online = 0, round = 0 } = book?.data ?? {};
+    const { wallet = 0, cashback = 0, online = 0, round = 0, price } = book?.data ?? {};
     if (now?.data.status !== 'rejected' || wallet + cashback + online === 0) return;
     const money = await prepareReturn(documents, now, book!.data);
     money.write();
-    documents.set(bookPath(path), { round: round + 1 });
+    documents.set(bookPath(path), { price, round: round + 1 });
   });
 }
 
@@ -226,8 +235,8 @@ export async function checkCash(host: Host, booking: Doc<Paid>): Promise<void> {
   const isCash = payment?.mode === 'cash' && payment.completed === false;
   if (!payment || (!isCash && !payment.partial)) return;
   const book = await read<Book>(host.db, bookPath(booking.path));
-  const taken = takenInAll(book);
-  const left = rounded((await priceOf(host, booking.data)) - taken);
+  const price = book.price ?? (await priceOf(host, booking.data));
+  const left = rounded(price - takenInAll(book));
   const [field, named = 0] = isCash
     ? ['payment.details.amount', payment.details?.amount]
     : ['payment.partial.cod', payment.partial?.cod];

@@ -6,6 +6,7 @@ import {
   checkCash,
   checkPayment,
   notePaid,
+  notePrice,
   type Paid,
   priceOf,
   returnRejected,
@@ -39,6 +40,7 @@ const bookingPayment: Step = {
   async run(host, { before, after, by }) {
     if (!after) return;
     const { status, user, item, payment } = after.data as unknown as Paid;
+    if (!before && item) await notePrice(host, after as unknown as Doc<Paid>);
     if (status === 'rejected') return returnRejected(host, after.path);
     // The phone copies the product into its booking. Whether it is paid first is the store's word.
     if (!before && by === user?.id && item && !item.allowPayment && isId(item.id)) {
