@@ -39,9 +39,9 @@ function startMembership(host: Host, id: string): Promise<boolean> {
       documents.get<Ledger>(ledgerPath(id)),
     ]);
     if (!order || book?.data.isBinding) return false;
-    const { userId, payment } = order.data;
-    // A plan is never sold for cash alone.
-    const isBought = payment?.completed === true || Boolean(book?.data.online);
+    const { userId } = order.data;
+    // A plan is never sold for cash alone, but it may be delivered before it is paid.
+    const isBought = isPaidFor(order.data) || Boolean(book?.data.online);
     const plan =
       isBought && supplied(order.data).findLast((line) => line.orderType === 'membership');
     const customer = await documents.get<User>(`users/${userId}`);

@@ -58,6 +58,23 @@ export async function takeOffFee(
   });
 }
 
+/** What is handed over before the customer has chosen how to pay is owed in cash: the staff can note that money. */
+export async function oweCash(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const [order, book] = await Promise.all([
+      documents.get<Order>(`orders/${id}`),
+      documents.get<Ledger>(ledgerPath(id)),
+    ]);
+    if (order?.data.status !== 'Delivered') return;
+    const { payment, totalAmountToPaid } = order.data;
+    if (payment?.completed || payment?.mode === 'cash') return;
+    const { refunded = 0, ...taken } = book?.data ?? {};
+    const amount = Math.max(0, rounded(totalAmountToPaid + refunded - takenInAll(taken)));
+    const owed = { completed: false, mode: 'cash', details: { amount } };
+    documents.update(order.path, { payment: owed });
+  });
+}
+
 /** The delivery window is often chosen when the order is paid. */
 export async function countSlot(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {

@@ -222,6 +222,25 @@ it("after a failed payment the wallet's part stays, and the fee leaves the total
   expect(await wallet()).toMatchObject({ balance: 70 });
 });
 
+it('what is delivered before a way to pay was chosen is owed in cash, and binding', async () => {
+  const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
+  const plans = [{ months: 2, price: 61 }];
+  await shop.db.set('features/membership', { discount: 10, plans });
+  const products = [
+    { ...TEA, orderType: 'subscription', subData },
+    { ...TEA, orderType: 'membership', membershipSettings: { plan: plans[0] } },
+  ];
+  await shop.order('o1', { products });
+  const argument = { userId: 'meera', orderId: 'o1', walletAmount: 30, cashbackAmount: 0 };
+  await shop.call('payments-updateUserWalletAmount', argument, 'meera');
+  await set({ status: 'Delivered' });
+  expect(await shop.read('orders/o1')).toMatchObject({
+    payment: { completed: false, mode: 'cash', details: { amount: 110 } },
+  });
+  expect(await shop.read('subscriptions/o1-0')).toBeDefined();
+  expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
+});
+
 it('a cash order that is paid by a proof owes no fee for cash, and its invoice says so', async () => {
   const extraChargeOnPayment = { charge: 10, name: 'Cash handling' };
   await shop.order('o1', { totalAmountToPaid: 150, payment: cash, extraChargeOnPayment });

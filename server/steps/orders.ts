@@ -8,7 +8,13 @@ import {
   isPaidFor,
   startSubscriptions,
 } from '../orders/binding.ts';
-import { countSlot, keepWalletPart, refundUnavailable, takeOffFee } from '../orders/corrections.ts';
+import {
+  countSlot,
+  keepWalletPart,
+  oweCash,
+  refundUnavailable,
+  takeOffFee,
+} from '../orders/corrections.ts';
 import { giveBack } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { isCalledOff, ledgerPath } from '../orders/ledger.ts';
@@ -96,7 +102,10 @@ const status = onOrder(async (host, id, order, before, { by }) => {
     const numbered = await host.db.get<Order>(`orders/${id}`);
     if (numbered && !numbered.data.deliveryAgentId) await offerOrder(host, id, numbered.data);
   }
-  if (order.status === 'Delivered') await rewardDelivery(host, id);
+  if (order.status === 'Delivered') {
+    await oweCash(host, id);
+    await rewardDelivery(host, id);
+  }
   if (isCalledOff(order)) {
     await endSubscriptions(host, id);
     await giveBack(host, id);
