@@ -41,10 +41,22 @@ test('money that was taken while the line broke is recorded later, not taken aga
   phone,
 }) => {
   const [customer, number] = await orderToPay(phone);
-  let charges = 0;
+  const charged = new Set<string>();
+  const charge = /payments-payWithStripe/;
   customer.on('request', (request) => {
-    if (request.method() === 'POST' && /payments-payWithStripe/.test(request.url())) charges++;
+    const isCharge = request.method() === 'POST' && charge.test(request.url());
+    if (isCharge) charged.add((request.postDataJSON() as { data: { token: string } }).data.token);
   });
+  // The card is charged, but the customer closes the app before it hears of that.
+  const isCharged = new Promise<void>((resolve) => {
+    void customer.route(charge, (route) => void route.fetch().then(() => resolve()));
+  });
+  await openOrder(customer, number);
+  await payByCard(customer);
+  await isCharged;
+  await customer.goto('/tabs/tabs/user-order-history');
+  await customer.unroute(charge);
+
   await customer.route(/payments-saveOrderPaymentDetails/, (route) => route.abort(), { times: 1 });
   await openOrder(customer, number);
   await payByCard(customer);
@@ -53,7 +65,7 @@ test('money that was taken while the line broke is recorded later, not taken aga
   // The list of orders has told the store meanwhile.
   await openOrder(customer, number);
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
-  expect(charges).toBe(1);
+  expect(charged.size).toBe(1);
 });
 
 test('a booking counts as paid, though every other answer gets lost', async ({ page }) => {

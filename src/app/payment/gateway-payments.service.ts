@@ -48,9 +48,6 @@ export class GatewayPaymentsService {
   private readonly razorpay = inject(RazorpayCheckout);
   private readonly stripe = inject(StripeCheckout);
 
-  /** Cards whose charge got no answer, by order. Asked again, the store charges them only once. */
-  private readonly unanswered = new Map<string, string>();
-
   async payWithPaytm(order: PayableOrder): Promise<boolean> {
     if (await this.settle(order)) return true;
     const name = String(order.orderId ?? order.orderDocId);
@@ -71,6 +68,8 @@ export class GatewayPaymentsService {
     const amount = onlineAmount(order);
     const txnRes = await this.atGateway(() => this.razorpay.open(amount, keyId, method));
     if (!txnRes) return false;
+    // The customer may close the app before the order is written.
+    await this.keep(order, { mode: 'razorpay', txnRes, amount });
     await this.updateRazorpayPaymentId(order.orderDocId ?? order.id!, txnRes);
     return this.record(order, 'razorpay', txnRes);
   }
@@ -78,10 +77,11 @@ export class GatewayPaymentsService {
   /** `token` is the source that Stripe made of the entered card. */
   async payWithStripe(order: PayableOrder, token: string): Promise<boolean> {
     if (await this.settle(order)) return true;
-    const card = this.unanswered.get(idOf(order)) ?? token;
-    this.unanswered.set(idOf(order), card);
+    const { [idOf(order)]: card = token, ...others } =
+      (await this.store.get('unansweredCards')) ?? {};
+    await this.store.set('unansweredCards', { ...others, [idOf(order)]: card });
     const txnRes = await this.stripe.charge(card, onlineAmount(order));
-    this.unanswered.delete(idOf(order));
+    await this.store.set('unansweredCards', others);
     return txnRes !== undefined && this.record(order, 'stripe', txnRes);
   }
 

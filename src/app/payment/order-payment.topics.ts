@@ -20,6 +20,8 @@ declare global {
   interface StoredValues {
     /** What gateways have taken without the store having answered yet, by the order's id. */
     unrecordedPayments: Record<string, TakenPayment>;
+    /** Cards whose charge got no answer, by the order's id. Asked again, the store charges them only once. */
+    unansweredCards: Record<string, string>;
     /** What the wallet is to pay of orders that are paid by a proof, by the order's id, until the store has answered. */
     openWalletParts: Record<string, WalletPart>;
   }
