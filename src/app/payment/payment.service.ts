@@ -79,7 +79,7 @@ export class PaymentService {
     return this.attempt(record, async () => {
       if (!screenshot) return undefined;
       const path = `upiManualPayment/${order.id}/image/{ms}.png`;
-      const address = await this.uploads.store(path, screenshot);
+      const address = await this.storeProof(path, screenshot);
       await this.noteWalletUse(order, 'wallet');
       return paid({ ...record, screenshot: address });
     });
@@ -95,10 +95,24 @@ export class PaymentService {
       if (!answer) return undefined;
       const { image, optionName, textDetails } = answer;
       const path = `customPayment/${order.id}/image/{ms}.png`;
-      const screenshot = image && (await this.uploads.store(path, image));
+      const screenshot = image && (await this.storeProof(path, image));
       await this.noteWalletUse(order, 'wallet');
       return paid({ ...record, optionName, screenshot, textDetails });
     });
+  }
+
+  /** The customer has paid already, so a picture that the line has lost can be sent again. */
+  private async storeProof(path: string, picture: string): Promise<string> {
+    for (;;) {
+      try {
+        return await this.uploads.store(path, picture);
+      } catch (error) {
+        await this.shared.dismissLoading();
+        const question = this.labels.labels['PAYMENT_SERVICE']['proof_not_sent'];
+        if (!(await this.shared.presentAlertConfirm(question))) throw error;
+        await this.shared.presentLoading();
+      }
+    }
   }
 
   // ---- by a gateway; the amount in the payment's data becomes the one that it takes
