@@ -1,5 +1,6 @@
 // What the store's own rules (functions and steps) may ask of the machine that runs them.
 import type { Db } from './db.ts';
+import type { SearchRecord } from './search-record.ts';
 
 export interface Host {
   db: Db;
@@ -98,7 +99,8 @@ export interface Geo {
 }
 
 export interface Search {
-  save(record: { objectID: string } & Record<string, unknown>): Promise<void>;
+  get(objectID: string): Promise<SearchRecord | undefined>;
+  save(record: SearchRecord): Promise<void>;
   remove(objectID: string): Promise<void>;
   /** A key that can search and nothing else. */
   searchKey(uid: string): Promise<string>;

@@ -85,9 +85,17 @@ const indexed = (on: string): Step => ({
     }
     // A later write may have changed or deleted it already.
     const now = await host.db.get(after.path);
-    if (now) await index(host, [now]);
+    if (!now) return;
+    const known = await host.search.get(now.id);
+    const isMoved = !known || !isDeepStrictEqual(placesOf(known), placesOf(now.data));
+    if (isMoved) return index(host, [now]);
+    // A sale changes only the stock: it must not cost a look at every category and brand.
+    const { categoryRegions, brandRegions } = known;
+    await host.search.save({ ...searchRecord(now, new Map()), categoryRegions, brandRegions });
   },
 });
+
+const placesOf = ({ categories, brands }: Fields) => [categories, brands];
 
 /** Where a category or brand is sold decides who finds its products. */
 const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({

@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { beforeEach, expect, it, vi } from 'vitest';
+import type { Fields } from '../db.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
 import { runDaily, secondsToStart } from './daily.ts';
 
@@ -177,6 +178,20 @@ it("a product's colours are on sale when the product is, and go with it", async 
   await shop.db.delete('products/tea');
   await shop.settled();
   expect(await shop.db.query('products/tea/options')).toEqual([]);
+});
+
+it('a product is found where its categories are sold, also after a sale', async () => {
+  await shop.db.set('categories/drinks', { regionId: ['north'] });
+  await shop.db.set('categories/gifts', { regionId: ['south'] });
+  const found = async (changes: Fields) => {
+    await shop.db.update('products/tea', changes);
+    await shop.settled();
+    return shop.search.get('tea');
+  };
+  expect(await found({ categories: ['drinks'] })).toMatchObject({ categoryRegions: ['north'] });
+  const sold = { productQty: '4', categoryRegions: ['north'] };
+  expect(await found({ productQty: '4' })).toMatchObject(sold);
+  expect(await found({ categories: ['gifts'] })).toMatchObject({ categoryRegions: ['south'] });
 });
 
 it('widgets show products as they are now', async () => {

@@ -77,6 +77,10 @@ export class LocalSearch implements Search {
     }
   }
 
+  async get(objectID: string): Promise<SearchRecord | undefined> {
+    return this.entries[this.places.get(objectID) ?? -1]?.record;
+  }
+
   async save(record: SearchRecord): Promise<void> {
     this.put(record);
   }
