@@ -3,11 +3,12 @@ import { collection, doc, getDocFromServer, getDocsFromServer } from 'firebase/f
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
+import { changedFields } from '../core/form-values';
 import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/uploads';
-import { deleteNow, setNow } from '../core/write-now';
+import { deleteNow, setNow, updateNow } from '../core/write-now';
 import type { HomeBanner, StoredBanner } from './home-banner';
 
 const logged = loggedAs('banners-service');
@@ -30,8 +31,8 @@ export class BannersService {
       'banners:getBannersActiveStatus': () => void this.getBannersActiveStatus(),
       'banners:changeBannersStatus': (isActive) =>
         void this.answer(this.changeBannersStatus(isActive), 'banners:changeBannersStatusSuccess'),
-      'banners:saveBanner': (banner, index) =>
-        void this.answer(this.saveBanner(banner, index), 'banners:saveBannerSuccess'),
+      'banners:saveBanner': (...banner) =>
+        void this.answer(this.saveBanner(...banner), 'banners:saveBannerSuccess'),
       'banners:removeBanner': (index) =>
         void this.answer(this.removeBanner(index), 'banners:removeBannerSuccess'),
     });
@@ -75,14 +76,15 @@ export class BannersService {
 
   /** The store fills in a new picture's address, which it would lose if the picture came before the record. */
   @logged(false)
-  private async saveBanner(banner: HomeBanner, index: number): Promise<boolean> {
+  private async saveBanner(
+    ...[banner, index, opened]: BusTopics['banners:saveBanner']
+  ): Promise<boolean> {
     const { org, ...rest }: HomeBanner = JSON.parse(JSON.stringify(banner));
     const picture = org.startsWith('data:') ? await this.uploads.check(org) : undefined;
-    await setNow(doc(this.banners, `image${index}`), {
-      ...rest,
-      ...(!picture && { org }),
-      uploadedAt: new Date(),
-    });
+    const place = doc(this.banners, `image${index}`);
+    const saved = { ...rest, ...(!picture && { org }), uploadedAt: new Date() };
+    if (opened) await updateNow(place, changedFields<Partial<HomeBanner>>(opened, saved));
+    else await setNow(place, saved);
     if (picture)
       await this.uploads.store(`banners/images/image${index}/image${index}.png`, picture);
     return true;

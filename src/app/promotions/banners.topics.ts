@@ -13,7 +13,8 @@ declare global {
     'banners:changeBannersStatus': [isActive: boolean];
     'banners:changeBannersStatusSuccess': [];
 
-    'banners:saveBanner': [banner: HomeBanner, index: number];
+    /** With the banner as it was opened, only what was changed since is written. */
+    'banners:saveBanner': [banner: HomeBanner, index: number, opened?: HomeBanner];
     'banners:saveBannerSuccess': [];
     'banners:removeBanner': [index: number];
     'banners:removeBannerSuccess': [];

@@ -3,6 +3,7 @@ import { collection, doc, getDocsFromServer, orderBy, query } from 'firebase/fir
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
+import { changedFields } from '../core/form-values';
 import type { StoredImage } from '../core/image-upload';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -43,6 +44,7 @@ export class OfferService {
     offer: Pick<Offer, 'name' | 'description' | 'sortedAt'>,
     pictures: StoredImage[],
     id: string,
+    opened?: Offer,
   ): Promise<void> {
     const place = doc(this.offers, id || this.newId());
     const images = await Promise.all(
@@ -51,8 +53,9 @@ export class OfferService {
         url: await this.uploads.storeNew(`offers/${place.id}/images/{ms}.png`, picture.url),
       })),
     );
-    // Keeps the link, which the editor doesn't know.
-    await setNow(place, { ...offer, images }, { merge: true });
+    const saved = { ...offer, images };
+    if (opened) await updateNow(place, changedFields<Partial<Offer>>(opened, saved));
+    else await setNow(place, saved);
     this.bus.publish('offer:saveOfferSuccess');
   }
 

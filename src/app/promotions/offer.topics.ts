@@ -10,6 +10,8 @@ declare global {
       offer: Pick<Offer, 'name' | 'description' | 'sortedAt'>,
       images: StoredImage[],
       id: string,
+      /** As it was opened; only what was changed since is written. */
+      opened?: Offer,
     ];
     'offer:saveOfferSuccess': [];
     'offer:deleteOffer': [id: string];

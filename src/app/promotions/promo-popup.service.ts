@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { doc, getDocFromServer } from 'firebase/firestore';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
+import { givenFields } from '../core/given-fields';
 import type { StoredImage } from '../core/image-upload';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -43,10 +44,13 @@ export class PromoPopupService {
     return this.read('promoVideo');
   }
 
-  async savePopup(popup: PromoPopup): Promise<void> {
+  /** The fields that aren't given stay as they are; so with the next. */
+  async savePopup({ banner, ...popup }: Partial<PromoPopup>): Promise<void> {
     try {
-      const banner = await this.stored('promo/popup-{ms}.png', popup.banner);
-      await setNow(this.place('promoPopup'), { ...popup, banner });
+      await this.save('promoPopup', {
+        ...popup,
+        ...(banner && { banner: await this.stored('promo/popup-{ms}.png', banner) }),
+      });
       this.bus.publish('promo-popup:savePopupSuccess');
     } catch (error) {
       this.logger.log(error, 'promo-popup-service:savePopup');
@@ -56,10 +60,16 @@ export class PromoPopupService {
 
   /** Whether it is saved. */
   @logged(false)
-  async savePromoVideo(video: PromoVideo): Promise<boolean> {
-    const thumbnail = await this.stored('promo/video-{ms}.png', video.thumbnail);
-    await setNow(this.place('promoVideo'), { ...video, thumbnail });
+  async savePromoVideo({ thumbnail, ...video }: Partial<PromoVideo>): Promise<boolean> {
+    await this.save('promoVideo', {
+      ...video,
+      ...(thumbnail && { thumbnail: await this.stored('promo/video-{ms}.png', thumbnail) }),
+    });
     return true;
+  }
+
+  private save(name: string, changes: object): Promise<void> {
+    return setNow(this.place(name), changes, givenFields(changes));
   }
 
   /** A new picture loses the small copies of the one before; the store makes new ones. */

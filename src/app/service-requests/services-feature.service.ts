@@ -15,6 +15,7 @@ import { type Author, textMessage } from '../chat/chat-message';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
+import { changedFields } from '../core/form-values';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -80,7 +81,7 @@ export class ServicesFeatureService {
   /** Stores the picture first: when that fails, the service stays as it was. */
   @logged()
   async saveService(
-    ...[service, pictures, id]: BusTopics['services-feature:saveService']
+    ...[service, pictures, id, opened]: BusTopics['services-feature:saveService']
   ): Promise<void> {
     const place = id ? doc(this.services, id) : doc(this.services);
     let banner: ServiceOffering['banner'] = pictures.at(-1) ?? {};
@@ -89,7 +90,9 @@ export class ServicesFeatureService {
         url: await this.uploads.store(`services/${place.id}/banner/{ms}.png`, banner.url),
       };
     }
-    await setNow(place, { ...service, banner });
+    const saved = { ...service, banner };
+    if (opened) await updateNow(place, changedFields<Partial<ServiceOffering>>(opened, saved));
+    else await setNow(place, saved);
     this.bus.publish('services-feature:saveServiceSuccess');
     await this.getAllServices();
   }

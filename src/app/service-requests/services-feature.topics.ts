@@ -20,6 +20,8 @@ declare global {
       banner: StoredImage[],
       /** Empty for a new one. */
       id: string,
+      /** As it was opened; only what was changed since is written. */
+      opened?: ServiceOffering,
     ];
     'services-feature:saveServiceSuccess': [];
     'services-feature:deleteService': [id: string];

@@ -56,6 +56,9 @@ export default class BannerSettingsPage {
     ),
   );
 
+  /** A stored one as it was opened: a copy, since the form writes into its values. */
+  private before = this.opened?.bannerData && structuredClone(this.bannerData());
+
   constructor() {
     whileEntered({
       'banners:publishSubscribedBanners': (banners) => this.follow(banners),
@@ -74,6 +77,7 @@ export default class BannerSettingsPage {
     const stored = banners.find((banner) => bannerIndex(banner) === this.opened?.index);
     if (this.opened?.bannerData?.org || this.bannerData().org || !stored?.org) return;
     this.setPicture(stored.org);
+    this.before = this.before && { ...this.before, org: stored.org };
   }
 
   private setPicture(org: string): void {
@@ -97,7 +101,7 @@ export default class BannerSettingsPage {
       return this.shared.presentAlert(this.labels['BANNER_SETTINGS']['upload_banner_msg']);
     }
     await this.shared.presentLoading(20_000);
-    this.bus.publish('banners:saveBanner', banner, this.opened.index);
+    this.bus.publish('banners:saveBanner', banner, this.opened.index, this.before);
   }
 
   private async saved(): Promise<void> {

@@ -9,6 +9,7 @@ import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
+import { RecordForm } from '../../../core/record-form';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
@@ -43,8 +44,11 @@ export default class PromoVideoSettingsPage {
   private readonly promo = inject(PromoPopupService);
   private readonly shared = inject(SharedService);
 
-  /** Undefined until it has arrived. */
-  protected readonly video = signal<PromoVideo | undefined>(undefined);
+  private readonly record = new RecordForm<PromoVideo>((video) => ({
+    ...video,
+    videoId: video.videoId.trim(),
+  }));
+  protected readonly video = this.record.values;
   protected readonly isSaving = signal(false);
 
   constructor() {
@@ -54,7 +58,10 @@ export default class PromoVideoSettingsPage {
   protected async load(): Promise<void> {
     const stored = await this.promo.getPromoVideoData();
     if (stored === undefined) return;
-    this.video.set({ active: false, videoId: '', thumbnail: { url: '' }, ...stored });
+    this.record.show(
+      { active: false, videoId: '', thumbnail: { url: '' }, ...stored },
+      stored ?? {},
+    );
   }
 
   @logged()
@@ -80,8 +87,10 @@ export default class PromoVideoSettingsPage {
       return this.shared.presentAlert(SHARED['please_fill_all_the_details']);
     }
     this.isSaving.set(true);
-    const isSaved = await this.promo.savePromoVideo({ ...video, videoId: video.videoId.trim() });
+    const changes = this.record.changes();
+    const isSaved = await this.promo.savePromoVideo(changes);
     this.isSaving.set(false);
+    if (isSaved) this.record.saved(changes);
     await this.shared.presentAlert(SHARED[isSaved ? 'data_saved' : 'some_issue_msg']);
   }
 }
