@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 /** How long an answer may take before it counts as late, in milliseconds. */
 const answerWithin = 12_000;
 
-/** In place of what hasn't arrived; asks for it again once it is late. */
+/** In place of what hasn't arrived, with a spinner or what it is given to show; asks for it again once it is late. */
 @Component({
   selector: 'app-waiting',
   template: `
@@ -18,7 +18,7 @@ const answerWithin = 12_000;
         </ion-button>
       </div>
     } @else {
-      <ion-spinner class="wait" />
+      <ng-content><ion-spinner class="wait" /></ng-content>
     }
   `,
   imports: [IonButton, IonSpinner, TranslatePipe],

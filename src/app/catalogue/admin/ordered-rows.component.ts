@@ -14,6 +14,7 @@ import type { Moment } from '../../core/dates';
 import type { StoredImage } from '../../core/image-upload';
 import { ImagePreloader } from '../../core/image-preloader.directive';
 import { moveByHand } from '../../core/manual-order';
+import { WaitingComponent } from '../../core/waiting.component';
 
 /** A brand, a category or a product. */
 interface Row {
@@ -40,6 +41,7 @@ interface Row {
     IonReorderGroup,
     IonSkeletonText,
     TranslatePipe,
+    WaitingComponent,
   ],
 })
 export class OrderedRowsComponent<T extends Row> {
@@ -53,6 +55,8 @@ export class OrderedRowsComponent<T extends Row> {
 
   readonly opened = output<T>();
   readonly deleted = output<string>();
+  /** The rows are late. */
+  readonly retry = output();
 
   protected readonly found = computed(() => {
     const wanted = this.search().trim().toLocaleLowerCase();

@@ -52,6 +52,10 @@ export default class AdminCategoriesPage {
       'product:deleteCategoryFailure': () =>
         void this.answered('category_not_deleted_successfully'),
     });
+    this.load();
+  }
+
+  protected load(): void {
     this.bus.publish('product:getAllCategories');
   }
 

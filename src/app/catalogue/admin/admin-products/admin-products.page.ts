@@ -19,6 +19,7 @@ import { Bus } from '../../../core/bus';
 import { LabelService } from '../../../core/label.service';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { SharedService } from '../../../core/shared.service';
+import { WaitingComponent } from '../../../core/waiting.component';
 import { type ProductRecord, isOutOfStock } from '../../product';
 import { ProductExtrasService } from '../../product-extras.service';
 import { ProductListsService } from '../../product-lists.service';
@@ -52,6 +53,7 @@ const longestWait = 10_000;
     ProductRowComponent,
     SearchHeaderComponent,
     TranslatePipe,
+    WaitingComponent,
   ],
 })
 export default class AdminProductsPage {
@@ -129,6 +131,10 @@ export default class AdminProductsPage {
       this.extras.stopCount();
       clearTimeout(this.typingTimer);
     });
+    this.load();
+  }
+
+  protected load(): void {
     this.bus.publish('product:getProductsForAdminProducts');
     this.extras.getAnalyticsProductsCount();
   }

@@ -15,6 +15,7 @@ import { drawnInTurn } from '../../../core/drawn-in-turn';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
+import { WaitingComponent } from '../../../core/waiting.component';
 import type { StoredCouponCode } from '../../coupon-code';
 
 /** Every coupon of the store, newest first. */
@@ -33,6 +34,7 @@ import type { StoredCouponCode } from '../../coupon-code';
     ShowAmountPipe,
     ShowDatePipe,
     TranslatePipe,
+    WaitingComponent,
   ],
 })
 export default class CouponCodesPage {
@@ -50,11 +52,15 @@ export default class CouponCodesPage {
       'coupon-codes:publishAllCouponCodes': (coupons) => this.couponCodes.set(coupons),
       'coupon-codes:noCouponCodes': () => this.couponCodes.set([]),
     });
-    this.bus.publish('coupon-codes:getAllCouponCodes');
+    this.load();
     inject(DestroyRef).onDestroy(() => {
       this.bus.publish('coupon-codes:removeSubs');
       stop();
     });
+  }
+
+  protected load(): void {
+    this.bus.publish('coupon-codes:getAllCouponCodes');
   }
 
   protected openEditor(editCodeData?: StoredCouponCode): void {

@@ -64,11 +64,15 @@ export default class AdminBestSellersPage {
         this.rows.set(entries.map(({ id, data, sortedAt }) => ({ ...data, id, sortedAt }))),
       'best-sellers:noBestSellers': () => this.rows.set([]),
     });
-    this.bus.publish('best-sellers:getBestSellers');
+    this.load();
     inject(DestroyRef).onDestroy(() => {
       stop();
       this.bus.publish('best-sellers:removeSubscriptions');
     });
+  }
+
+  protected load(): void {
+    this.bus.publish('best-sellers:getBestSellers');
   }
 
   ionViewWillEnter(): void {
