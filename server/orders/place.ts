@@ -34,6 +34,8 @@ const NOT_TAKEN_OVER = [
 export async function isSoldAt(host: Host, uid: string, sent: Partial<Order>): Promise<boolean> {
   const order = orderFrom(host, uid, sent);
   const id = idIn(sent.msgId, 'The message id');
+  // It stands already: the phone has missed the answer.
+  if (await host.db.get(`orders/${id}`)) return true;
   const least = await fairTotal(host, { id, data: order }, false);
   return least !== undefined && order.totalAmountToPaid >= least - 0.01;
 }

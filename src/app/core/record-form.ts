@@ -20,7 +20,7 @@ export class RecordForm<Values extends object, Stored extends object = Values> {
     if (Object.keys(changedFields(this.opened, this.record())).length > 0) return;
     this.values.set(values);
     this.stored = { ...stored };
-    this.opened = structuredClone(this.recordOf(values));
+    this.opened = copyOf(this.recordOf(values));
   }
 
   /**
@@ -37,7 +37,7 @@ export class RecordForm<Values extends object, Stored extends object = Values> {
 
   saved(changes: Partial<Stored>): void {
     Object.assign(this.stored, changes);
-    Object.assign(this.opened, structuredClone(changes));
+    Object.assign(this.opened, copyOf(changes));
   }
 
   private record(): object {
@@ -45,3 +45,6 @@ export class RecordForm<Values extends object, Stored extends object = Values> {
     return values ? this.recordOf(values) : {};
   }
 }
+
+/** As fields are compared: a time of the database wouldn't stay the same otherwise. */
+const copyOf = (record: object): object => JSON.parse(JSON.stringify(record));

@@ -270,7 +270,9 @@ export class AutoConfirmPaymentService {
         // It has arrived with an earlier try, whose answer got lost.
         if (now.payment.completed && now.payment.mode === proof.mode) return;
         if (!isPayable(now)) {
-          throw new PaymentRefused(this.labels.labels['ORDER_DETAILS']['order_changed_msg']);
+          // The customer has paid already, outside the app.
+          const message = this.labels.labels['ORDER_SERVICE']['razorpay_payment_failed_msg'];
+          throw new PaymentRefused(message);
         }
         write.update(place, {
           payment: { completed: true, status: 'completed', ...proof },

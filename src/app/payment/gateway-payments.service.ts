@@ -154,12 +154,20 @@ export class GatewayPaymentsService {
     return this.record({ ...order, ...taken.parts }, taken.mode, taken.txnRes, taken.amount);
   }
 
-  /** For the customer's orders, also cancelled ones: what was taken for those goes to the wallet. */
+  /** For the customer's orders, also cancelled ones: what was taken for those goes to the wallet, which the customer is told. */
   @logged()
   async settleEarlier(orders: { id: string }[]): Promise<void> {
     const open = (await this.store.get('unrecordedPayments')) ?? {};
     // Only the id: everything else stays as the store has it.
-    for (const { id } of orders) if (open[id]) await this.settle({ id } as PayableOrder);
+    for (const { id } of orders) {
+      if (!open[id]) continue;
+      try {
+        await this.settle({ id } as PayableOrder);
+      } catch (error) {
+        if (!(error instanceof PaymentRefused)) throw error;
+        await this.shared.presentAlert(error.message);
+      }
+    }
   }
 
   private async record(

@@ -111,6 +111,8 @@ export default class BannerSettingsPage {
   }
 
   private async failed(): Promise<void> {
+    // It may be written in part, so the next try writes it whole.
+    this.before = undefined;
     await this.shared.dismissLoading();
     await this.shared.presentAlert(this.labels['SHARED']['some_issue_msg']);
   }
