@@ -14,9 +14,7 @@ export function getStarColor(rating: number): string {
 /** The text of an HTML description, for places that show it in a line or two. Of vendors' products it may be no text. */
 export function removeHtml(html: unknown): string {
   // A blank before each mark, so that the words of two paragraphs don't run together.
-  const page = new DOMParser().parseFromString(
-    String(html ?? '').replaceAll('<', ' <'),
-    'text/html',
-  );
+  const text = typeof html === 'string' ? html.replaceAll('<', ' <') : '';
+  const page = new DOMParser().parseFromString(text, 'text/html');
   return (page.body.textContent ?? '').replace(/\s+/g, ' ').trim();
 }
