@@ -102,8 +102,7 @@ export async function refundUnavailable(
 ): Promise<void> {
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
-    if (!order) return;
-    if (isCalledOff(order.data)) return;
+    if (!order || isCalledOff(order.data)) return;
     const { autoConfirmOrder, payment, userId, orderId, totalAmountToPaid } = order.data;
     const book = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
     // Such an order keeps its total. That of all others is lowered already, and in cash less is collected.

@@ -35,7 +35,7 @@ export interface Ledger {
   isPriced?: boolean;
   /** What has begun with it. */
   membership?: { months: number; price: number; endsAt: Date } | null;
-  /** The lines and vendors without what only the store may change in them. */
+  /** The lines and vendors as they were agreed on, with what each person may note in them. */
   agreed?: Agreed;
   /** How often everything has been given back; what comes after counts anew. */
   round?: number;

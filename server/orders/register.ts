@@ -1,6 +1,6 @@
 // A new order enters the store's books: it gets its number, and takes its goods, delivery window and coupon.
-import { supplied } from '../../common/supplied.ts';
 import { randomInt } from 'node:crypto';
+import { supplied } from '../../common/supplied.ts';
 import { increment, type Transaction } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';

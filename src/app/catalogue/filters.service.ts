@@ -11,10 +11,9 @@ import {
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { changedFields } from '../core/form-values';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { deleteNow, saveNow, setNow, updateNow } from '../core/write-now';
 import type { Brand } from './brand';
 import type { Category, Subcategory } from './category';
 import { CustomerListing } from './customer-listing';
@@ -115,7 +114,7 @@ export class FiltersService {
   /** What differs from `opened` is written. */
   @logged()
   async saveFilter({ id, ...filter }: NewFilter, opened?: NewFilter): Promise<void> {
-    if (id) await updateNow(doc(this.definitions, id), changedFields(opened ?? {}, filter));
+    if (id) await saveNow(doc(this.definitions, id), filter, opened ?? {});
     else await setNow(doc(this.definitions), filter);
     this.bus.publish('filters:filterSaved');
     this.bus.publish('filters:getAllFilters');

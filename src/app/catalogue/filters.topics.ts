@@ -32,7 +32,7 @@ declare global {
     'filters:publishAllFilters': [filters: FilterDefinition[]];
     'filters:getAllActiveFilters': [];
     'filters:publishAllActiveFilters': [filters: FilterDefinition[]];
-    /** Replaces the definition that has its id. */
+    /** Of a definition that has an id, what differs from `opened` is written. */
     'filters:saveFilter': [filter: NewFilter, opened?: NewFilter];
     'filters:filterSaved': [];
     'filters:toggleSingleFilterActive': [active: boolean, id: string];

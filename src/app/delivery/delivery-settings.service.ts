@@ -107,8 +107,8 @@ export class DeliverySettingsService {
 
   /** Of the days that can still be chosen under some delivery option. The others stay stored for good. */
   @logged()
-  async getManageSlots(): Promise<void> {
-    const [store, options] = await Promise.all([this.read(), this.getCustomDelivery()]);
+  async getManageSlots(found = this.getCustomDelivery()): Promise<void> {
+    const [store, options] = await Promise.all([this.read(), found]);
     const rules = [store, ...options];
     const furthest = Math.max(...rules.map((option) => option?.maxDaysOfDelivery ?? 0));
     const today = new Date();

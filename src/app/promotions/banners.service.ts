@@ -3,12 +3,11 @@ import { collection, doc, getDocFromServer, getDocsFromServer } from 'firebase/f
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { changedFields } from '../core/form-values';
 import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/uploads';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { deleteNow, saveNow, setNow } from '../core/write-now';
 import type { HomeBanner, StoredBanner } from './home-banner';
 
 const logged = loggedAs('banners-service');
@@ -83,8 +82,7 @@ export class BannersService {
     const picture = org.startsWith('data:') ? await this.uploads.check(org) : undefined;
     const place = doc(this.banners, `image${index}`);
     const saved = { ...rest, ...(!picture && { org }), uploadedAt: new Date() };
-    if (opened) await updateNow(place, changedFields<Partial<HomeBanner>>(opened, saved));
-    else await setNow(place, saved);
+    await saveNow(place, saved, opened);
     if (picture)
       await this.uploads.store(`banners/images/image${index}/image${index}.png`, picture);
     return true;

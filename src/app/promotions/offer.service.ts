@@ -3,12 +3,11 @@ import { collection, doc, getDocsFromServer, orderBy, query } from 'firebase/fir
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { changedFields } from '../core/form-values';
 import type { StoredImage } from '../core/image-upload';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/uploads';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { deleteNow, saveNow, updateNow } from '../core/write-now';
 import type { Offer } from './offer';
 
 const logged = loggedAs('offer-service');
@@ -53,9 +52,7 @@ export class OfferService {
         url: await this.uploads.storeNew(`offers/${place.id}/images/{ms}.png`, picture.url),
       })),
     );
-    const saved = { ...offer, images };
-    if (opened) await updateNow(place, changedFields<Partial<Offer>>(opened, saved));
-    else await setNow(place, saved);
+    await saveNow(place, { ...offer, images }, opened);
     this.bus.publish('offer:saveOfferSuccess');
   }
 

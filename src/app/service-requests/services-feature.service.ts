@@ -15,14 +15,13 @@ import { type Author, textMessage } from '../chat/chat-message';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { changedFields } from '../core/form-values';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { createNow } from '../core/new-records';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { deleteNow, saveNow, setNow, updateNow } from '../core/write-now';
 import type { ServiceOffering, ServiceRequest, ServicesFeatureSettings } from './service-request';
 
 const logged = loggedAs('services-feature-service');
@@ -90,9 +89,7 @@ export class ServicesFeatureService {
         url: await this.uploads.store(`services/${place.id}/banner/{ms}.png`, banner.url),
       };
     }
-    const saved = { ...service, banner };
-    if (opened) await updateNow(place, changedFields<Partial<ServiceOffering>>(opened, saved));
-    else await setNow(place, saved);
+    await saveNow(place, { ...service, banner }, opened);
     this.bus.publish('services-feature:saveServiceSuccess');
     await this.getAllServices();
   }

@@ -172,12 +172,12 @@ export class DeliveryChoices {
   }
 
   async load(): Promise<void> {
-    const [options] = await Promise.all([
-      this.service.getCustomDelivery(),
+    const options = this.service.getCustomDelivery();
+    await Promise.all([
       this.service.getDeliverySettingsData(),
-      this.service.getManageSlots(),
+      this.service.getManageSlots(options),
     ]);
-    this.options.set(options);
+    this.options.set(await options);
   }
 
   /** Windows that can't be had on the chosen date. */

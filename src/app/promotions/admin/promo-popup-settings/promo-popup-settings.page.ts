@@ -47,7 +47,6 @@ export default class PromoPopupSettingsPage {
 
   private readonly record = new RecordForm<PromoPopup>();
   protected readonly popup = this.record.values;
-  private changes: Partial<PromoPopup> = {};
 
   constructor() {
     whileEntered({
@@ -57,7 +56,7 @@ export default class PromoPopupSettingsPage {
           stored ?? {},
         ),
       'promo-popup:savePopupSuccess': () => {
-        this.record.saved(this.changes);
+        this.record.saved(this.record.changes());
         void this.tell(this.labels['PROMO_POPUP_SETTINGS']['data_saved_msg']);
       },
       'promo-popup:savePopupFailure': () => void this.tell(this.labels['SHARED']['some_issue_msg']),
@@ -93,8 +92,7 @@ export default class PromoPopupSettingsPage {
       return this.shared.presentAlert(this.labels['PROMO_POPUP_SETTINGS']['upload_banner_msg']);
     }
     await this.shared.presentLoading(20_000);
-    this.changes = this.record.changes();
-    this.bus.publish('promo-popup:savePopup', this.changes);
+    this.bus.publish('promo-popup:savePopup', this.record.changes());
   }
 
   private async tell(message: string): Promise<void> {
