@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { type BrowserContext, type Page, chromium as browsers } from '@playwright/test';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { reset } from '../server/hosts/local/tools.ts';
-import { openDatabase } from '../server/store/database.ts';
+import { openDatabase } from '../server/database/file.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import type { PageSection } from '../src/app/widgets/widget.ts';
 import { chromium } from './chromium.mjs';

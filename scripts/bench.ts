@@ -8,7 +8,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { chromium as browsers } from '@playwright/test';
 import { LocalDb } from '../server/hosts/local/db.ts';
 import { RunningStore, bundled } from '../server/proof/running-store.ts';
-import { Documents } from '../server/store/documents.ts';
+import { Documents } from '../server/database/documents.ts';
 import { SlowPhones, type Start } from './bench-app.ts';
 import { searchTimes } from './bench-search.ts';
 import { buildIfOld, built } from './build.ts';

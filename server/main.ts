@@ -18,10 +18,10 @@ import { pushAddress } from './protocol/push.ts';
 import { sandboxAddress } from './protocol/sandbox.ts';
 import { searchAddress } from './protocol/search.ts';
 import { storage } from './protocol/storage.ts';
-import { AccessRules, FileRules } from './store/access.ts';
+import { AccessRules, FileRules } from './database/access.ts';
 import { keepDays } from './steps/daily.ts';
-import { StartError, openDatabase } from './store/database.ts';
-import { decode } from './store/values.ts';
+import { StartError, openDatabase } from './database/file.ts';
+import { decode } from './database/values.ts';
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 

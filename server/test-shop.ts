@@ -3,7 +3,7 @@ import type { Fields } from './db.ts';
 import { functions } from './functions/all.ts';
 import { TestHost } from './hosts/local/test-host.ts';
 import type { Order } from './records.ts';
-import { encode } from './store/values.ts';
+import { encode } from './database/values.ts';
 
 export class Shop extends TestHost {
   /** Writes a whole document as this person, past the access rules. */

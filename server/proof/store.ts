@@ -12,10 +12,10 @@ import { firestore } from '../protocol/firestore.ts';
 import { functionsAddress } from '../protocol/functions.ts';
 import { allowOrigin } from '../protocol/http.ts';
 import { storage } from '../protocol/storage.ts';
-import { AccessRules, FileRules } from '../store/access.ts';
-import { Notes, openDatabase } from '../store/database.ts';
-import { Documents } from '../store/documents.ts';
-import { decode } from '../store/values.ts';
+import { AccessRules, FileRules } from '../database/access.ts';
+import { Notes, openDatabase } from '../database/file.ts';
+import { Documents } from '../database/documents.ts';
+import { decode } from '../database/values.ts';
 
 const RULES = `
 rules_version = '2';

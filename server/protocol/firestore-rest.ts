@@ -1,10 +1,10 @@
 // Transactions, counts and single questions come as requests of their own.
-import type { Requester } from '../store/access.ts';
-import { timeText } from '../store/clock.ts';
-import { StoreError, invalid } from '../store/errors.ts';
-import { fieldPath, valueAt } from '../store/field-path.ts';
-import { NULL, type Value, pathIn } from '../store/values.ts';
-import { sum } from '../store/writes.ts';
+import type { Requester } from '../database/access.ts';
+import { timeText } from '../database/clock.ts';
+import { DatabaseError, invalid } from '../database/errors.ts';
+import { fieldPath, valueAt } from '../database/field-path.ts';
+import { NULL, type Value, pathIn } from '../database/values.ts';
+import { sum } from '../database/writes.ts';
 import type { Guard } from './guard.ts';
 import {
   type DatabaseName,
@@ -93,7 +93,7 @@ const ADDRESS = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents(\/[^:]*)?
 export function answerCall(guard: Guard, who: Requester, pathname: string, text: string): unknown {
   const [, database, parent = '', method] = ADDRESS.exec(decodeURIComponent(pathname)) ?? [];
   if (!database || !method || !Object.hasOwn(METHODS, method)) {
-    throw new StoreError('UNIMPLEMENTED', 'The store does not know this call.');
+    throw new DatabaseError('UNIMPLEMENTED', 'The store does not know this call.');
   }
   return METHODS[method]!(
     { guard, who, database, parent: parent.slice(1) },

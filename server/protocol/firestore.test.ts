@@ -3,8 +3,8 @@ import { type Server, createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { Documents } from '../store/documents.ts';
-import { encode } from '../store/values.ts';
+import { Documents } from '../database/documents.ts';
+import { encode } from '../database/values.ts';
 import { firestore } from './firestore.ts';
 import type { Access } from './guard.ts';
 

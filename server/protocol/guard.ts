@@ -1,10 +1,10 @@
 // The documents as a phone may see and change them: every step passes the access rules first.
-import type { AccessRules, Requester, Verdict } from '../store/access.ts';
-import type { CommitResult, Documents, StoredDocument } from '../store/documents.ts';
-import { StoreError } from '../store/errors.ts';
-import type { Query } from '../store/query.ts';
-import { decode, plain } from '../store/values.ts';
-import type { Write } from '../store/writes.ts';
+import type { AccessRules, Requester, Verdict } from '../database/access.ts';
+import type { CommitResult, Documents, StoredDocument } from '../database/documents.ts';
+import { DatabaseError } from '../database/errors.ts';
+import type { Query } from '../database/query.ts';
+import { decode, plain } from '../database/values.ts';
+import type { Write } from '../database/writes.ts';
 
 /** What the guard asks of the rules. */
 export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
@@ -52,5 +52,5 @@ export class Guard {
 function demand({ allowed, place }: Verdict, who: Requester, what: string): void {
   if (allowed) return;
   console.warn(`Refused: ${what} for ${who?.uid ?? 'a guest'} (firestore.rules, ${place})`);
-  throw new StoreError('PERMISSION_DENIED', 'Missing or insufficient permissions.');
+  throw new DatabaseError('PERMISSION_DENIED', 'Missing or insufficient permissions.');
 }

@@ -1,11 +1,11 @@
 // Live queries of a phone. Also its plain reads, which are live queries that it ends after the first answer.
-import type { Requester } from '../store/access.ts';
-import { timeText } from '../store/clock.ts';
-import type { Documents, StoredDocument } from '../store/documents.ts';
-import { invalid } from '../store/errors.ts';
-import type { Difference, Live } from '../store/live.ts';
-import type { Query } from '../store/query.ts';
-import { pathIn } from '../store/values.ts';
+import type { Requester } from '../database/access.ts';
+import { timeText } from '../database/clock.ts';
+import type { Documents, StoredDocument } from '../database/documents.ts';
+import { invalid } from '../database/errors.ts';
+import type { Difference, Live } from '../database/live.ts';
+import type { Query } from '../database/query.ts';
+import { pathIn } from '../database/values.ts';
 import type { Guard } from './guard.ts';
 import {
   type DatabaseName,

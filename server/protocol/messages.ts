@@ -1,8 +1,8 @@
 // How documents, queries, writes and failures look when they are sent.
-import { timeFrom, timeText } from '../store/clock.ts';
-import { type StoredDocument, checkPath } from '../store/documents.ts';
-import { type Reason, StoreError, invalid } from '../store/errors.ts';
-import { fieldPath, fieldText } from '../store/field-path.ts';
+import { timeFrom, timeText } from '../database/clock.ts';
+import { type StoredDocument, checkPath } from '../database/documents.ts';
+import { type Reason, DatabaseError, invalid } from '../database/errors.ts';
+import { fieldPath, fieldText } from '../database/field-path.ts';
 import {
   type Cursor,
   type Filter,
@@ -10,9 +10,9 @@ import {
   type Query,
   alternatives,
   completeOrder,
-} from '../store/query.ts';
-import { NULL, type Value, type Values, pathIn } from '../store/values.ts';
-import type { Transform, Write } from '../store/writes.ts';
+} from '../database/query.ts';
+import { NULL, type Value, type Values, pathIn } from '../database/values.ts';
+import type { Transform, Write } from '../database/writes.ts';
 
 /** `projects/P/databases/(default)`, as the phone calls it. */
 export type DatabaseName = string;
@@ -46,7 +46,7 @@ export function queryFrom(parent: string, sent: SentQuery): Query {
   const { collectionId, allDescendants } = sent.from?.[0] ?? {};
   if (!collectionId) throw invalid('The query names no collection.');
   if (allDescendants) {
-    throw new StoreError('PERMISSION_DENIED', 'No rule is for all collections of one name.');
+    throw new DatabaseError('PERMISSION_DENIED', 'No rule is for all collections of one name.');
   }
   const below = pathIn(parent);
   const collection = below ? `${below}/${collectionId}` : collectionId;
@@ -193,14 +193,14 @@ const PASSING = new Set([5, 10, 13]);
 /** A phone repeats a write for ever when it hears of an inner fault, so only passing troubles are told as such. */
 export function failureFrom(error: unknown): Failure {
   let known = error;
-  if (!(known instanceof StoreError)) {
+  if (!(known instanceof DatabaseError)) {
     console.error(error);
     const { errcode } = error as { errcode?: number };
     known = PASSING.has((errcode ?? 0) & 0xff)
-      ? new StoreError('UNAVAILABLE', 'The store cannot write at the moment.')
+      ? new DatabaseError('UNAVAILABLE', 'The store cannot write at the moment.')
       : invalid('The request cannot be understood.');
   }
-  const { reason, message } = known as StoreError;
+  const { reason, message } = known as DatabaseError;
   const [code, httpStatus] = CODES[reason];
   return { reason, code, httpStatus, message };
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { NewFile } from '../hosts/local/background.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
-import { FileRules } from '../store/access.ts';
+import { FileRules } from '../database/access.ts';
 import { storage } from './storage.ts';
 import { openPort } from './test-port.ts';
 

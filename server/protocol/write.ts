@@ -1,7 +1,7 @@
 // Writes of a phone that need no answer to go on: each message is stored whole or refused whole.
-import type { Requester } from '../store/access.ts';
-import { timeText } from '../store/clock.ts';
-import type { CommitResult } from '../store/documents.ts';
+import type { Requester } from '../database/access.ts';
+import { timeText } from '../database/clock.ts';
+import type { CommitResult } from '../database/documents.ts';
 import type { Guard } from './guard.ts';
 import { type SentWrite, writeFrom } from './messages.ts';
 import type { Channel, Conversation } from './web-channel.ts';

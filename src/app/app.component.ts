@@ -17,7 +17,7 @@ import { LogglyLoggerService } from './core/loggly-logger.service';
 import { MultiCountriesService } from './core/multi-countries.service';
 import { inPhoneApp } from './core/platform/app';
 import { ServerFunctions } from './core/server-functions';
-import { LocalStore } from './core/storage';
+import { PhoneMemory } from './core/phone-memory';
 
 const retryAfter = 3000;
 /** On a slow phone, counted from the first screen's frame. */
@@ -59,7 +59,7 @@ export class AppComponent {
   private readonly cart = inject(CartService);
   private readonly users = inject(UserService);
   private readonly platform = inject(Platform);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly countries = inject(MultiCountriesService);
   private readonly functions = inject(ServerFunctions);
   private readonly logger = inject(LogglyLoggerService);
@@ -93,7 +93,7 @@ export class AppComponent {
 
   /** Screens rely on what the phone knows until the store has told who is signed in. */
   private async remember(): Promise<void> {
-    this.users.addUserId((await this.store.get('uid')) ?? '');
+    this.users.addUserId((await this.memory.get('uid')) ?? '');
     // Before the first tap on Add, which would else begin a new cart.
     await this.cart.setCartProducts();
   }

@@ -24,18 +24,18 @@ import { ConfigService } from './core/config.service';
 import { LabelService } from './core/label.service';
 import { LanguageLoader } from './core/language-loader';
 import { onceThere } from './core/once-there';
-import { LocalStore } from './core/storage';
+import { PhoneMemory } from './core/phone-memory';
 import { WidgetRecords } from './widgets/widget-records.service';
 
 /** What the first screen can't do without. */
 async function prepare(): Promise<void> {
   const config = inject(ConfigService);
   const labels = inject(LabelService);
-  const store = inject(LocalStore);
+  const memory = inject(PhoneMemory);
   const translate = inject(TranslateService);
   void inject(WidgetRecords).remember();
   await config.loadConfig();
-  const code = (await store.get('appLang')) ?? config.environment.DEFAULT_APP_LANG ?? 'en';
+  const code = (await memory.get('appLang')) ?? config.environment.DEFAULT_APP_LANG ?? 'en';
   await onceThere(() => firstValueFrom(translate.use(code)));
   labels.intializeSubscriptions();
 }

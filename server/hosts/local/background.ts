@@ -1,8 +1,8 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Host } from '../../host.ts';
 import type { FileStep, Step } from '../../steps/step.ts';
-import type { DocumentChange } from '../../store/documents.ts';
-import type { Values } from '../../store/values.ts';
+import type { DocumentChange } from '../../database/documents.ts';
+import type { Values } from '../../database/values.ts';
 import { docFrom } from './db.ts';
 
 /** What a step may wait for: a document was written (both sides as they are stored), or a file. */

@@ -2,8 +2,8 @@ import { DatabaseSync } from 'node:sqlite';
 import { setImmediate } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { GeoPoint, addToList, increment, serverTime, takeFromList } from '../../db.ts';
-import { Documents } from '../../store/documents.ts';
-import { Reference } from '../../store/values.ts';
+import { Documents } from '../../database/documents.ts';
+import { Reference } from '../../database/values.ts';
 import { LocalDb } from './db.ts';
 
 const store = () => new LocalDb(new Documents(new DatabaseSync(':memory:')));

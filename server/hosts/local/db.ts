@@ -1,17 +1,17 @@
 // The documents for the store's own functions and steps, which pass no access rules.
 import { randomInt } from 'node:crypto';
 import { type Db, type Doc, type Fields, Mark, type Query, type Transaction } from '../../db.ts';
-import { type Documents, type StoredDocument, checkPath } from '../../store/documents.ts';
-import { StoreError } from '../../store/errors.ts';
-import { type FieldPath, fieldText, withValue } from '../../store/field-path.ts';
+import { type Documents, type StoredDocument, checkPath } from '../../database/documents.ts';
+import { DatabaseError } from '../../database/errors.ts';
+import { type FieldPath, fieldText, withValue } from '../../database/field-path.ts';
 import {
   type Query as StoreQuery,
   alternatives,
   completeOrder,
   lastName,
-} from '../../store/query.ts';
-import { type Values, decode, encode, encodeValue } from '../../store/values.ts';
-import type { Transform, Write } from '../../store/writes.ts';
+} from '../../database/query.ts';
+import { type Values, decode, encode, encodeValue } from '../../database/values.ts';
+import type { Transform, Write } from '../../database/writes.ts';
 
 /** Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
@@ -75,7 +75,7 @@ export class LocalDb implements Db {
         if (attempted.isUpToDate()) throw error;
       }
     }
-    throw new StoreError('ABORTED', 'Too many others changed the same documents.');
+    throw new DatabaseError('ABORTED', 'Too many others changed the same documents.');
   }
 }
 

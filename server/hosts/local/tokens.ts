@@ -1,6 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import type { Requester } from '../../store/access.ts';
-import type { Notes } from '../../store/database.ts';
+import type { Requester } from '../../database/access.ts';
+import type { Notes } from '../../database/file.ts';
 import type { LocalAccount, LocalAccounts } from './accounts.ts';
 
 const PROJECT = 'corner-shop';

@@ -3,7 +3,7 @@ import { UserService } from '../account/user.service';
 import { Database } from '../core/cloud';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
-import { LocalStore } from '../core/storage';
+import { PhoneMemory } from '../core/phone-memory';
 import { AddressBookService } from './address-book.service';
 import type { SavedAddress } from './user-address';
 
@@ -48,7 +48,7 @@ beforeEach(() => {
       { provide: ServerFunctions, useValue: {} },
       { provide: UserService, useValue: { getUserId: () => 'meera' } },
       {
-        provide: LocalStore,
+        provide: PhoneMemory,
         useValue: {
           get: async (key: string) => phone.get(key),
           set: async (key: string, value: unknown) => phone.set(key, value),

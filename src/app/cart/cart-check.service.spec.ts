@@ -4,7 +4,7 @@ import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
-import { LocalStore } from '../core/storage';
+import { PhoneMemory } from '../core/phone-memory';
 import { CartCheckService } from './cart-check.service';
 import type { CartLine } from './cart-line';
 import { scheduleOf, subscriptionLine } from '../subscriptions/subscription-plan';
@@ -33,7 +33,7 @@ beforeEach(() => {
   TestBed.configureTestingModule({
     providers: [
       { provide: Database, useValue: {} },
-      { provide: LocalStore, useValue: { get } },
+      { provide: PhoneMemory, useValue: { get } },
       { provide: ServerFunctions, useValue: {} },
       { provide: ConfigService, useValue: { environment: { priceForRetail: true } } },
       { provide: LogglyLoggerService, useValue: { log: vi.fn() } },

@@ -6,7 +6,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { LocalStore } from '../core/storage';
+import { PhoneMemory } from '../core/phone-memory';
 import { VendorService } from '../vendors/vendor.service';
 import { AddonsService } from './addons.service';
 import type { CartLine } from './cart-line';
@@ -72,7 +72,7 @@ beforeEach(() => {
         useValue: { getAddonsIfAny: async () => ({ selectedOptions: [] }) },
       },
       {
-        provide: LocalStore,
+        provide: PhoneMemory,
         useValue: {
           get: async (key: string) => phone.get(key),
           set: async (key: string, value: unknown) => phone.set(key, value),

@@ -7,7 +7,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { openOnTop } from '../core/platform/browser';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
-import { LocalStore } from '../core/storage';
+import { PhoneMemory } from '../core/phone-memory';
 import { updateNow } from '../core/write-now';
 import type { PaymentMode } from '../orders/order';
 import { PaytmCheckout, mayBePaid } from './gateways/paytm';
@@ -43,7 +43,7 @@ export class GatewayPaymentsService {
   private readonly outcome = inject(PaymentOutcomeService);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly paytm = inject(PaytmCheckout);
   private readonly razorpay = inject(RazorpayCheckout);
   private readonly stripe = inject(StripeCheckout);
@@ -78,10 +78,10 @@ export class GatewayPaymentsService {
   async payWithStripe(order: PayableOrder, token: string): Promise<boolean> {
     if (await this.settle(order)) return true;
     const { [idOf(order)]: card = token, ...others } =
-      (await this.store.get('unansweredCards')) ?? {};
-    await this.store.set('unansweredCards', { ...others, [idOf(order)]: card });
+      (await this.memory.get('unansweredCards')) ?? {};
+    await this.memory.set('unansweredCards', { ...others, [idOf(order)]: card });
     const txnRes = await this.stripe.charge(card, onlineAmount(order));
-    await this.store.set('unansweredCards', others);
+    await this.memory.set('unansweredCards', others);
     return txnRes !== undefined && this.record(order, 'stripe', txnRes);
   }
 
@@ -135,7 +135,7 @@ export class GatewayPaymentsService {
 
   /** What was taken for this order and isn't recorded. */
   async taken(order: PayableOrder): Promise<TakenPayment | undefined> {
-    const taken = (await this.store.get('unrecordedPayments'))?.[idOf(order)];
+    const taken = (await this.memory.get('unrecordedPayments'))?.[idOf(order)];
     if (taken?.mode !== 'cashfree') return taken;
     // Known is only that its page was open.
     const { order_id: cashfreeOrderId } = taken.txnRes as CashfreeOrder;
@@ -157,7 +157,7 @@ export class GatewayPaymentsService {
   /** For the customer's orders, also cancelled ones: what was taken for those goes to the wallet, which the customer is told. */
   @logged()
   async settleEarlier(orders: { id: string }[]): Promise<void> {
-    const open = (await this.store.get('unrecordedPayments')) ?? {};
+    const open = (await this.memory.get('unrecordedPayments')) ?? {};
     // Only the id: everything else stays as the store has it.
     for (const { id } of orders) {
       if (!open[id]) continue;
@@ -193,11 +193,11 @@ export class GatewayPaymentsService {
   }
 
   private async keep(order: PayableOrder, taken: TakenPayment | undefined): Promise<void> {
-    const { [idOf(order)]: _, ...others } = (await this.store.get('unrecordedPayments')) ?? {};
+    const { [idOf(order)]: _, ...others } = (await this.memory.get('unrecordedPayments')) ?? {};
     const { walletAmount, cashbackAmount, partialPayment } = order;
     const parts = { walletAmount, cashbackAmount, partialPayment };
     const payments = taken ? { ...others, [idOf(order)]: { parts, ...taken } } : others;
-    await this.store.set('unrecordedPayments', payments);
+    await this.memory.set('unrecordedPayments', payments);
   }
 
   /** Calls a function of the store that answers whether a payment stands. */

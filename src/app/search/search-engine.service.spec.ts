@@ -3,7 +3,7 @@ import { UserService } from '../account/user.service';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { ProductListsService } from '../catalogue/product-lists.service';
 import { Bus } from '../core/bus';
-import { LocalStore } from '../core/storage';
+import { PhoneMemory } from '../core/phone-memory';
 import { SearchClients } from './search-clients';
 import { SearchEngineService, parseArrayOfObjects } from './search-engine.service';
 
@@ -25,7 +25,7 @@ beforeEach(() => {
       { provide: ProductDisplayService, useValue: { checkRegionIdForApi: async () => scope } },
       { provide: ProductListsService, useValue: {} },
       { provide: UserService, useValue: {} },
-      { provide: LocalStore, useValue: { get: async () => undefined } },
+      { provide: PhoneMemory, useValue: { get: async () => undefined } },
     ],
   });
   search = TestBed.inject(SearchEngineService);

@@ -29,7 +29,7 @@ import { NewRecords } from '../core/new-records';
 import { RequestIds } from '../core/request-ids';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
-import { LocalStore } from '../core/storage';
+import { PhoneMemory } from '../core/phone-memory';
 import { deleteNow, setNow } from '../core/write-now';
 import { PaytmCheckout, mayBePaid } from '../payment/gateways/paytm';
 import { RazorpayCheckout } from '../payment/gateways/razorpay';
@@ -58,7 +58,7 @@ export class WalletService {
   private readonly paytm = inject(PaytmCheckout);
   private readonly razorpay = inject(RazorpayCheckout);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly topUps = inject(OpenTopUps);
   private readonly settings = doc(this.db, 'settings/wallet');
   private readonly cashbacks = collection(this.settings, 'cashbacks');
@@ -187,7 +187,7 @@ export class WalletService {
   }
 
   private async storeName(): Promise<string> {
-    const { storeName } = (await this.store.get('storeInfo')) ?? {};
+    const { storeName } = (await this.memory.get('storeInfo')) ?? {};
     if (!storeName) throw new Error("The phone doesn't know the store's name yet.");
     return storeName;
   }

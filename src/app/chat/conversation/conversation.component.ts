@@ -27,7 +27,7 @@ import { loggedAs } from '../../core/logged';
 import { LogglyLoggerService } from '../../core/loggly-logger.service';
 import { PicturePicker } from '../../core/picture-picker.service';
 import { onKeyboard } from '../../core/platform/keyboard';
-import { LocalStore } from '../../core/storage';
+import { PhoneMemory } from '../../core/phone-memory';
 import { type Author, type ChatEntry, type ChatMessage, textMessage } from '../chat-message';
 import { ChatService } from '../chat.service';
 import { MessageComponent } from './message.component';
@@ -62,7 +62,7 @@ export class ConversationComponent {
   private readonly dialogs = inject(Dialogs);
   private readonly injector = inject(Injector);
   private readonly pictures = inject(PicturePicker);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
 
   /** Whose conversation it is; nobody's while the screen is left, so that nothing counts as read meanwhile. */
@@ -137,7 +137,7 @@ export class ConversationComponent {
     void (this.side() === 'admin'
       ? this.chat.makeadminActiveTrue(customerId)
       : this.chat.makeUserActiveTrue(customerId));
-    this.unsavedImages.set((await this.store.get('unsavedImages')) ?? {});
+    this.unsavedImages.set((await this.memory.get('unsavedImages')) ?? {});
     // A conversation without messages has no other answer.
     const total = await this.chat.getTotalMsg(customerId);
     if (total === 0 && !this.allMsgs()) this.allMsgs.set([]);
@@ -202,7 +202,7 @@ export class ConversationComponent {
   @logged()
   private async keepUnsavedImages(pictures: StoredValues['unsavedImages']): Promise<void> {
     this.unsavedImages.set(pictures);
-    await this.store.set('unsavedImages', pictures);
+    await this.memory.set('unsavedImages', pictures);
   }
 
   private removeSavedImagesFromStorage(entries: ChatEntry[]): void {

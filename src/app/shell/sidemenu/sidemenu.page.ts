@@ -26,7 +26,7 @@ import { LogglyLoggerService } from '../../core/loggly-logger.service';
 import { dial } from '../../core/platform/browser';
 import { SharedService, type UserRole } from '../../core/shared.service';
 import { SharingService } from '../../core/sharing.service';
-import { LocalStore } from '../../core/storage';
+import { PhoneMemory } from '../../core/phone-memory';
 import { AdminSettingsService } from '../../settings/admin-settings.service';
 import type { AppLinks, StoreSettings } from '../../settings/store-settings';
 import { tabsRoutes } from '../tabs.routes';
@@ -85,7 +85,7 @@ export class SidemenuPage {
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
   private readonly sharing = inject(SharingService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly users = inject(UserService);
 
   /** How often the drawer has been opened; each time the menu is brought up to date. */
@@ -148,7 +148,7 @@ export class SidemenuPage {
   @logged()
   async menuOpen(): Promise<void> {
     this.environment.set(this.config.environment);
-    const store = await this.store.get('storeInfo');
+    const store = await this.memory.get('storeInfo');
     if (store) this.storeData.set(store);
     await this.getUserData();
     await this.getStoreData();
@@ -157,13 +157,13 @@ export class SidemenuPage {
   /** What the phone knows of the person. */
   async getUserData(): Promise<void> {
     const [uid, name, picture, role = 'user'] = await Promise.all([
-      this.store.get('uid'),
-      this.store.get('userName'),
-      this.store.get('userPic'),
-      this.store.get('userRole'),
+      this.memory.get('uid'),
+      this.memory.get('userName'),
+      this.memory.get('userPic'),
+      this.memory.get('userRole'),
     ]);
     if (role === 'manager') {
-      const access = (await this.store.get('manager')) ?? (await this.shared.getManagerData());
+      const access = (await this.memory.get('manager')) ?? (await this.shared.getManagerData());
       this.managerPermissions.set(access.permissions ?? []);
     }
     this.userName.set(givenName(name));
@@ -187,7 +187,7 @@ export class SidemenuPage {
         subscriptionFeature && this.isActive('settings/subscription'),
         pickDrop && this.isActive('features/pickDrop'),
       ]);
-    this.appUrl.set(listing(app ?? (await this.store.get('appUrls'))));
+    this.appUrl.set(listing(app ?? (await this.memory.get('appUrls'))));
     this.hasQuestions.set(Boolean(contact?.faq?.length));
     this.brands.set(brands);
     this.isWalletActive.set(wallet);

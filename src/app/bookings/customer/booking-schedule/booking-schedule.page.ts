@@ -17,7 +17,7 @@ import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { PaymentService } from '../../../payment/payment.service';
 import { type BookingSetup, type NewBooking, getTotalAmount } from '../../booking';
 import { BookingService } from '../../booking.service';
@@ -55,7 +55,7 @@ export default class BookingSchedulePage {
   private readonly labels = inject(LabelService);
   private readonly payments = inject(PaymentService);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly users = inject(UserService);
 
   /** Missing when the address was opened by itself. */
@@ -78,7 +78,7 @@ export default class BookingSchedulePage {
   }
 
   private async readAddress(): Promise<void> {
-    this.address.set((await this.store.get('userDefaultAddress')) ?? undefined);
+    this.address.set((await this.memory.get('userDefaultAddress')) ?? undefined);
   }
 
   protected async onClickChangeOrAddAddress(): Promise<void> {

@@ -12,7 +12,7 @@ import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
 import { OrderService } from '../../../orders/order.service';
 
@@ -33,7 +33,7 @@ import { OrderService } from '../../../orders/order.service';
 })
 export default class QuotationCheckoutPage {
   private readonly labels = inject(LabelService);
-  private readonly local = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly nav = inject(NavController);
   private readonly orders = inject(OrderService);
   private readonly shared = inject(SharedService);
@@ -61,9 +61,9 @@ export default class QuotationCheckoutPage {
 
   async ionViewWillEnter(): Promise<void> {
     const [lines, address, billingAddress] = await Promise.all([
-      this.local.get('productsInCart'),
-      this.local.get('userDefaultAddress'),
-      this.local.get('userBillingAddress'),
+      this.memory.get('productsInCart'),
+      this.memory.get('userDefaultAddress'),
+      this.memory.get('userBillingAddress'),
     ]);
     this.products.set(lines ?? []);
     this.address.set(address ?? undefined);

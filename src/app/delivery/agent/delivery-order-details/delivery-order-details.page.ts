@@ -16,7 +16,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { navigateTo } from '../../../core/platform/maps-app';
 import type { LatLng } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { type StoredOrder, openStatuses } from '../../../orders/order';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { ScreenRequests } from '../../../core/screen-requests';
@@ -54,7 +54,7 @@ export default class DeliveryOrderDetailsPage {
   private readonly nav = inject(NavController);
   private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
 
   /** The number that people see. */
@@ -113,7 +113,7 @@ export default class DeliveryOrderDetailsPage {
 
   async ionViewWillEnter(): Promise<void> {
     this.bus.publish('user:getAllDeliveryAgents');
-    this.uid.set(await this.store.get('uid'));
+    this.uid.set(await this.memory.get('uid'));
     this.followOrder();
   }
 

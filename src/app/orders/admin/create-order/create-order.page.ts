@@ -20,7 +20,7 @@ import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { OrderCustomerService } from '../../order-customer.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { ScreenRequests } from '../../../core/screen-requests';
@@ -64,7 +64,7 @@ export default class CreateOrderPage {
   private readonly nav = inject(NavController);
   private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
 
   readonly createdAt = new Date();
@@ -162,9 +162,9 @@ export default class CreateOrderPage {
 
   protected async saveOrder(): Promise<void> {
     const [role = '', id = '', name = ''] = await Promise.all([
-      this.store.get('userRole'),
-      this.store.get('uid'),
-      this.store.get('userName'),
+      this.memory.get('userRole'),
+      this.memory.get('uid'),
+      this.memory.get('userName'),
     ]);
     const order = this.order();
     const metaData = { ...order.metaData, orderBy: { role, id, name } };

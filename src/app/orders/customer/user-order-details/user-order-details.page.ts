@@ -14,7 +14,7 @@ import type { User } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { ConfigService } from '../../../core/config.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { StoreSettings } from '../../../settings/store-settings';
 import type { StoredOrder } from '../../order';
@@ -50,7 +50,7 @@ export default class UserOrderDetailsPage {
   private readonly records = inject(OrderRecordsService);
   private readonly settings = inject(AdminSettingsService);
   private readonly users = inject(UserService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly nav = inject(NavController);
 
   /** The visible number. */
@@ -81,7 +81,7 @@ export default class UserOrderDetailsPage {
 
   protected async followOrder(): Promise<void> {
     this.showLoader.set(true);
-    const uid = (await this.store.get('uid')) ?? '';
+    const uid = (await this.memory.get('uid')) ?? '';
     this.stopFollowing();
     this.stopFollowing = this.records.followOrder(this.orderId, uid, (order) => this.show(order));
   }

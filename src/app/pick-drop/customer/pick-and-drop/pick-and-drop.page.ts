@@ -21,7 +21,7 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { WalletService } from '../../../wallet/wallet.service';
 import { PickDropHistoryComponent } from '../../pick-drop-history/pick-drop-history.component';
 import type { NewPickDropOrder, PickDropMapResult, PickDropSettings } from '../../pick-drop-order';
@@ -72,7 +72,7 @@ export default class PickAndDropPage {
   private readonly labels = inject(LabelService).labels;
   private readonly service = inject(PickDropService);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly wallet = inject(WalletService);
 
   protected readonly ends: End[] = ['pickup', 'drop'];
@@ -96,8 +96,8 @@ export default class PickAndDropPage {
   async ionViewWillEnter(): Promise<void> {
     const [settings, id = '', name = ''] = await Promise.all([
       this.service.getPickDropSettings(),
-      this.store.get('uid'),
-      this.store.get('userName'),
+      this.memory.get('uid'),
+      this.memory.get('userName'),
     ]);
     this.user = { id, name };
     this.obj.update((parcel) => ({ ...parcel, user: this.user }));

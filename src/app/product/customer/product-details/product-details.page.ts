@@ -20,7 +20,7 @@ import { ConfigService } from '../../../core/config.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedNewService } from '../../../core/shared-new.service';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { CardProduct } from '../../../product-cards/card-actions';
 import { VendorService } from '../../../vendors/vendor.service';
@@ -64,7 +64,7 @@ export default class ProductDetailsPage {
   private readonly extras = inject(ProductExtrasService);
   private readonly shared = inject(SharedService);
   private readonly sharedNew = inject(SharedNewService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly users = inject(UserService);
   private readonly vendors = inject(VendorService);
 
@@ -198,7 +198,7 @@ export default class ProductDetailsPage {
 
   /** At this customer's prices. */
   async prepareProductData(product: ProductWithId): Promise<CardProduct> {
-    return this.display.updateProductPrices(product, await this.store.get('userSubRole'));
+    return this.display.updateProductPrices(product, await this.memory.get('userSubRole'));
   }
 
   /** Once the deal has ended, the product comes again at its usual price. */

@@ -18,7 +18,7 @@ import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { RequestStatusComponent } from '../../request-status.component';
 import { type ServiceOffering, type ServiceRequest, bannerOf } from '../../service-request';
@@ -66,7 +66,7 @@ export default class UserServicesPage {
       'services-feature:publishUserRequests': (requests) => this.requests.set(requests),
     });
     this.loadServices();
-    void inject(LocalStore)
+    void inject(PhoneMemory)
       .get('storeInfo')
       .then((store) => this.store.set(store));
   }

@@ -4,7 +4,7 @@ import { LabelService } from '../../../core/label.service';
 import { exitApp } from '../../../core/platform/app';
 import { type LatLng, currentPosition } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { MultiRegionService } from '../../../regions/multi-region.service';
 import type {
   MultiRegionSettings,
@@ -22,7 +22,7 @@ export default class RegionChoice {
   private readonly records = inject(WidgetRecords);
   private readonly service = inject(MultiRegionService);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
 
   private regions: StoredRegion[] = [];
   private regionType: MultiRegionSettings['regionType'];
@@ -83,7 +83,7 @@ export default class RegionChoice {
       return this.retryRegionAlert(texts['issue_in_getting_nearest_store_location']);
     }
     const served = deliverable && region ? { pincode: null, vendorId: null, ...region } : null;
-    await this.store.set('region', served);
+    await this.memory.set('region', served);
     this.showItsGoods();
     if (served) return;
     const button = this.labels.labels['SHARED']['exit_app'];

@@ -34,7 +34,7 @@ import { wholeAmount } from '../../../core/money';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { CardProduct } from '../../../product-cards/card-actions';
 import { CardsSkeletonComponent } from '../../../product-cards/cards-skeleton.component';
@@ -124,7 +124,7 @@ export default class ShopPage {
   private readonly display = inject(ProductDisplayService);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly users = inject(UserService);
 
   /** An address that is opened by itself has the id only. */
@@ -183,7 +183,7 @@ export default class ShopPage {
       searchOutline,
       swapVerticalOutline,
     });
-    void this.store.get('defaultProductView').then((view) => view && this.view.set(view));
+    void this.memory.get('defaultProductView').then((view) => view && this.view.set(view));
     whileEntered({
       'product:publishProducts': (products) => void this.showProducts(products),
       'product:noProductAvailable': () => {
@@ -331,7 +331,7 @@ export default class ShopPage {
 
   protected changeView(): void {
     this.view.update((view) => (view === 'list' ? 'grid' : 'list'));
-    void this.store.set('defaultProductView', this.view());
+    void this.memory.set('defaultProductView', this.view());
   }
 
   // ---- search

@@ -17,7 +17,7 @@ import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { deliveryCounts } from '../../../orders/order';
 import type { RazorpayMethod } from '../../../payment/gateways/razorpay';
 import { paymentModes } from '../../../payment/payment-modes/payment-mode';
@@ -49,7 +49,7 @@ export default class SubscriptionSummaryPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly envPaytmActive = inject(ConfigService).environment.envPaytmActive;
 
   /** Undefined until it is read, null when nothing was set up. */
@@ -97,10 +97,10 @@ export default class SubscriptionSummaryPage {
   async ionViewWillEnter(): Promise<void> {
     this.bus.publish('admin-settings:getPaytmData');
     const [terms, settings, address, billingAddress] = await Promise.all([
-      this.store.get('subData'),
-      this.store.get('subSettings'),
-      this.store.get('userDefaultAddress'),
-      this.store.get('userBillingAddress'),
+      this.memory.get('subData'),
+      this.memory.get('subSettings'),
+      this.memory.get('userDefaultAddress'),
+      this.memory.get('userBillingAddress'),
     ]);
     this.subData.set(terms ?? null);
     this.subSettings.set(settings);

@@ -17,7 +17,7 @@ import { LabelService } from '../../../core/label.service';
 import { LinkOpener } from '../../../core/link-opener.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
 import { LineCommentComponent } from '../../../orders/line-comment.component';
 import { isOff, isStorePickup, linePrice } from '../../../orders/order';
@@ -53,7 +53,7 @@ export default class VendorOrderDetailsPage implements OnInit {
   private readonly links = inject(LinkOpener);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly vendors = inject(VendorService);
   protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
 
@@ -80,7 +80,7 @@ export default class VendorOrderDetailsPage implements OnInit {
 
   async ngOnInit(): Promise<void> {
     // The buttons work from the start, and what they write carries the vendor's id.
-    this.vendorId.set((await this.store.get('uid')) ?? '');
+    this.vendorId.set((await this.memory.get('uid')) ?? '');
     this.showOrderInfo.set(await this.maySeeCustomer());
   }
 

@@ -6,7 +6,7 @@ import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
-import { LocalStore } from '../../../core/storage';
+import { PhoneMemory } from '../../../core/phone-memory';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { VendorService } from '../../vendor.service';
 
@@ -26,7 +26,7 @@ import { VendorService } from '../../vendor.service';
 export default class VendorSettingsPage {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly store = inject(LocalStore);
+  private readonly memory = inject(PhoneMemory);
   private readonly vendors = inject(VendorService);
 
   /** Whoever never touched the switch sells. */
@@ -34,7 +34,7 @@ export default class VendorSettingsPage {
   private vendorId = '';
 
   async ionViewWillEnter(): Promise<void> {
-    this.vendorId = (await this.store.get('uid')) ?? '';
+    this.vendorId = (await this.memory.get('uid')) ?? '';
     const { activeByVendor } = (await this.vendors.getVendorData(this.vendorId)) ?? {};
     if (activeByVendor !== undefined) this.activeByVendor.set(activeByVendor);
   }

@@ -10,7 +10,7 @@ export type Reason =
   | 'UNAVAILABLE'
   | 'UNAUTHENTICATED';
 
-export class StoreError extends Error {
+export class DatabaseError extends Error {
   readonly reason: Reason;
   constructor(reason: Reason, message: string) {
     super(message);
@@ -18,4 +18,4 @@ export class StoreError extends Error {
   }
 }
 
-export const invalid = (message: string) => new StoreError('INVALID_ARGUMENT', message);
+export const invalid = (message: string) => new DatabaseError('INVALID_ARGUMENT', message);

@@ -1,6 +1,6 @@
 // The hosted store answers a composite query only with an index that `firestore.indexes.json` names.
 // Here such a query would work without, so it is refused: else it would fail on the first day in production.
-import { StoreError } from './errors.ts';
+import { DatabaseError } from './errors.ts';
 import { type Condition, NAME, type Query, lastName } from './query.ts';
 
 interface IndexField {
@@ -40,7 +40,7 @@ export class Indexes {
       const text = JSON.stringify(index);
       if (this.served.has(text)) continue;
       if (!this.serves(index, filters, order)) {
-        throw new StoreError(
+        throw new DatabaseError(
           'FAILED_PRECONDITION',
           `The query requires an index. Add it to firestore.indexes.json: ${text}`,
         );

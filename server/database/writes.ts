@@ -1,5 +1,5 @@
 // What one write makes of a document's fields.
-import { StoreError, invalid } from './errors.ts';
+import { DatabaseError, invalid } from './errors.ts';
 import { type FieldPath, fieldText, valueAt, withValue } from './field-path.ts';
 import { compareKeys, keyOf } from './keys.ts';
 import { NULL, type Value, type Values } from './values.ts';
@@ -30,13 +30,13 @@ export type Write = {
 
 export function demand({ path, expect = {} }: Write, stored?: { updated: number }): void {
   if (expect.exists === true && !stored) {
-    throw new StoreError('NOT_FOUND', `No document to update: ${path}`);
+    throw new DatabaseError('NOT_FOUND', `No document to update: ${path}`);
   }
   if (expect.exists === false && stored) {
-    throw new StoreError('ALREADY_EXISTS', `Document already exists: ${path}`);
+    throw new DatabaseError('ALREADY_EXISTS', `Document already exists: ${path}`);
   }
   if (expect.updated !== undefined && expect.updated !== stored?.updated) {
-    throw new StoreError('FAILED_PRECONDITION', `The document has changed: ${path}`);
+    throw new DatabaseError('FAILED_PRECONDITION', `The document has changed: ${path}`);
   }
 }
 
