@@ -21,7 +21,6 @@ import { DeliveryService } from '../delivery/delivery.service';
 import { NearbyOrdersService } from '../delivery/nearby-orders.service';
 import { FeedbackService } from '../info/feedback.service';
 import { HelpService } from '../info/help.service';
-import { MembershipService } from '../membership/membership.service';
 import { OrderCustomerService } from '../orders/order-customer.service';
 import { OrderListsService } from '../orders/order-lists.service';
 import { OrderStatusService } from '../orders/order-status.service';
@@ -99,5 +98,4 @@ export const services: Type<Starting>[] = [
   RatingService,
   MultiRegionService,
   VendorService,
-  MembershipService,
 ];

@@ -1,0 +1,63 @@
+import type { DocumentReference } from 'firebase/firestore';
+import { DeletedMeanwhileError, Edit } from './edit';
+
+type Fields = Record<string, unknown>;
+
+/** The store's one document, and what becomes of the next write to it. */
+let stored: Fields | undefined;
+let next: 'answered' | 'arrives, but its answer is lost' | 'is lost';
+
+vi.mock('firebase/firestore', async (original) => ({
+  ...(await original<object>()),
+  runTransaction: async (_database: unknown, work: (write: object) => Promise<void>) => {
+    let written = stored;
+    await work({
+      get: async () => ({ data: () => stored }),
+      set: (_place: unknown, record: Fields) => (written = record),
+      update: (_place: unknown, changes: Fields) => (written = { ...stored, ...changes }),
+    });
+    if (next !== 'is lost') stored = written;
+    if (next !== 'answered') throw new Error('No network');
+  },
+}));
+
+const place = {} as DocumentReference;
+
+beforeEach(() => {
+  stored = undefined;
+  next = 'answered';
+});
+
+it.each(['arrives, but its answer is lost', 'is lost'] as const)(
+  'a new record that %s is one record, as it was typed last',
+  async (outcome) => {
+    const edit = new Edit<Fields>();
+    next = outcome;
+    await expect(edit.save(place, { name: 'Tea', price: 50 })).rejects.toThrow('No network');
+    // The store adds something of its own.
+    if (stored) stored['number'] = 7;
+    next = 'answered';
+    await edit.save(place, { name: 'Tea', price: 5 });
+    expect(stored).toMatchObject({ name: 'Tea', price: 5 });
+  },
+);
+
+it.each(['arrives, but its answer is lost', 'is lost'] as const)(
+  'a change that %s can be taken back',
+  async (outcome) => {
+    stored = { isOpen: true, greeting: 'Hello' };
+    const edit = new Edit<Fields>({ ...stored });
+    next = outcome;
+    await edit.save(place, { isOpen: false, greeting: 'Hello' }).catch(() => {});
+    stored = { ...stored, greeting: 'Welcome' };
+    next = 'answered';
+    await edit.save(place, { isOpen: true, greeting: 'Hello' });
+    expect(stored).toEqual({ isOpen: true, greeting: 'Welcome' });
+  },
+);
+
+it('a record that somebody has deleted does not come back', async () => {
+  const edit = new Edit<Fields>({ name: 'Tea' });
+  await expect(edit.save(place, { name: 'Coffee' })).rejects.toThrow(DeletedMeanwhileError);
+  expect(stored).toBeUndefined();
+});

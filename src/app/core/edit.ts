@@ -1,0 +1,111 @@
+import {
+  type DocumentData,
+  type DocumentReference,
+  type Transaction,
+  deleteField,
+  runTransaction,
+} from 'firebase/firestore';
+import { type MergeRules, copyOf, isSame, mergedChanges } from './merge';
+
+/** The record that was to be changed is gone. */
+export class DeletedMeanwhileError extends Error {}
+
+const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+
+/** An id for a record that isn't stored yet. */
+export const newId = (): string =>
+  Array.from(
+    crypto.getRandomValues(new Uint8Array(20)),
+    (byte) => letters[byte % letters.length],
+  ).join('');
+
+export interface EditRules extends MergeRules {
+  /** Settings may not have been saved yet: what isn't there is made, not missed. */
+  mayBeNew?: boolean;
+}
+
+/**
+ * What a form does to one record: it makes a new one, or changes the one that was `opened`. The form begins it when it
+ * opens and keeps it over every try, so that a save whose answer got lost doesn't make a second record, and nobody else's
+ * change is written over.
+ */
+export class Edit<T extends object> {
+  readonly id: string;
+  /** The record as far as this form knows it. */
+  private known: object;
+  private isStored: boolean;
+  /** What was written, as long as nobody knows whether it arrived. */
+  private sent?: object;
+
+  constructor(
+    opened?: Partial<T> & { id?: string },
+    private readonly rules: EditRules = {},
+  ) {
+    this.id = opened?.id ?? newId();
+    this.known = copyOf(opened ?? {});
+    this.isStored = opened !== undefined;
+  }
+
+  /** Writes the fields of `record` that were changed here. Without a network it fails, and leaves nothing to be sent later. */
+  save(place: DocumentReference, record: Partial<T>): Promise<void> {
+    return saveTogether([{ edit: this, place, record }]);
+  }
+
+  /** Looks at what stands by now; the answered function then writes, as transactions read before they write. */
+  async prepare(
+    write: Transaction,
+    place: DocumentReference,
+    record: Partial<T>,
+  ): Promise<() => void> {
+    const stands = (await write.get(place)).data();
+    if (!stands) {
+      if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
+      this.sent = copyOf(record);
+      return () => write.set<DocumentData, DocumentData>(place, record);
+    }
+    const changes = mergedChanges(this.lastKnown(stands), record, stands, this.rules);
+    if (Object.keys(changes).length === 0) return () => {};
+    this.sent = copyOf(changes);
+    // An emptied field leaves the record.
+    const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
+    return () => write.update(place, Object.fromEntries(fields));
+  }
+
+  saved(record: Partial<T>): void {
+    this.known = copyOf({ ...this.known, ...record });
+    this.isStored = true;
+    this.sent = undefined;
+  }
+
+  /** The database's client, too, sends a change again when it misses the answer. */
+  private lastKnown(stands: Record<string, unknown>): object {
+    const { sent = {} } = this;
+    const hasArrived =
+      !this.isStored || Object.entries(sent).every(([name, value]) => isSame(value, stands[name]));
+    return hasArrived ? { ...this.known, ...sent } : this.known;
+  }
+}
+
+/** A form that a service saves where the record stands. */
+export interface Savable {
+  save(place: DocumentReference): Promise<void>;
+}
+
+export interface Saving {
+  edit: Edit<object>;
+  place: DocumentReference;
+  record: object;
+  saved?: () => void;
+}
+
+/** Saves several records, all or none. */
+export async function saveTogether(savings: Saving[]): Promise<void> {
+  await runTransaction(savings[0].place.firestore, async (write) => {
+    const puts = savings.map(({ edit, place, record }) => edit.prepare(write, place, record));
+    for (const put of await Promise.all(puts)) put();
+  });
+  for (const { edit, record, saved } of savings) {
+    edit.saved(record);
+    saved?.();
+  }
+}
