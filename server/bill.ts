@@ -1,6 +1,7 @@
 // Draws the store's papers: invoices, credit notes and the like, all in one form.
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import { create } from 'fontkit';
 import PDFDocument from 'pdfkit';
 
 export interface Bill {
@@ -22,7 +23,10 @@ export interface Bill {
 const { resolve } = createRequire(import.meta.url);
 const FONTS = { plain: font('DejaVuSans'), bold: font('DejaVuSans-Bold') };
 
-/** Marked as having no names for its glyphs: to read thousands of them takes longer than all the rest. */
+/**
+ * Read once for all papers. Marked as having no names for its glyphs: to read thousands of them takes longer than all the
+ * rest.
+ */
 function font(name: string): Buffer {
   const bytes = readFileSync(resolve(`dejavu-fonts-ttf/ttf/${name}.ttf`));
   for (let table = 12; table < 12 + 16 * bytes.readUInt16BE(4); table += 16) {
@@ -30,7 +34,8 @@ function font(name: string): Buffer {
       bytes.writeUInt32BE(0x00030000, bytes.readUInt32BE(table + 8));
     }
   }
-  return bytes;
+  // Its types don't say so yet, but the drawing takes a font that has been read.
+  return create(bytes) as unknown as Buffer;
 }
 
 const MARGIN = 40;

@@ -114,6 +114,7 @@ const agentOffers: Step = {
 
 const broadcast: Step = {
   on: 'broadcast/{id}',
+  isLong: true,
   async run(host, { before, after }) {
     if (before || !after) return;
     const { title, message, images, createdAt } = after.data;

@@ -2,10 +2,10 @@ import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
 import { keepAgreed } from '../orders/agreed.ts';
 import {
-  bind,
   endSubscriptions,
   isBinding,
   isPaidFor,
+  startMembership,
   startSubscriptions,
 } from '../orders/binding.ts';
 import {
@@ -23,7 +23,7 @@ import { notePrice } from '../orders/pay-rules.ts';
 import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';
-import type { Order } from '../records.ts';
+import { type Order, type PaymentSettings, read } from '../records.ts';
 import type { Change, Step } from './step.ts';
 
 /** A step on a written order; deleted ones ask for nothing. */
@@ -119,10 +119,16 @@ const noteTime = (host: Host, id: string, reached: string) =>
     documents.update(order.path, { [`timeline.${reached}`]: { time: host.now() } });
   });
 
-const papers = onOrder(async (host, id, order, before) => {
-  // First what is paid for: an invoice that can't be drawn must not hold it up.
+const bought = onOrder(async (host, id, order, before) => {
   if (isPaidFor(order) && !(before && isPaidFor(before))) await startSubscriptions(host, id);
-  if (isBinding(order) && !(before && isBinding(before))) await bind(host, id);
+  if (isBinding(order) && !(before && isBinding(before))) await startMembership(host, id);
+});
+
+const drawn = onOrder(async (host, id, order, before) => {
+  if (isBinding(order) && !(before && isBinding(before))) {
+    const { generateInvoice } = await read<PaymentSettings>(host.db, 'payment/info');
+    if (generateInvoice !== false) await makeInvoice(host, id);
+  }
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
   // A phone that missed the answer writes its record anew, without the bill.
   if (order.resale) await makeResaleBill(host, id);
@@ -146,4 +152,15 @@ const limits: Step = {
   },
 };
 
-export const orderSteps: Step[] = [agreed, register, amounts, status, papers, unavailable, limits];
+const papers: Step = { ...drawn, isLong: true };
+
+export const orderSteps: Step[] = [
+  agreed,
+  register,
+  amounts,
+  status,
+  bought,
+  papers,
+  unavailable,
+  limits,
+];

@@ -15,6 +15,8 @@ export interface Change {
 export interface Step {
   /** For instance `orders/{id}`. */
   on: string;
+  /** Draws papers or goes through all people: other steps don't wait for it, and the document may have changed since. */
+  isLong?: boolean;
   run(host: Host, change: Change): Promise<void>;
 }
 

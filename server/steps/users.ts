@@ -98,6 +98,7 @@ const unblock: Step = {
 
 const creditEverybody: Step = {
   on: 'settings/wallet/transactions/{id}',
+  isLong: true,
   async run(host, { before, after }) {
     if (before || !after) return;
     const { amount, storeName } = after.data as { amount: number; storeName: string };

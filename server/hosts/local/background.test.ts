@@ -4,7 +4,7 @@ import type { FileStep, Step } from '../../steps/step.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
 
-it('runs the steps one after the other, whatever fails, until nothing is left', async () => {
+it('runs the steps one after the other, whatever fails, and lets none wait for long ones', async () => {
   const host = new TestHost();
   const heard: string[] = [];
   const goods: Step = {
@@ -15,19 +15,24 @@ it('runs the steps one after the other, whatever fails, until nothing is left', 
       heard.push(`${params['shop']} ${params['id']}`);
       if (params['id'] === 'a') throw new Error(path);
       if (params['id'] === 'b') background.written([{ path: 'shops/one/goods/c' }]);
+      if (params['id'] === 'c') quickOnes.resolve();
     },
   };
   const shop: Step = { on: 'shops/{shop}', run: async () => void heard.push('shop') };
+  const quickOnes = Promise.withResolvers<void>();
+  const afterThem = (what: string) => quickOnes.promise.then(() => void heard.push(what));
+  const paper: Step = { on: 'shops/{shop}', isLong: true, run: () => afterThem('paper') };
   const file: FileStep = {
     onFile: 'shops/{file}',
-    run: async (_, { contentType }) => void heard.push(contentType),
+    run: (_, { contentType }) => afterThem(contentType),
   };
-  const background = new Background(host, [goods, shop, file], new DatabaseSync(':memory:'));
+  const all = [goods, paper, shop, file];
+  const background = new Background(host, all, new DatabaseSync(':memory:'));
   background.written([{ path: 'shops/one/goods/a' }, { path: 'shops/one' }]);
   background.uploaded({ path: 'shops/logo', contentType: 'image/png' });
   background.written([{ path: 'shops/one/goods/b' }]);
   await background.settled();
-  expect(heard).toEqual(['one a', 'shop', 'image/png', 'one b', 'one c']);
+  expect(heard).toEqual(['one a', 'shop', 'one b', 'one c', 'paper', 'image/png']);
   expect(host.failures).toEqual([new Error('shops/one/goods/a')]);
 });
 

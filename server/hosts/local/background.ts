@@ -18,10 +18,21 @@ export interface NewFile {
 }
 type News = Written | NewFile;
 
+/** Pictures and papers take their time, and a new order's number doesn't wait for them. */
+type Queue = 'quick' | 'long' | 'files';
+const queueOf = (step: Step | FileStep): Queue =>
+  'onFile' in step ? 'files' : step.isLong ? 'long' : 'quick';
+
+/** What is stored with the news. */
+interface Kept {
+  tries?: number;
+  queue?: Queue;
+}
+
 const mostTries = 3;
 
 /**
- * Runs the store's own steps after the writes, one at a time and in the order of the writes.
+ * Runs the store's own steps after the writes: those of one queue one at a time and in the order of the writes.
  * What is still to do is stored together with the write, so a stopped store makes up for it at the next start.
  * Then a step may run a second time, which steps are made for.
  */
@@ -29,7 +40,10 @@ export class Background {
   private readonly host: Host;
   private readonly steps: (Step | FileStep)[];
   private readonly sqlite: DatabaseSync;
-  private last = Promise.resolve();
+  private readonly last = new Map<Queue, Promise<void>>();
+  private waiting = 0;
+  /** Done, but still in the table: to write that down for each would take as long as the steps themselves. */
+  private done: (number | bigint)[] = [];
 
   constructor(host: Host, steps: (Step | FileStep)[], sqlite: DatabaseSync) {
     this.host = host;
@@ -58,25 +72,20 @@ export class Background {
   resume(): void {
     const rows = this.sqlite.prepare('SELECT id, text FROM news ORDER BY id').all();
     for (const { id, text } of rows as { id: number; text: string }[]) {
-      const { tries = 0, ...news } = JSON.parse(text) as News & { tries?: number };
-      this.follow(async () => {
+      const { tries = 0, queue, ...news } = JSON.parse(text) as News & Kept;
+      this.follow(id, queue, async () => {
         // If this is what stops the store, it must not do so for ever.
-        if (tries >= mostTries) return this.forget(id);
-        const again = JSON.stringify({ ...news, tries: tries + 1 });
+        if (tries >= mostTries) return;
+        const again = JSON.stringify({ ...news, queue, tries: tries + 1 });
         this.sqlite.prepare('UPDATE news SET text = ? WHERE id = ?').run(again, id);
-        await this.run(news as News);
-        this.forget(id);
+        await this.run(news as News, queue);
       });
     }
   }
 
   /** When nothing is left to do, including what the steps themselves have caused. */
   async settled(): Promise<void> {
-    let seen;
-    do {
-      seen = this.last;
-      await seen;
-    } while (seen !== this.last);
+    while (this.waiting > 0) await Promise.all(this.last.values());
   }
 
   /** Finishes what is under way, and forgets the rest. */
@@ -86,28 +95,42 @@ export class Background {
   }
 
   private add(all: News[]): void {
-    const wanted = all.filter((news) => this.stepsFor(news).length);
+    const wanted = all.flatMap((news) =>
+      [...new Set(this.stepsFor(news).map(({ step }) => queueOf(step)))].map((queue) => ({
+        news,
+        queue,
+      })),
+    );
     if (!wanted.length) return;
+    this.forgetDone();
     const insert = this.sqlite.prepare('INSERT INTO news (text) VALUES (?)');
-    const ids = wanted.map((news) => insert.run(JSON.stringify(news)).lastInsertRowid);
-    for (const [i, news] of wanted.entries()) {
-      this.follow(async () => {
-        await this.run(news);
-        this.forget(ids[i]!);
-      });
+    for (const { news, queue } of wanted) {
+      const { lastInsertRowid: id } = insert.run(JSON.stringify({ ...news, queue }));
+      this.follow(id, queue, () => this.run(news, queue));
     }
   }
 
-  private follow(work: () => Promise<void>): void {
-    this.last = this.last.then(work).catch((error: unknown) => this.host.log(error, 'steps'));
+  private follow(id: number | bigint, queue: Queue = 'quick', work: () => Promise<void>): void {
+    this.waiting++;
+    const finished = (this.last.get(queue) ?? Promise.resolve())
+      .then(work)
+      .catch((error: unknown) => this.host.log(error, 'steps'))
+      .then(() => {
+        this.done.push(id);
+        if (--this.waiting === 0) this.forgetDone();
+      });
+    this.last.set(queue, finished);
   }
 
-  private forget(id: number | bigint): void {
-    this.sqlite.prepare('DELETE FROM news WHERE id = ?').run(id);
+  private forgetDone(): void {
+    const remove = this.sqlite.prepare('DELETE FROM news WHERE id = ?');
+    for (const id of this.done.splice(0)) remove.run(id);
   }
 
-  private async run(news: News): Promise<void> {
+  private async run(news: News, queue?: Queue): Promise<void> {
     for (const { step, params } of this.stepsFor(news)) {
+      // What an earlier version has kept names no queue, and wants all its steps.
+      if (queue && queueOf(step) !== queue) continue;
       try {
         if ('on' in step) await step.run(this.host, { ...withDocs(news), params });
         else await step.run(this.host, { ...(news as NewFile), params });
