@@ -1,7 +1,7 @@
-import { drawBill } from '../bill.ts';
+import { drawBill } from '../papers/bill.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { letterhead } from '../letterhead.ts';
+import { letterhead } from '../papers/letterhead.ts';
 import { nextNumber } from '../orders/register.ts';
 import type { Address } from '../records.ts';
 import type { Paid } from './payment.ts';

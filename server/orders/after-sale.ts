@@ -1,7 +1,7 @@
 // Papers for what becomes of an order later: money that went back, goods that the customer has sold on.
-import { drawBill } from '../bill.ts';
+import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
-import { addressLines, letterhead } from '../letterhead.ts';
+import { addressLines, letterhead } from '../papers/letterhead.ts';
 import type { Address, Order } from '../records.ts';
 import { type Invoice, orderHead } from './invoice.ts';
 

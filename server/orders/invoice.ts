@@ -1,9 +1,9 @@
 // The invoice of an order, and those of its vendors.
 import { rounded } from '../../common/money.ts';
-import { type Bill, drawBill } from '../bill.ts';
+import { type Bill, drawBill } from '../papers/bill.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { addressLines, letterhead, type Letterhead } from '../letterhead.ts';
+import { addressLines, inOneLine, letterhead, type Letterhead } from '../papers/letterhead.ts';
 import { type Line, type Order, read } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { nextNumber } from './register.ts';
@@ -130,7 +130,7 @@ function goods(
       ? [`${money(tax / 2)} (${value / 2}\u00a0%)`, `${money(tax / 2)} (${value / 2}\u00a0%)`]
       : [`${money(tax)} (${value}\u00a0%)`];
     return [
-      [line.name, line.pack?.weight].filter(Boolean).join(', '),
+      inOneLine([line.name, line.pack?.weight]),
       line.hsn ?? '',
       String(line.quantity),
       money(line.orderType === 'free' ? 0 : line.price),

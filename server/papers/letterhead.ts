@@ -1,7 +1,7 @@
 import type { Bill } from './bill.ts';
-import { isoDay } from './days.ts';
-import type { Host } from './host.ts';
-import { type Address, type PaymentSettings, read, type StoreSettings } from './records.ts';
+import { isoDay } from '../days.ts';
+import type { Host } from '../host.ts';
+import { type Address, type PaymentSettings, read, type StoreSettings } from '../records.ts';
 
 /** How the store presents itself on its papers. */
 export interface Letterhead {
@@ -38,7 +38,14 @@ export async function letterhead(host: Host): Promise<Letterhead> {
   };
 }
 
+/** In one line, each part in its own direction: "500 g" behind an Arabic name would otherwise be torn apart. */
+export const inOneLine = (parts: (string | undefined)[]): string =>
+  parts
+    .filter(Boolean)
+    .map((part) => `\u2068${part}\u2069`)
+    .join(', ');
+
 export const addressLines = ({ address, city, state, pincode }: Address = {}) => [
   address ?? '',
-  [city, state, pincode].filter(Boolean).join(', '),
+  inOneLine([city, state, pincode]),
 ];

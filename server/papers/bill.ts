@@ -1,0 +1,151 @@
+// Draws the store's papers: invoices, credit notes and the like, all in one form.
+import PDFDocument from 'pdfkit';
+import { write } from './lines.ts';
+
+export interface Bill {
+  title: string;
+  /** Whose paper it is, and who gets it: a name and what stands below it. */
+  from: string[];
+  to: string[];
+  /** Number, date and the like, each with its name. */
+  facts: [name: string, value: string][];
+  columns: { name: string; width: number | '*'; right?: boolean }[];
+  rows: string[][];
+  /** The last one is what counts. */
+  totals: [name: string, value: string][];
+  /** Pictures as data addresses. */
+  logo?: string;
+  signature?: string;
+}
+
+const MARGIN = 40;
+const GREY = '#666666';
+
+/** Phones write some of the texts, and an endless word takes minutes and all the memory. */
+const cut = <Texts extends string[]>(texts: Texts) =>
+  texts.map((text) => String(text).slice(0, 300)) as Texts;
+
+const withShortTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bill => ({
+  ...bill,
+  from: cut(from),
+  to: cut(to),
+  facts: facts.map(cut),
+  rows: rows.map(cut),
+  totals: totals.map(cut),
+});
+
+export function drawBill(written: Bill): Promise<Uint8Array> {
+  const bill = withShortTexts(written);
+  const page = new PDFDocument({ size: 'A4', margin: MARGIN, info: { Title: bill.title } });
+  const { promise, resolve: done, reject } = Promise.withResolvers<Uint8Array>();
+  const parts: Buffer[] = [];
+  page.on('data', (part: Buffer) => parts.push(part));
+  page.on('end', () => done(Buffer.concat(parts)));
+  page.on('error', reject);
+
+  const y = drawHead(page, bill) + 15;
+  const names = bill.columns.map(({ name }) => name);
+  const rows = drawTable(
+    page,
+    { ...bill, rows: [names, ...bill.rows], boldRow: 0, line: '#cccccc' },
+    y,
+  );
+  const last = bill.totals.length - 1;
+  const totals = {
+    columns: [{ width: '*' }, { width: 100, right: true }],
+    rows: bill.totals,
+    boldRow: last,
+  } as const;
+  page.x = MARGIN;
+  page.y = drawTable(page, totals, rows + 10, 300);
+  if (bill.signature) drawPicture(page, bill.signature, 60);
+  page.end();
+  return promise;
+}
+
+/** Answers where it ends; so do the next. */
+function drawHead(page: PDFKit.PDFDocument, { title, from, to, facts, logo }: Bill): number {
+  if (logo) drawPicture(page, logo, 48);
+  const width = (page.page.width - 2 * MARGIN) / 2;
+  const x = MARGIN + width;
+  let y =
+    page.y +
+    write(page, title, width, { size: 16, isBold: true, align: 'right' }, { x, y: page.y });
+  page.fillColor(GREY);
+  for (const fact of facts) {
+    y += write(page, fact.join(' '), width, { size: 9, align: 'right' }, { x, y });
+  }
+  page.fillColor('black');
+  const below = drawPerson(page, from, page.y, width);
+  return Math.max(y, drawPerson(page, to, below + 10, width));
+}
+
+function drawPerson(
+  page: PDFKit.PDFDocument,
+  [name = '', ...rest]: string[],
+  top: number,
+  width: number,
+): number {
+  const x = MARGIN;
+  let y = top + write(page, name, width, { size: 10, isBold: true }, { x, y: top });
+  for (const line of rest.filter(Boolean)) y += write(page, line, width, { size: 9 }, { x, y });
+  return y;
+}
+
+interface Table {
+  columns: readonly { width: number | '*'; right?: boolean }[];
+  rows: string[][];
+  boldRow: number;
+  /** The colour of the lines between the rows. */
+  line?: string;
+}
+
+function drawTable(
+  page: PDFKit.PDFDocument,
+  { columns, rows, boldRow, line }: Table,
+  top: number,
+  left = MARGIN,
+): number {
+  const right = page.page.width - MARGIN;
+  const fixed = columns.reduce((sum, { width }) => sum + (width === '*' ? 0 : width), 0);
+  const padding = 4;
+  let y = top;
+  for (const [number, row] of rows.entries()) {
+    let x = left;
+    const cells = row.map((text, at) => {
+      const { width: given, right: isRight } = columns[at];
+      const width = given === '*' ? right - left - fixed : given;
+      const style = {
+        size: 8,
+        isBold: number === boldRow,
+        align: isRight ? 'right' : 'left',
+      } as const;
+      const cell = { text, style, x: x + padding, width: width - 2 * padding };
+      x += width;
+      return { ...cell, height: write(page, text, cell.width, style) };
+    });
+    const height = Math.max(...cells.map((cell) => cell.height)) + 2 * padding;
+    if (y + height > page.page.height - MARGIN) {
+      page.addPage();
+      y = MARGIN;
+    }
+    for (const { text, width, style, x: at } of cells)
+      write(page, text, width, style, { x: at, y: y + padding });
+    y += height;
+    if (line) page.moveTo(left, y).lineTo(right, y).lineWidth(0.5).stroke(line);
+  }
+  return y;
+}
+
+/** JPEG and PNG only; a paper without its logo is better than none. */
+function drawPicture(page: PDFKit.PDFDocument, picture: string, height: number): void {
+  const [, kind, data] = /^data:image\/(jpeg|png);base64,(.+)$/.exec(picture) ?? [];
+  if (!kind || !data) return;
+  if (page.y + height > page.page.height - MARGIN) page.addPage();
+  try {
+    page.image(Buffer.from(data, 'base64'), page.x, page.y, { fit: [160, height] });
+    page.y += height + 10;
+  } catch {
+    // Not the picture that it says it is.
+  }
+}
