@@ -3,6 +3,16 @@ import sharp from 'sharp';
 import type { Host } from './host.ts';
 import type { Picture } from './records.ts';
 
+// A file is what its bytes say, whatever a phone calls it: a few lines of a drawing can keep the machine busy for minutes.
+sharp.block({ operation: ['VipsForeignLoad'] });
+sharp.unblock({
+  operation: ['Jpeg', 'Png', 'Webp', 'Heif', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
+});
+
+/** Phones send pictures of 2 million dots. */
+const MOST_DOTS = 50_000_000;
+const MOST_SECONDS = 10;
+
 const WIDTHS = { mob: 1000, thumb: 400 };
 type Size = keyof typeof WIDTHS;
 
@@ -17,7 +27,8 @@ export async function makeCopies(host: Host, path: string): Promise<Required<Pic
   if (!file || !url) return undefined;
   if (isDrawing(file)) return { url, mob: url, thumb: url };
   const copy = async (size: Size) => {
-    const resized = await sharp(file.bytes)
+    const resized = await sharp(file.bytes, { limitInputPixels: MOST_DOTS })
+      .timeout({ seconds: MOST_SECONDS })
       .autoOrient()
       .resize({ width: WIDTHS[size], withoutEnlargement: true })
       .flatten({ background: 'white' })

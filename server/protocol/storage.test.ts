@@ -55,6 +55,20 @@ it('stores a file, tells of it, and hands it to whoever has its address', async 
   expect(await host.files.address('closed/a b.txt')).toContain(`token=${String(downloadTokens)}`);
 });
 
+it.each([
+  ['image/jpeg', 'inline'],
+  ['application/pdf', 'inline'],
+  ['video/mp4', 'inline'],
+  ['text/html', 'attachment'],
+  ['application/xhtml+xml', 'attachment'],
+  ['image/svg+xml', 'attachment'],
+])('lets a browser open %s as %s, and nobody frame it', async (type, use) => {
+  await upload('open/a', '<form>', type);
+  const { headers } = await fetch(`${at('open/a')}?alt=media`);
+  expect(headers.get('content-disposition')).toMatch(new RegExp(`^${use};`));
+  expect(headers.get('content-security-policy')).toContain("frame-ancestors 'none'");
+});
+
 it('puts a large file together from its pieces', async () => {
   const post = (address: string, command: string, body = '', offset = 0) =>
     fetch(address, {

@@ -21,6 +21,9 @@ interface Upload {
   begunAt: number;
 }
 
+/** What a browser may show by itself. A drawing can hold a whole page, with a sign-in form that looks like the store's. */
+const SHOWN = /^(image\/(avif|bmp|gif|hei[cf]|jpe?g|png|webp)|application\/pdf|video\/[\w.-]+)$/;
+
 const LARGEST_FILE = 32 * 1024 * 1024;
 const MOST_UPLOADS = 100;
 const UPLOAD_AGE = 3_600_000;
@@ -128,18 +131,19 @@ export function storage(
 
   async function download(response: ServerResponse, file: StoredFile): Promise<void> {
     const name = encodeURIComponent(file.path.split('/').at(-1)!);
+    const use = SHOWN.test(file.contentType) ? 'inline' : 'attachment';
     response
       .writeHead(200, {
         'Content-Type': file.contentType,
         'Content-Length': file.size,
-        'Content-Disposition': `inline; filename*=UTF-8''${name}`,
+        'Content-Disposition': `${use}; filename*=UTF-8''${name}`,
         // A file that is written again has another address.
         'Cache-Control': 'private, max-age=31536000, immutable',
         // A browser must not use for a script what it has kept for a picture: that lacks the leave to read it.
         Vary: 'Origin',
         // Phones send what they like: it must not run when somebody opens it.
         'X-Content-Type-Options': 'nosniff',
-        'Content-Security-Policy': "script-src 'none'",
+        'Content-Security-Policy': "script-src 'none'; frame-ancestors 'none'",
       })
       .end(await files.bytes(file));
   }

@@ -265,6 +265,24 @@ it('an uploaded picture gets its copies and its place', async () => {
   expect(await sharp(thumb!.bytes).metadata()).toMatchObject({ width: 400, height: 200 });
 });
 
+it.each([
+  [
+    'a drawing',
+    async () => Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'),
+  ],
+  [
+    'too large',
+    () =>
+      sharp({ create: { width: 9000, height: 9000, channels: 3, background: 'red' } })
+        .png()
+        .toBuffer(),
+  ],
+])('a picture that is %s in truth gets no copies', async (_, bytes) => {
+  await expect(upload('products/tea/images/m1.png', await bytes())).rejects.toThrow(/Input/);
+  shop.failures.length = 0;
+  expect(await shop.files.list('products/tea/images/')).toEqual(['products/tea/images/m1.png']);
+});
+
 it('a message with pictures is published with the last of them', async () => {
   const message = { type: 'image', author: 'user', published: false, images: null, imageCount: 2 };
   shop.writeAs('meera', 'chats/meera/messages/p', message);

@@ -94,7 +94,9 @@ export class SearchSuggestionsService {
       this.suggestions.set(
         [...byName.values()].slice(0, 10).map(({ prodName, _highlightResult }) => ({
           prodName,
-          highlighted: (_highlightResult?.prodName as HighlightResultOption)?.value ?? prodName,
+          highlighted: onlyMarks(
+            (_highlightResult?.prodName as HighlightResultOption)?.value ?? prodName,
+          ),
         })),
       );
     } catch {
@@ -136,6 +138,13 @@ export class SearchSuggestionsService {
     );
   }
 }
+
+/** A name is no HTML, whatever it looks like: only the marks around the found words are. */
+const onlyMarks = (name: string): string =>
+  name
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replace(/&lt;(\/?em)>/g, '<$1>');
 
 /** An input element, or one of Ionic's. */
 const searchBox = () =>

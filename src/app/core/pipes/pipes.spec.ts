@@ -62,17 +62,25 @@ it.each([
   expect(wholeAmount(amount)).toBe(whole);
 });
 
-it('shows the store’s formatting but nothing that runs', () => {
-  const shown = (html: string) => {
-    const safe = TestBed.runInInjectionContext(() => new SafeHtmlPipe()).transform(html);
-    return TestBed.inject(DomSanitizer).sanitize(SecurityContext.HTML, safe);
-  };
-  expect(shown('<p style="text-align: center"><b>Hi</b></p>')).toBe(
-    '<p style="text-align: center"><b>Hi</b></p>',
-  );
-  expect(shown('<img src="x" onerror="steal()"><script>steal()</script>')).toBe('<img src="x">');
-  expect(shown('<a href="javascript:steal()">go</a>')).not.toContain('steal');
-  expect(shown('<a href="https://shop.test/">go</a>')).toContain('target="_blank"');
+it.each([
+  ['<p style="text-align: center"><b>Hi</b></p>', '<p style="text-align: center;"><b>Hi</b></p>'],
+  ['<img src="x" onerror="steal()"><script>steal()</script>', '<img src="x">'],
+  ['<a href="javascript:steal()">go</a>', '<a target="_blank" rel="noopener">go</a>'],
+  [
+    '<a href="https://shop.test/">go</a>',
+    '<a href="https://shop.test/" target="_blank" rel="noopener">go</a>',
+  ],
+  // What would reach the app around the text.
+  ['<style>ion-footer { display: none }</style>Hi', 'Hi'],
+  ['<form action="https://steal.test"><button>Hi</button></form>', 'Hi'],
+  ['<p id="search-input" class="save-bar" data-a="b">Hi</p>', '<p>Hi</p>'],
+  [
+    '<p style="position: fixed; inset: 0; margin: -99px; background-image: url(//steal.test); color: red">Hi</p>',
+    '<p style="color: red;">Hi</p>',
+  ],
+])('shows of %s only what shapes the text', (html, shown) => {
+  const safe = TestBed.runInInjectionContext(() => new SafeHtmlPipe()).transform(html);
+  expect(TestBed.inject(DomSanitizer).sanitize(SecurityContext.HTML, safe)).toBe(shown);
 });
 
 it('finds people by a part of their name or number', () => {
