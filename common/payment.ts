@@ -19,6 +19,10 @@ export interface WalletRules {
   maxWalletAmntPerOrder?: number;
 }
 
+/** Where a provider's settings hold the rule of its fee: "extraChargePaytm". */
+export const feeField = (gateway: string): string =>
+  `extraCharge${gateway.charAt(0).toUpperCase()}${gateway.slice(1)}`;
+
 /** The fee of a payment mode on the amount that is left to pay, and the tax in it. */
 export function paymentFee(
   rule: ExtraCharge | undefined,

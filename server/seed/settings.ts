@@ -37,7 +37,6 @@ function environment(publicAddress: string): Records {
       searchHost: server.origin,
       razorpay: {
         description: 'Corner Shop order',
-        currency: 'INR',
         image: LOGO,
         theme: { color: '#2e7d32' },
       },

@@ -21,7 +21,7 @@ export interface Environment {
   useTypesense?: boolean;
   typesense?: { host: string; port: string | number; protocol: string; searchOnlyKey: string };
   LOGGLY_API_KEY: string;
-  razorpay: { description: string; currency?: string; image?: string; theme?: { color: string } };
+  razorpay: { description: string; image?: string; theme?: { color: string } };
   paytm: { CHANNEL_ID: string; WEBSITE: string; INDUSTRY_TYPE_ID: string; ENVIRONMENT: string };
   cashfree: { production: boolean };
   envPaytmActive: boolean;
@@ -96,7 +96,6 @@ export const environment: Environment = {
   LOGGLY_API_KEY: '',
   razorpay: {
     description: 'Mirt Payment',
-    currency: 'INR',
     image: 'assets/img/shop-logo-center.png',
     theme: { color: '#f4eb34' },
   },

@@ -25,7 +25,6 @@ import { OrderCustomerService } from '../orders/order-customer.service';
 import { OrderListsService } from '../orders/order-lists.service';
 import { OrderStatusService } from '../orders/order-status.service';
 import { OrderService } from '../orders/order.service';
-import { AutoConfirmPaymentService } from '../payment/auto-confirm-payment.service';
 import { OrderPaymentService } from '../payment/order-payment.service';
 import { StorePaymentNumbersService } from '../payment/store-payment-numbers.service';
 import { PriceRequestService } from '../product/price-request.service';
@@ -77,7 +76,6 @@ export const services: Type<Starting>[] = [
   AdminSettingsService,
   OrderService,
   OrderPaymentService,
-  AutoConfirmPaymentService,
   CouponCodesService,
   DeliverySettingsService,
   HelpService,

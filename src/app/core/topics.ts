@@ -25,7 +25,6 @@ import '../orders/order-customer.topics';
 import '../orders/order-lists.topics';
 import '../orders/order-status.topics';
 import '../orders/order.topics';
-import '../payment/auto-confirm-payment.topics';
 import '../payment/order-payment.topics';
 import '../payment/store-payment-numbers.topics';
 import '../product/price-request.topics';

@@ -24,17 +24,11 @@ export type OrderStatus = (typeof orderStatuses)[number];
 export const openStatuses: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched'];
 export const completedStatuses: OrderStatus[] = ['Rejected', 'Cancelled', 'Delivered', 'Returned'];
 
-/** "custom" is the store's own option; with "wallet", wallet and cashback cover the whole amount. */
-export type PaymentMode =
-  | 'cash'
-  | 'razorpay'
-  | 'paytm'
-  | 'stripe'
-  | 'paypal'
-  | 'cashfree'
-  | 'upiManual'
-  | 'custom'
-  | 'wallet';
+/**
+ * "cash", "upiManual", "custom" (the store's own option), "wallet" (wallet and cashback cover the whole amount), or the
+ * name of a payment provider.
+ */
+export type PaymentMode = string;
 
 export interface OrderPayment {
   /** For cash: it has been collected. */
@@ -56,7 +50,7 @@ export interface PartialPayment {
   /** Whether it is split. */
   status: boolean;
   cod: number;
-  online: { amount: number; completed: boolean; mode?: PaymentMode | '' };
+  online: { amount: number; completed: boolean; mode?: PaymentMode };
 }
 
 export interface CancelData {

@@ -1,5 +1,5 @@
 import { rounded } from '../../../common/money.ts';
-import { type CommentImages, type Order, type PaymentMode, amountLeft } from '../orders/order';
+import { type CommentImages, type Order, amountLeft } from '../orders/order';
 
 /** An order on its way through a payment. */
 export type PayableOrder = Order & {
@@ -14,7 +14,7 @@ export type PayableOrder = Order & {
 export interface TakenPayment {
   /** What else was to pay for the order. */
   parts?: Partial<Pick<PayableOrder, 'walletAmount' | 'cashbackAmount' | 'partialPayment'>>;
-  mode: PaymentMode;
+  mode: string;
   txnRes: object;
   amount: number | string;
 }

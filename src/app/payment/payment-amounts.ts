@@ -3,6 +3,7 @@ import { type ExtraCharge, rounded } from '../../../common/money.ts';
 import {
   type Purse,
   type WalletRules,
+  feeField,
   isCashAllowed,
   paymentFee,
   splitPayment,
@@ -12,15 +13,11 @@ import { CartCheckService } from '../cart/cart-check.service';
 import { whileEntered } from '../core/bus';
 import type { PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
+import { purseOf } from '../wallet/wallet';
+import { WalletService } from '../wallet/wallet.service';
+import { Gateways, type PaymentWay } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
-import type {
-  CashfreeSettings,
-  PaymentInfoSettings,
-  PaypalSettings,
-  PaytmSettings,
-  RazorpaySettings,
-  StripeSettings,
-} from './payment-settings';
+import type { PaymentInfoSettings } from './payment-settings';
 
 /** What the amounts of a payment are worked out from. */
 export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
@@ -30,9 +27,6 @@ export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
       'cashbackAmount' | 'extraChargeOnPayment' | 'walletAmount' | 'walletDeducted'
     >
   >;
-
-/** Whose fee a payment bears. */
-export type FeeKey = 'cash' | 'razorpay' | 'paytm' | 'stripe' | 'paypal' | 'cashfree';
 
 /** Puts a payment's fee on an order, in place of the one that an earlier attempt has left there. */
 export function withPaymentFee(
@@ -62,17 +56,17 @@ export function withPaymentFee(
 export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   private readonly settings = inject(AdminSettingsService);
   private readonly cartCheck = inject(CartCheckService);
+  private readonly gateways = inject(Gateways);
+  private readonly wallet = inject(WalletService);
 
   readonly order = signal<Due | undefined>(undefined);
 
   // ---- the store's settings
   readonly paymentInfo = signal<PaymentInfoSettings>({});
-  readonly paytm = signal<PaytmSettings>({});
-  readonly razorpay = signal<RazorpaySettings>({});
-  readonly stripeData = signal<StripeSettings>({});
-  readonly paypalObj = signal<PaypalSettings>({});
-  readonly cashfreeObj = signal<CashfreeSettings>({});
+  readonly ways = signal<PaymentWay[]>([]);
   readonly walletRules = signal<WalletRules>({});
+  /** They couldn't be read. */
+  readonly hasFailed = signal(false);
 
   // ---- the customer
   readonly purse = signal<Purse>({ balance: 0, cashback: 0 });
@@ -81,14 +75,6 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly walletUsed = signal(false);
   readonly paymentType = signal<'full' | 'partial'>('full');
 
-  readonly extraCharge = computed<Record<FeeKey, ExtraCharge | undefined>>(() => ({
-    cash: this.paymentInfo().extraCharge,
-    razorpay: this.razorpay().extraChargeRazorpay,
-    paytm: this.paytm().extraChargePaytm,
-    stripe: this.stripeData().extraChargeStripe,
-    paypal: this.paypalObj().extraChargePaypal,
-    cashfree: this.cashfreeObj().extraChargeCashfree,
-  }));
   readonly isGstApplicable = computed(() => this.paymentInfo().isGstApplicable === true);
   readonly isCod = computed(() =>
     isCashAllowed(
@@ -129,46 +115,50 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
 
   constructor() {
     whileEntered({
-      'admin-settings:publishPaytmData': (paytm) => this.paytm.set(paytm ?? {}),
-      'admin-settings:publishRazorPayData': (razorpay) => this.razorpay.set(razorpay ?? {}),
-      'admin-settings:publishPaymentInfoData': (info) => this.paymentInfo.set(info ?? {}),
-      'wallet:publishUserWalletDetails': ({ wallet }) =>
-        this.purse.set({
-          balance: wallet?.balance ?? 0,
-          cashback: Math.max(0, wallet?.cashback ?? 0),
-        }),
-      'wallet:publishWalletSettings': (rules) => this.walletRules.set(rules ?? {}),
+      'wallet:publishUserWalletDetails': (user) => {
+        const { balance, cashback } = purseOf(user);
+        this.purse.set({ balance, cashback: Math.max(0, cashback) });
+      },
     });
   }
 
-  /** Done when the store's ways to pay are known. */
-  async loadSettings(): Promise<void> {
-    const [stripe, paypal, cashfree] = await Promise.all([
-      this.settings.getStripeData(),
-      this.settings.getPaymentGateway('paypal'),
-      this.settings.getPaymentGateway('cashfree'),
-      this.settings.getPaytmData(),
-      this.settings.getRazorPayData(),
-      this.settings.getPaymentInfoData(),
-    ]);
-    this.stripeData.set(stripe);
-    this.paypalObj.set(paypal ?? {});
-    this.cashfreeObj.set(cashfree ?? {});
+  /** Done when it is known how the store takes money, or that it can't be known. The balances come when they are there. */
+  async load(uid: string, ways = this.gateways.forOrders()): Promise<void> {
+    this.wallet.getUserWalletDetails(uid);
+    try {
+      const [offered, info, rules] = await Promise.all([
+        ways,
+        this.settings.getPaymentInfoData(),
+        this.wallet.getWalletSettings(),
+      ]);
+      this.ways.set(offered);
+      this.paymentInfo.set(info ?? {});
+      this.walletRules.set(rules);
+      this.hasFailed.set(info === undefined);
+    } catch {
+      this.hasFailed.set(true);
+    }
   }
 
-  /** How the amount is divided, and the rule of the fee. Without a key there is no fee, and nothing is split. */
-  chosen(fee?: FeeKey) {
-    const isSplit = fee !== undefined && this.paymentType() === 'partial';
+  feeOf(way: PaymentWay): ExtraCharge | undefined {
+    if (way.gateway) return way.settings[feeField(way.gateway.name)] as ExtraCharge | undefined;
+    return way.choice === 'cash' ? this.paymentInfo().extraCharge : undefined;
+  }
+
+  /** How the amount is divided, and the rule of the fee. What a proof or the wallet pays bears no fee and isn't split. */
+  chosen(way?: PaymentWay) {
+    const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
+    const isSplit = canSplit && this.paymentType() === 'partial';
     const partialPayment = { ...this.partialPayment(), status: isSplit };
     return {
-      rule: fee && this.extraCharge()[isSplit ? 'cash' : fee],
+      rule: isSplit ? this.paymentInfo().extraCharge : way && this.feeOf(way),
       parts: { ...this.getUsableWalletAmnt(), partialPayment },
     };
   }
 
   /** The order as it is handed on for payment. */
-  orderToPay(order: PayableOrder, fee?: FeeKey): PayableOrder {
-    const { rule, parts } = this.chosen(fee);
+  orderToPay(order: PayableOrder, way?: PaymentWay): PayableOrder {
+    const { rule, parts } = this.chosen(way);
     return withPaymentFee({ ...order, ...parts }, rule, this.isGstApplicable());
   }
 

@@ -1,6 +1,5 @@
 import { rounded } from '../../../common/money.ts';
-import type { PartialPayment } from '../orders/order';
-import type { RazorpayMethod } from './gateways/razorpay';
+import type { PartialPayment, PaymentMode } from '../orders/order';
 
 /** A document that is paid for, but isn't an order. The payment screen adds what the customer chose. */
 export interface PaidDocument {
@@ -21,16 +20,13 @@ export interface PaymentModalData {
   order: PaidDocument;
   /** Where the alert leads that ends the payment. */
   successRoute: string;
-  /** For Razorpay. */
-  paymentCreds?: { key: string };
-  method?: RazorpayMethod;
 }
 
 /** How a document was paid, its field `payment`. */
 export interface PaymentRecord {
   /** The money has been received. */
   completed: boolean;
-  mode: 'cash' | 'paytm' | 'razorpay' | 'wallet' | 'upiManual' | 'custom';
+  mode: PaymentMode;
   status: 'pending' | 'completed';
   /** For cash the amount to collect, else what the gateway answered. */
   details?: object | null;

@@ -40,46 +40,20 @@ export interface PaymentInfoSettings {
   extraCharge?: ExtraCharge;
 }
 
-// What phones may know of each gateway. The secrets lie apart, where no phone can read them.
+export type CustomOption = NonNullable<PaymentInfoSettings['custom']>;
 
-export interface PaytmSettings {
-  active?: boolean;
-  merchantId?: string;
-  extraChargePaytm?: ExtraCharge;
+/** What the customer tells of a payment in the store's own way. */
+export interface CustomOptionAnswer {
+  /** A data URL, or empty. */
+  image: string;
+  optionName: string;
+  textDetails: string;
 }
 
-export interface RazorpaySettings {
-  active?: boolean;
-  /** The public key id; without it the gateway is off. */
-  id?: string;
-  extraChargeRazorpay?: ExtraCharge;
-}
-
-export interface StripeSettings {
-  active?: boolean;
-  publishableKey?: string;
-  extraChargeStripe?: ExtraCharge;
-}
-
-export interface PaypalSettings {
-  active?: boolean;
-  client_id?: string;
-  extraChargePaypal?: ExtraCharge;
-}
-
-export interface CashfreeSettings {
-  active?: boolean;
-  extraChargeCashfree?: ExtraCharge;
-}
-
-/** What the payment settings screen saves. The two secrets are empty unless a new one was typed. */
+/** What the payment settings screen saves. A provider's secret is empty unless a new one was typed. */
 export interface PaymentSettingsForm extends Required<
   Omit<PaymentInfoSettings, 'codPercentage' | 'custom' | 'extraCharge'>
 > {
-  paytmActive: boolean;
-  paytmMerchantId: string;
-  paytmKey: string;
-  razorpayActive: boolean;
-  razorpayId: string;
-  razorpayKeySecret: string;
+  /** What was changed of each provider's settings, and its secrets, by its name. */
+  gateways: Record<string, { settings: object; secrets: Record<string, string> }>;
 }

@@ -6,8 +6,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedNewService } from '../core/shared-new.service';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
-import { PaytmCheckout } from './gateways/paytm';
-import { RazorpayCheckout } from './gateways/razorpay';
+import { Gateways } from './gateways/gateways';
 import type { PaidDocument } from './payment-record';
 import { PaymentService } from './payment.service';
 
@@ -21,7 +20,7 @@ it.each([
     dismissLoading: async () => {},
     presentAlertConfirm: async () => again,
   };
-  const others = [ModalController, Database, SharedNewService, PaytmCheckout, RazorpayCheckout];
+  const others = [ModalController, Database, SharedNewService, Gateways];
   TestBed.configureTestingModule({
     providers: [
       ...others.map((provide) => ({ provide, useValue: {} })),

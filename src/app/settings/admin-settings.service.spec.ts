@@ -66,12 +66,10 @@ beforeEach(() => {
 });
 
 const form: PaymentSettingsForm = {
-  paytmActive: true,
-  paytmMerchantId: 'merchant',
-  paytmKey: '',
-  razorpayActive: true,
-  razorpayId: 'key-id',
-  razorpayKeySecret: '',
+  gateways: {
+    paytm: { settings: { active: true, merchantId: 'merchant' }, secrets: { key: '' } },
+    razorpay: { settings: { active: true, id: 'key-id' }, secrets: { keySecret: '' } },
+  },
   autoConfirmOrder: true,
   gstNo: '',
   defaultGst: 18,
@@ -88,7 +86,8 @@ const form: PaymentSettingsForm = {
 
 it('keeps the gateways’ secrets where no phone reads them, and through a save without them', async () => {
   documents['payment/razorpay'] = { keySecret: 'from an older version', extraChargeRazorpay: 2 };
-  await service.savePaymentSettingsData({ ...form, paytmKey: 'typed' });
+  const paytm = { ...form.gateways['paytm'], secrets: { key: 'typed' } };
+  await service.savePaymentSettingsData({ ...form, gateways: { ...form.gateways, paytm } });
   await service.savePaymentSettingsData(form);
   expect(documents['paymentSecrets/paytm']).toEqual({ key: 'typed' });
   expect(documents['paymentSecrets/razorpay']).toEqual({ keySecret: 'from an older version' });
@@ -129,12 +128,4 @@ it('serves all who follow the store document from one live query', () => {
   expect(listeners).toHaveLength(1);
   expect(heard).toEqual(['Closed', 'Closed', undefined]);
   expect(stored.get('storeInfo')).toEqual({ inactiveMsg: 'Closed' });
-});
-
-it('takes Stripe as off unless its document says more', async () => {
-  expect(await service.getStripeData()).toEqual({ active: false });
-  documents['payment/stripe'] = {};
-  expect(await service.getStripeData()).toEqual({ active: false });
-  documents['payment/stripe'] = { active: true };
-  expect(await service.getStripeData()).toEqual({ active: true });
 });

@@ -3,19 +3,12 @@ import { deleteField, doc, getDoc, onSnapshot, runTransaction } from 'firebase/f
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { givenFields } from '../core/given-fields';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Uploads } from '../core/uploads';
-import type {
-  CashfreeSettings,
-  PaymentInfoSettings,
-  PaymentSettingsForm,
-  PaypalSettings,
-  PaytmSettings,
-  RazorpaySettings,
-  StripeSettings,
-} from '../payment/payment-settings';
+import type { GatewaySettings } from '../payment/gateways/gateway';
+import type { PaymentInfoSettings, PaymentSettingsForm } from '../payment/payment-settings';
 import type {
   AppLinks,
   InvoiceSettings,
@@ -23,11 +16,6 @@ import type {
   StorePolicies,
   StoreSettings,
 } from './store-settings';
-
-interface Gateways {
-  paypal: PaypalSettings;
-  cashfree: CashfreeSettings;
-}
 
 const logged = loggedAs('admin-settings-service');
 
@@ -52,9 +40,6 @@ export class AdminSettingsService {
       'admin-settings:getInvoiceData': () => void this.getInvoiceData(),
       'admin-settings:getAppData': () => void this.getAppData(),
       'admin-settings:getStatesData': () => void this.getStatesData(),
-      'admin-settings:savePaymentSettingsData': (form) => void this.savePaymentSettingsData(form),
-      'admin-settings:getPaytmData': () => void this.getPaytmData(),
-      'admin-settings:getRazorPayData': () => void this.getRazorPayData(),
       'admin-settings:getPaymentInfoData': () => void this.getPaymentInfoData(),
       'admin-settings:saveTermsAndPrivacy': (data) => void this.saveTermsAndPrivacy(data),
       'admin-settings:getTermsAndPrivacyData': () => void this.getTermsAndPrivacyData(),
@@ -149,62 +134,45 @@ export class AdminSettingsService {
    */
   @logged(false)
   async savePaymentSettingsData(form: Partial<PaymentSettingsForm>): Promise<boolean> {
-    const { paytmActive, paytmMerchantId, paytmKey, razorpayActive, ...rest } = form;
-    const { razorpayId, razorpayKeySecret, ...info } = rest;
+    const { gateways = {}, ...info } = form;
     const picture = 'paymentSettings/QRCode/image/qrCode.png';
     // The form gets the address too, so that the next save doesn't upload the picture again.
     const { upiManual } = info;
     if (upiManual) upiManual.qrCode = await this.uploads.storeNew(picture, upiManual.qrCode);
 
-    const paytm = doc(this.db, 'payment/paytm');
-    const razorpay = doc(this.db, 'payment/razorpay');
+    const changes = Object.entries(gateways).map(([name, values]) => ({
+      ...values,
+      place: doc(this.db, `payment/${name}`),
+      secretPlace: doc(this.db, `paymentSecrets/${name}`),
+    }));
+    const merge = { merge: true };
     await runTransaction(this.db, async (write) => {
-      const [oldPaytm, oldRazorpay] = await Promise.all([write.get(paytm), write.get(razorpay)]);
-      const key: string | undefined = paytmKey || oldPaytm.get('key');
-      const keySecret: string | undefined = razorpayKeySecret || oldRazorpay.get('keySecret');
-      if (key) write.set(doc(this.db, 'paymentSecrets/paytm'), { key });
-      if (keySecret) write.set(doc(this.db, 'paymentSecrets/razorpay'), { keySecret });
-
-      const merge = { merge: true };
-      const merchantId = paytmMerchantId;
-      write.set(paytm, { active: paytmActive, merchantId, key: deleteField() }, merge);
-      const razorpayData = { active: razorpayActive, id: razorpayId, keySecret: deleteField() };
-      write.set(razorpay, razorpayData, merge);
+      const before = await Promise.all(changes.map(({ place }) => write.get(place)));
+      changes.forEach(({ place, secretPlace, settings, secrets }, at) => {
+        for (const [field, typed] of Object.entries(secrets)) {
+          const secret: string | undefined = typed || before[at].get(field);
+          if (secret) write.set(secretPlace, { [field]: secret }, merge);
+          write.set(place, { [field]: deleteField() }, merge);
+        }
+        write.set(place, settings, merge);
+      });
       write.set(doc(this.db, 'payment/info'), info, givenFields(info));
     });
-    this.bus.publish('admin-settings:savePaymentSettingsDataSuccess');
     return true;
   }
 
+  /** Also published, for the screens that hear it. Nothing when it can't be read. */
   @logged()
-  async getPaytmData(): Promise<void> {
-    const paytm = await this.read<PaytmSettings>('payment/paytm');
-    this.bus.publish('admin-settings:publishPaytmData', paytm);
-  }
-
-  @logged()
-  async getRazorPayData(): Promise<void> {
-    const razorpay = await this.read<RazorpaySettings>('payment/razorpay');
-    this.bus.publish('admin-settings:publishRazorPayData', razorpay);
-  }
-
-  @logged()
-  async getPaymentInfoData(): Promise<void> {
+  async getPaymentInfoData(): Promise<PaymentInfoSettings | undefined> {
     const info = await this.read<PaymentInfoSettings>('payment/info');
     this.bus.publish('admin-settings:publishPaymentInfoData', info);
+    return info ?? {};
   }
 
-  @logged<StripeSettings>({ active: false })
-  async getStripeData(): Promise<StripeSettings> {
-    const stripe = await this.read<StripeSettings>('payment/stripe');
-    return stripe && Object.keys(stripe).length > 0 ? stripe : { active: false };
-  }
-
-  @logged()
-  async getPaymentGateway<Name extends keyof Gateways>(
-    name: Name,
-  ): Promise<Gateways[Name] | undefined> {
-    return this.read<Gateways[Name]>(`payment/${name}`);
+  /** Of the provider with this name; empty when the store hasn't set it up. */
+  @logged(toCaller)
+  async getPaymentGateway(name: string): Promise<GatewaySettings> {
+    return (await this.read<GatewaySettings>(`payment/${name}`)) ?? {};
   }
 
   // ---- policies

@@ -1,9 +1,4 @@
-import type {
-  PaymentInfoSettings,
-  PaymentSettingsForm,
-  PaytmSettings,
-  RazorpaySettings,
-} from '../payment/payment-settings';
+import type { PaymentInfoSettings } from '../payment/payment-settings';
 import type {
   AppLinks,
   InvoiceSettings,
@@ -30,12 +25,6 @@ declare global {
     'admin-settings:publishAppData': [app?: AppLinks];
     'admin-settings:getStatesData': [];
     'admin-settings:publishStatesData': [states: StateCode[]];
-    'admin-settings:savePaymentSettingsData': [form: Partial<PaymentSettingsForm>];
-    'admin-settings:savePaymentSettingsDataSuccess': [];
-    'admin-settings:getPaytmData': [];
-    'admin-settings:publishPaytmData': [paytm?: PaytmSettings];
-    'admin-settings:getRazorPayData': [];
-    'admin-settings:publishRazorPayData': [razorpay?: RazorpaySettings];
     'admin-settings:getPaymentInfoData': [];
     'admin-settings:publishPaymentInfoData': [info?: PaymentInfoSettings];
     'admin-settings:saveTermsAndPrivacy': [policies: Pick<StorePolicies, 'terms' | 'privacy'>];

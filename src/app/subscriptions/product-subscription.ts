@@ -44,8 +44,8 @@ export interface SubscriptionSchedule extends Required<SubscriptionTerms> {
 }
 
 export interface SubscriptionPayment {
-  /** For cash there is nothing more. */
-  mode: 'cash' | 'razorpay' | 'paytm' | null;
+  /** "cash", for which there is nothing more, or a payment provider's name. */
+  mode: string | null;
   completed?: boolean;
   /** What the gateway answered. */
   details?: object | null;

@@ -1,5 +1,4 @@
 import type { OrderLine } from '../orders/order';
-import type { RazorpayMethod } from '../payment/gateways/razorpay';
 import type {
   ProductSubscription,
   SubscriptionSchedule,
@@ -12,18 +11,6 @@ declare global {
     'product-subscriptions:publishSettings': [settings?: SubscriptionSettings];
     'product-subscriptions:saveSettings': [settings: Partial<SubscriptionSettings>];
     'product-subscriptions:saveSettingsSuccess': [];
-
-    // A customer subscribes. The waiting indicator of `SharedService` ends before a gateway's page opens; nothing is
-    // published when the customer closes that page.
-    'product-subscriptions:payWithCash': [terms: SubscriptionSchedule];
-    'product-subscriptions:payWithRazorpay': [
-      terms: SubscriptionSchedule,
-      method: RazorpayMethod,
-      razorpayId: string,
-    ];
-    'product-subscriptions:payWithPaytm': [terms: SubscriptionSchedule];
-    'product-subscriptions:subscriptionCreatedSuccess': [];
-    'product-subscriptions:subscriptionFailed': [];
 
     'product-subscriptions:getSubscriptionsOfUser': [];
     'product-subscriptions:publishSubscriptionsOfUser': [subscriptions: ProductSubscription[]];

@@ -1,3 +1,4 @@
+import type { QueryDocumentSnapshot } from 'firebase/firestore';
 import type { Purse, WalletRules } from '../../../common/payment.ts';
 import type { User } from '../account/user';
 import type { Moment } from '../core/dates';
@@ -39,6 +40,15 @@ export interface WalletTransaction {
   createdAt: Moment;
 }
 
+/** What was read of a customer's transactions, newest first. */
+export interface TransactionPage {
+  transactions: WalletTransaction[];
+  /** Where the older ones begin. */
+  last?: QueryDocumentSnapshot;
+  /** There are no older ones. */
+  isComplete: boolean;
+}
+
 /** What is in a customer's wallet; an account without one has nothing. */
 export const purseOf = ({ wallet }: Partial<User>): Purse => ({
   balance: wallet?.balance ?? 0,
@@ -52,7 +62,7 @@ export const topUpLimit = (settings?: WalletSettings): number =>
 /** A customer's payment into the own wallet, as the store is told of it. */
 export interface TopUp {
   uid: string;
-  mode: 'paytm' | 'razorpay';
+  mode: string;
   /** The gateway's answer. */
   txnDetails: object;
   amount: number;

@@ -1,63 +1,16 @@
 import type { ExtraCharge } from '../../../../common/money.ts';
-import type { RazorpayMethod } from '../gateways/razorpay';
-import type { AmountDue, FeeKey, PaymentAmounts } from '../payment-amounts';
-
-/** What a customer can choose. Razorpay's four methods open the same checkout. */
-export type PaymentChoice = Exclude<FeeKey, 'razorpay'> | RazorpayMethod | 'upiManual' | 'custom';
-
-interface PaymentModeRow {
-  choice: PaymentChoice;
-  /** A label's key; the store's own option has a name instead. */
-  label?: string;
-  picture: string;
-  /** Absent for what never costs anything. */
-  fee?: FeeKey;
-}
-
-export const paymentModes: PaymentModeRow[] = [
-  { choice: 'cash', label: 'cash_on_delivery', picture: 'cod.png', fee: 'cash' },
-  { choice: 'paytm', label: 'paytm', picture: 'paytm.png', fee: 'paytm' },
-  { choice: 'upiManual', label: 'upi_manual', picture: 'upi.png' },
-  { choice: 'custom', picture: 'cod.png' },
-  { choice: 'card', label: 'credit_debit_cards', picture: 'credit-card.png', fee: 'razorpay' },
-  { choice: 'wallet', label: 'wallets', picture: 'wallet.png', fee: 'razorpay' },
-  { choice: 'upi', label: 'upi', picture: 'upi.png', fee: 'razorpay' },
-  { choice: 'netbanking', label: 'netbanking', picture: 'online-banking.png', fee: 'razorpay' },
-  { choice: 'stripe', label: 'credit_debit_cards', picture: 'credit-card.png', fee: 'stripe' },
-  { choice: 'paypal', label: 'paypal', picture: 'paypal.png', fee: 'paypal' },
-  { choice: 'cashfree', label: 'cashfree', picture: 'cashfree.jpg', fee: 'cashfree' },
-];
-
-export const feeOf = (choice: PaymentChoice): FeeKey | undefined =>
-  paymentModes.find((mode) => mode.choice === choice)?.fee;
+import type { PaymentWay } from '../gateways/gateways';
+import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 
 /** Whether the store offers this way to pay for the order. */
-export function isOffered(
-  { choice, fee }: PaymentModeRow,
-  amounts: PaymentAmounts<AmountDue>,
-): boolean {
+export function isOffered(way: PaymentWay, amounts: PaymentAmounts<AmountDue>): boolean {
+  if (way.gateway) return true;
   const { upiManual, custom } = amounts.paymentInfo();
+  // A store that takes only a part in cash wants the rest beforehand.
+  if (way.choice === 'cash') return amounts.isCod() && amounts.codPercent() === 100;
   // A proof always stands for the whole amount.
-  const isWhole = amounts.paymentType() === 'full';
-  switch (fee ?? choice) {
-    case 'cash':
-      // A store that takes only a part in cash wants the rest beforehand.
-      return amounts.isCod() && amounts.codPercent() === 100;
-    case 'paytm':
-      return amounts.paytm().active === true;
-    case 'razorpay':
-      return amounts.razorpay().active === true && Boolean(amounts.razorpay().id);
-    case 'stripe':
-      return amounts.stripeData().active === true;
-    case 'paypal':
-      return amounts.paypalObj().active === true;
-    case 'cashfree':
-      return amounts.cashfreeObj().active === true;
-    case 'upiManual':
-      return isWhole && upiManual?.active === true;
-    default:
-      return isWhole && custom?.active === true;
-  }
+  const isActive = way.choice === 'upiManual' ? upiManual?.active : custom?.active;
+  return amounts.paymentType() === 'full' && isActive === true;
 }
 
 /** What a fee is called in the list: a label's key with its values. */

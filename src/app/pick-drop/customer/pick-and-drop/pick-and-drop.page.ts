@@ -108,8 +108,8 @@ export default class PickAndDropPage {
   }
 
   private async readBalance(): Promise<void> {
-    const account = await this.wallet.getUserWalletDetails(this.user.id, 'wallet');
-    if (account) this.walletBalance.set(account.wallet?.balance ?? 0);
+    const purse = await this.wallet.getPurse(this.user.id);
+    if (purse) this.walletBalance.set(purse.balance);
   }
 
   private initObjValues(): NewPickDropOrder {
