@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it } from 'vitest';
+import type { Owner } from './protocol/owner.ts';
 
 const root = join(import.meta.dirname, '..');
 const data = mkdtempSync(join(tmpdir(), 'store-'));
@@ -45,9 +46,10 @@ async function startStore(on = port): Promise<ChildProcess> {
 
 async function documents(method: string, body: object, on = port): Promise<string> {
   const place = 'v1/projects/corner-shop/databases/(default)/documents';
+  const { key } = JSON.parse(readFileSync(join(data, 'owner'), 'utf8')) as Owner;
   const reply = await fetch(`http://127.0.0.1:${on + 1}/${place}:${method}`, {
     method: 'POST',
-    headers: { Authorization: 'Bearer owner' },
+    headers: { Authorization: `Bearer ${key}` },
     body: JSON.stringify(body),
   });
   return reply.text();
@@ -69,6 +71,10 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   const product = await read('products/tomatoes', moved);
   expect(product).toContain(`http://localhost:${moved + 3}/v0/b/`);
   expect(product).not.toContain(`:${port + 3}/`);
+
+  // Being on this machine isn't enough: behind a proxy everybody is.
+  const stranger = { method: 'POST', headers: { Authorization: 'Bearer owner' }, body: '{}' };
+  expect((await fetch(`http://127.0.0.1:${moved + 4}/owner/reset`, stranger)).status).toBe(403);
 
   // The scripts find the running store, whatever its port; a second one says why it can't start.
   const second = run('server/main.ts');

@@ -13,7 +13,7 @@ import { firestore } from './protocol/firestore.ts';
 import { functionsAddress } from './protocol/functions.ts';
 import { RequestError, allowOrigin, send } from './protocol/http.ts';
 import { logAddress } from './protocol/log.ts';
-import { ownerAddress } from './protocol/owner.ts';
+import { type Owner, ownerAddress } from './protocol/owner.ts';
 import { pushAddress } from './protocol/push.ts';
 import { sandboxAddress } from './protocol/sandbox.ts';
 import { searchAddress } from './protocol/search.ts';
@@ -74,9 +74,11 @@ async function start(port: number, folder?: string): Promise<void> {
   } else {
     await reset(host);
   }
-  // The scripts find the running server by this file.
-  const portFile = join(data, 'port');
-  writeFileSync(portFile, String(port));
+  // The scripts find the running server by this file. Whoever can't read the data can't act as its owner either.
+  const ownersFile = join(data, 'owner');
+  rmSync(ownersFile, { force: true });
+  const owner: Owner = { port, key: host.tokens.ownersKey };
+  writeFileSync(ownersFile, JSON.stringify(owner), { mode: 0o600 });
   open();
   const endDays = keepDays(host);
   // One forgotten failure must not close the shop.
@@ -89,7 +91,7 @@ async function start(port: number, folder?: string): Promise<void> {
     await Promise.race([host.background.settled(), new Promise((end) => setTimeout(end, 3000))]);
     for (const server of servers) server.closeAllConnections();
     sqlite.close();
-    rmSync(portFile, { force: true });
+    rmSync(ownersFile, { force: true });
     process.exit(0);
   }
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop());

@@ -143,6 +143,10 @@ function watch(asked: Query, show: (data: DocumentData, id: string) => unknown =
   return seen;
 }
 
+/** What the local store takes in place of a provider's token. */
+const tokenOf = (name: string, email?: string) =>
+  JSON.stringify({ sub: name.padEnd(32, '-'), email });
+
 const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
   async 'every kind of value comes back as it was'({ a, b }) {
     const data = {
@@ -374,10 +378,10 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     await fails(httpsCallable(functions, 'proof-refuse')(), 'functions/not-found');
     await deleteUser(user);
     await fails(getDocsFromServer(mine), 'permission-denied');
-    const google = GoogleAuthProvider.credential('{"sub":"g1","email":"ann@example.com"}');
+    const google = GoogleAuthProvider.credential(tokenOf('g1', 'ann@example.com'));
     same((await signInWithCredential(auth, google)).user.email, 'ann@example.com');
     await signOut(auth);
-    await signInWithCredential(auth, FacebookAuthProvider.credential('{"sub":"f1"}'));
+    await signInWithCredential(auth, FacebookAuthProvider.credential(tokenOf('f1')));
     await signOut(auth);
   },
 
@@ -386,7 +390,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     const small = ref(folder, 'small ä.txt');
     const contentType = 'text/plain';
     await fails(uploadBytes(small, new Uint8Array(3)), 'storage/unauthorized');
-    await signInWithCredential(auth, GoogleAuthProvider.credential('{"sub":"g2"}'));
+    await signInWithCredential(auth, GoogleAuthProvider.credential(tokenOf('g2')));
     await uploadBytes(small, new Blob(['hällo']), { contentType });
     same(await (await fetch(await getDownloadURL(small))).text(), 'hällo');
     const bytes = new Uint8Array(700_000).fill(97);

@@ -20,8 +20,13 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+/** From where it is called, as a proxy tells it. */
+let caller = '203.0.113.1';
+
 async function post(path: string, body: string): Promise<Record<string, string>> {
-  const response = await fetch(`${address}/${path}`, { method: 'POST', body });
+  // What callers name themselves stands before it, and doesn't count.
+  const headers = { 'x-forwarded-for': `${Math.random()}, ${caller}` };
+  const response = await fetch(`${address}/${path}`, { method: 'POST', body, headers });
   const reply = (await response.json()) as { error?: { message: string } };
   if (reply.error) throw new Error(reply.error.message);
   return reply as Record<string, string>;
@@ -68,10 +73,15 @@ it('takes a code once, for five minutes and five tries', async () => {
   await expect(call('signInWithPhoneNumber', late)).rejects.toThrow('SESSION_EXPIRED');
 });
 
-it('sends one number five codes in ten minutes', async () => {
+it('sends a caller five codes for a number in ten minutes, and twenty in all', async () => {
   for (let i = 0; i < 5; i++) await askForCode();
   await expect(askForCode()).rejects.toThrow('TOO_MANY_ATTEMPTS_TRY_LATER');
-  await askForCode('+919000000007');
+  for (let i = 10; i < 25; i++) await askForCode(`+9190000000${i}`);
+  await expect(askForCode('+919000000007')).rejects.toThrow('TOO_MANY_ATTEMPTS_TRY_LATER');
+  // The number's owner isn't held up by a stranger.
+  caller = '203.0.113.2';
+  await signIn();
+  caller = '203.0.113.1';
   vi.setSystemTime(Date.now() + 10 * 60_000 + 1);
   await askForCode();
 });
@@ -115,13 +125,18 @@ it('believes only its own tokens, for an hour', async () => {
 });
 
 it('keeps a social account apart by its provider', async () => {
-  const token = JSON.stringify({ sub: 'g1', email: 'ann@example.com', name: 'Ann' });
-  const signInWith = (providerId: string) =>
-    call('signInWithIdp', {
-      postBody: String(new URLSearchParams({ id_token: token, providerId })),
-    });
+  const ann = { sub: 'g1'.repeat(16), email: 'ann@example.com', name: 'Ann' };
+  const signInWith = (providerId: string, person = ann) => {
+    const token = { id_token: JSON.stringify(person), providerId };
+    return call('signInWithIdp', { postBody: String(new URLSearchParams(token)) });
+  };
+  await expect(signInWith('google.com')).rejects.toThrow('OPERATION_NOT_ALLOWED');
+  caller = '127.0.0.1';
   const google = await signInWith('google.com');
   expect(google).toMatchObject({ isNewUser: true, email: 'ann@example.com', displayName: 'Ann' });
   expect(await signInWith('google.com')).toMatchObject({ localId: google['localId'] });
   expect((await signInWith('facebook.com'))['localId']).not.toBe(google['localId']);
+  // Nobody vouches for the token, so it must name what others can't guess.
+  const guessed = signInWith('google.com', { ...ann, sub: 'google9000000006' });
+  await expect(guessed).rejects.toThrow('INVALID_IDP_RESPONSE');
 });

@@ -33,10 +33,9 @@ export function firestore(
   let isClosed = false;
 
   /** A phone with an outdated token gets a new one when it hears of this. */
-  function whoAsks(request: IncomingMessage, authorization?: string): Requester {
-    const token = tokenFrom(request, authorization);
+  function whoAsks(authorization?: string): Requester {
     try {
-      return identify(token);
+      return identify(tokenFrom(authorization));
     } catch (error) {
       throw new DatabaseError('UNAUTHENTICATED', (error as Error).message);
     }
@@ -61,13 +60,13 @@ export function firestore(
     )?.[1];
     if (kind) {
       return channels.handle(request, response, searchParams, (channel, authorization) => {
-        const who = whoAsks(request, authorization);
+        const who = whoAsks(authorization);
         return kind === 'Listen'
           ? listen(who, channel)
           : new WriteConversation(guard, who, channel);
       });
     }
-    const who = whoAsks(request, request.headers.authorization);
+    const who = whoAsks(request.headers.authorization);
     send(response, 200, answerCall(guard, who, pathname, await readText(request)));
   }
 

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { CallError, type StoreFunction } from '../functions/function.ts';
 import type { Caller, Host } from '../host.ts';
 import type { Requester } from '../database/access.ts';
-import { RequestError, readText, send, tokenFrom } from './http.ts';
+import { RequestError, addressOf, readText, send, tokenFrom } from './http.ts';
 
 const HTTP_STATUS = {
   'invalid-argument': 400,
@@ -34,7 +34,7 @@ export function functionsAddress(
   function count(name: string, request: IncomingMessage): void {
     const limit = LIMITS[name];
     if (!isLimited || limit === undefined) return;
-    const key = `${name} ${request.socket.remoteAddress}`;
+    const key = `${name} ${addressOf(request)}`;
     const calls = (counts.get(key) ?? 0) + 1;
     counts.set(key, calls);
     if (calls > limit) throw new RequestError(429, 'Too many calls: wait a minute.');
@@ -43,7 +43,7 @@ export function functionsAddress(
   function callerOf(request: IncomingMessage): Caller {
     let who: Requester;
     try {
-      who = identify(tokenFrom(request, request.headers.authorization));
+      who = identify(tokenFrom(request.headers.authorization));
     } catch (error) {
       throw new CallError('unauthenticated', (error as Error).message);
     }

@@ -62,20 +62,17 @@ export function allowOrigin(request: IncomingMessage, response: ServerResponse):
   return true;
 }
 
-export const isFromThisMachine = (request: IncomingMessage) =>
-  /^(::1|(::ffff:)?127\..*)$/.test(request.socket.remoteAddress ?? '');
+const isLocal = (address: string) => /^(::1|(::ffff:)?127\..*)$/.test(address);
 
-/** The scripts on this machine, but none of the pages that its browser shows. */
-const isOwner = (request: IncomingMessage) =>
-  isFromThisMachine(request) &&
-  !request.headers.origin &&
-  /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(request.headers.host ?? '');
-
-/** The token of an `Authorization` header. The owner's word counts on this machine only. */
-export function tokenFrom(request: IncomingMessage, authorization?: string): string | undefined {
-  const token = /^(?:Bearer|Firebase) (.+)$/i.exec(authorization ?? '')?.[1];
-  if (token === 'owner' && !isOwner(request)) {
-    throw new RequestError(403, 'Only this machine may do that.');
-  }
-  return token;
+/** Who calls: a proxy on this machine names the address that it was called from, behind those that its caller has named. */
+export function addressOf(request: IncomingMessage): string {
+  const { remoteAddress = '' } = request.socket;
+  const named = String(request.headers['x-forwarded-for'] ?? '').split(',');
+  return isLocal(remoteAddress) ? named.at(-1)!.trim() || remoteAddress : remoteAddress;
 }
+
+export const isFromThisMachine = (request: IncomingMessage) => isLocal(addressOf(request));
+
+/** The token of an `Authorization` header. */
+export const tokenFrom = (authorization?: string): string | undefined =>
+  /^(?:Bearer|Firebase) (.+)$/i.exec(authorization ?? '')?.[1];

@@ -3,14 +3,14 @@ import type { LocalHost } from '../hosts/local/host.ts';
 import { ToolError, giveRole, reset } from '../hosts/local/tools.ts';
 import { RequestError, readText, send, tokenFrom } from './http.ts';
 
-/** `POST /owner/reset` and `POST /owner/role`, for the scripts on this machine. */
+/** `POST /owner/reset` and `POST /owner/role`, for the scripts, which show the key that lies in the data folder. */
 export const ownerAddress =
   (host: LocalHost) =>
   async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     if (!request.url?.startsWith('/owner/')) return false;
-    const isOwner = tokenFrom(request, request.headers.authorization) === 'owner';
+    const isOwner = host.tokens.isOwners(tokenFrom(request.headers.authorization));
     if (!isOwner || request.method !== 'POST') {
-      throw new RequestError(403, 'Only the owner of this machine may do that.');
+      throw new RequestError(403, 'Only who can read the data folder may do that.');
     }
     try {
       if (request.url === '/owner/reset') {
@@ -26,6 +26,12 @@ export const ownerAddress =
     }
     return true;
   };
+
+/** What the running server leaves in its data folder. */
+export interface Owner {
+  port: number;
+  key: string;
+}
 
 export interface RoleOrder {
   phone: string;

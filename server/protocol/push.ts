@@ -1,12 +1,21 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import type { LocalPush } from '../hosts/local/push.ts';
+import { type LocalPush, tokenOf } from '../hosts/local/push.ts';
+import { send } from './http.ts';
 
-/** `GET /push/{token}`: the open answer in which a phone on this machine gets its push notices. */
+/**
+ * `GET /push/{secret}`: the open answer in which a phone gets its push notices. `GET /push/{secret}/token`: the name under
+ * which others reach that phone.
+ */
 export const pushAddress =
   (push: LocalPush) =>
   async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
-    const [, token] = /^\/push\/([\w-]+)$/.exec(request.url ?? '') ?? [];
-    if (!token) return false;
+    const [, secret, wantsToken] = /^\/push\/(\w+)(\/token)?$/.exec(request.url ?? '') ?? [];
+    if (!secret) return false;
+    const token = tokenOf(secret);
+    if (wantsToken) {
+      send(response, 200, token);
+      return true;
+    }
     response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' });
     response.write('retry: 2000\n\n');
     push.listen(token, response);

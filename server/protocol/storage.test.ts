@@ -15,17 +15,18 @@ const RULES = `service firebase.storage {
 let files: string;
 let uploaded: NewFile[];
 let host: TestHost;
+let owner: { headers: Record<string, string> };
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   host = new TestHost();
+  owner = { headers: { Authorization: `Firebase ${host.tokens.ownersKey}` } };
   uploaded = [];
   const rules = new FileRules(RULES, () => undefined);
   const port = storage(host.files, rules, host.tokens.identify, (file) => uploaded.push(file));
   files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
 });
 
-const owner = { headers: { Authorization: 'Firebase owner' } };
 const at = (path: string) => `${files}/${encodeURIComponent(path)}`;
 
 function upload(path: string, content: string, contentType = 'text/plain') {
@@ -121,9 +122,4 @@ it('lists and deletes for those who may', async () => {
   expect((await fetch(at('open/1'), { method: 'DELETE', ...owner })).status).toBe(204);
   expect((await fetch(at('open/1'))).status).toBe(404);
   expect(await host.files.list('open/1')).toEqual([]);
-});
-
-it('takes the word of the owner from no page in a browser', async () => {
-  const headers = { ...owner.headers, Origin: 'http://elsewhere.example' };
-  expect((await fetch(`${files}?prefix=`, { headers })).status).toBe(403);
 });

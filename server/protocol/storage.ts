@@ -198,7 +198,7 @@ export function storage(
   }
 
   function whoAsks(request: IncomingMessage): Requester {
-    const token = tokenFrom(request, request.headers.authorization);
+    const token = tokenFrom(request.headers.authorization);
     try {
       return identify(token);
     } catch (error) {

@@ -12,6 +12,8 @@ export class TokenError extends Error {}
 
 /** The signed word of the store on who somebody is. The secret is kept, so nobody is signed out by a restart. */
 export class Tokens {
+  /** For the scripts, which find it in the data folder: another one at each start. */
+  readonly ownersKey = randomBytes(32).toString('base64url');
   private readonly secret: string;
   private readonly accounts: LocalAccounts;
 
@@ -49,16 +51,18 @@ export class Tokens {
     return `${body}.${this.sign(body).toString('base64url')}`;
   }
 
-  /** Null for a guest. The machine's owner needs no token, and is let through on this machine only. */
+  isOwners(token = ''): boolean {
+    return isSame(Buffer.from(token), Buffer.from(this.ownersKey));
+  }
+
+  /** Null for a guest. */
   identify = (token?: string): Requester => {
     if (!token) return null;
-    if (token === 'owner') return { uid: '', token: {}, owner: true };
+    if (this.isOwners(token)) return { uid: '', token: {}, owner: true };
     const end = token.lastIndexOf('.');
     const signature = Buffer.from(token.slice(end + 1), 'base64url');
-    const wanted = this.sign(token.slice(0, end));
-    if (signature.length !== wanted.length || !timingSafeEqual(signature, wanted)) {
+    if (!isSame(signature, this.sign(token.slice(0, end))))
       throw new TokenError('INVALID_ID_TOKEN');
-    }
     const claims = JSON.parse(
       Buffer.from(token.split('.')[1]!, 'base64url').toString('utf8'),
     ) as Record<string, unknown>;
@@ -74,3 +78,7 @@ export class Tokens {
     return createHmac('sha256', this.secret).update(text).digest();
   }
 }
+
+/** Takes the same time for each wrong one. */
+export const isSame = (given: Buffer, wanted: Buffer): boolean =>
+  given.length === wanted.length && timingSafeEqual(given, wanted);

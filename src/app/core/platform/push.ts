@@ -1,6 +1,7 @@
 import { toastController } from '@ionic/core/components';
 import { localAddress } from '../cloud';
 import { inPhoneApp } from './app';
+import { browserSecret } from './secret';
 
 /** What a push notice carries, and whether the person opened it or it came while the app was in front. */
 export interface PushPayload {
@@ -39,7 +40,7 @@ export async function askForNotices(): Promise<boolean> {
 
 /** Hears every notice from now on, and the one that started the app. */
 export async function onNotice(hear: (notice: PushPayload) => void): Promise<void> {
-  if (localAddress) return listenToLocalServer(`${localAddress}/push/${localToken()}`, hear);
+  if (localAddress) return listenToLocalServer(localPush(), hear);
   if (!inPhoneApp()) return;
   const { FirebaseMessaging } = await plugin();
   const handOver = (data: unknown, wasTapped: boolean) =>
@@ -52,10 +53,12 @@ export async function onNotice(hear: (notice: PushPayload) => void): Promise<voi
   );
 }
 
-function localToken(): string {
-  const key = 'local-push-token';
-  const token =
-    localStorage.getItem(key) ?? `local-${crypto.getRandomValues(new Uint32Array(4)).join('')}`;
+const localPush = () => `${localAddress}/push/${browserSecret('push')}`;
+
+async function localToken(): Promise<string> {
+  const key = 'local-push-name';
+  // Kept, since it must be known without a line too: whoever signs out takes it back.
+  const token = localStorage.getItem(key) ?? (await (await fetch(`${localPush()}/token`)).json());
   localStorage.setItem(key, token);
   return token;
 }

@@ -8,6 +8,7 @@ import {
   signInWithPhoneNumber,
 } from 'firebase/auth';
 import { inPhoneApp } from './app';
+import { browserSecret } from './secret';
 
 export type SocialProvider = 'facebook' | 'google' | 'apple';
 
@@ -91,7 +92,7 @@ export async function askProvider(
 
 /** A browser has no provider's app. The local store server takes this in place of a token; hosted services refuse it. */
 function pretended(provider: SocialProvider, phoneNo: string): AuthCredential {
-  const token = JSON.stringify({ sub: `${provider}${phoneNo}` });
+  const token = JSON.stringify({ sub: `${provider}${phoneNo} ${browserSecret('sign-in')}` });
   if (provider === 'facebook') return FacebookAuthProvider.credential(token);
   if (provider === 'google') return GoogleAuthProvider.credential(token);
   return new OAuthProvider('apple.com').credential({ idToken: token });
