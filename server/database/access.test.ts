@@ -145,6 +145,9 @@ const newOrder = {
   orderId: null,
   status: 'Pending',
   payment: { completed: false },
+  products: [],
+  createdAt: new Date(0),
+  totalAmountToPaid: 140,
 };
 const transfer = { completed: true, mode: 'custom' };
 const failedPayment = {
@@ -159,6 +162,7 @@ const appointment = {
   item: { name: 'Haircut' },
   schedule: { slot: { start: '10:00', end: '11:00' } },
 };
+const endless = 'x'.repeat(5001);
 const message = { author: 'user', message: 'Hello' };
 const rated = [
   { id: 'tea', price: 4, rating: 5 },
@@ -183,6 +187,16 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'users/meera/walletTransactions/x', { amount: 1 }, false],
   ['meera', 'orders/new', newOrder, true],
   ['meera', 'orders/new', { ...newOrder, userId: 'rahul' }, false],
+  // What the store couldn't count with, or the staff's lists not show.
+  ['meera', 'orders/new', { ...newOrder, products: 'tea' }, false],
+  ['meera', 'orders/new', { ...newOrder, createdAt: 'today' }, false],
+  ['meera', 'orders/new', { ...newOrder, totalAmountToPaid: 1e308 }, false],
+  ['meera', 'orders/new', { ...newOrder, userName: endless }, false],
+  ['meera', 'users/meera', { name: endless }, false],
+  ['meera', 'users/meera', { name: [endless] }, false],
+  ['meera', 'chats/meera/messages/new', { ...message, message: endless }, false],
+  ['meera', 'chats/meera/messages/new', { ...message, createdAt: 'today' }, false],
+  ['meera', 'subscriptions/new', { user: { id: 'meera' }, createdAt: 'today' }, false],
   ['meera', 'orders/new', { ...newOrder, status: 'Confirmed' }, false],
   ['manoj', 'orders/new', { ...newOrder, status: 'Confirmed' }, true],
   ['meera', 'orders/new', { ...newOrder, payment: { completed: true } }, false],

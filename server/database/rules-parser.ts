@@ -4,6 +4,8 @@ import {
   callMethod,
   compare,
   isIn,
+  isKind,
+  isOf,
   isSame,
   member,
   product,
@@ -41,6 +43,7 @@ const GROUPS: Record<string, string[]> = {
 const OPERATORS: [RegExp, Record<string, (a: unknown, b: unknown) => unknown>][] = [
   [/==|!=/y, { '==': isSame, '!=': (a, b) => !isSame(a, b) }],
   [/in\b/y, { in: isIn }],
+  [/is\b/y, { is: isOf }],
   [
     /[<>]=?/y,
     {
@@ -294,6 +297,7 @@ export function parseRules(source: string): Block {
     if (title === 'true') return () => true;
     if (title === 'false') return () => false;
     if (title === 'null') return () => null;
+    if (isKind(title)) return () => title;
     if (!sign('(')) {
       return ({ own, names }) => member(Object.hasOwn(own, title) ? own : names, title);
     }

@@ -106,6 +106,19 @@ export function isIn(value: unknown, where: unknown): boolean {
   return fail('nothing to look in');
 }
 
+const KINDS: Record<string, (value: unknown) => boolean> = {
+  list: Array.isArray,
+  number: (value) => typeof value === 'number',
+  timestamp: (value) => value instanceof Date,
+};
+
+export const isKind = (name: string): boolean => Object.hasOwn(KINDS, name);
+
+export function isOf(value: unknown, kind: unknown): boolean {
+  if (value instanceof Unread) return fail('unknown');
+  return (KINDS[String(kind)] ?? fail('an unknown kind'))(value);
+}
+
 export function member(value: unknown, name: unknown): unknown {
   if (value instanceof Unread && typeof name === 'string') return value.member(name);
   if (Array.isArray(value) && typeof name === 'number' && name in value) return value[name];
@@ -130,6 +143,12 @@ const ofMaps: Record<string, (map: Plain, ...given: unknown[]) => unknown> = {
 
 const ofLists: Record<string, (items: unknown[], ...given: unknown[]) => unknown> = {
   size: (items) => items.length,
+  join: (items, between) =>
+    items
+      .map((item) =>
+        typeof item === 'object' && item !== null ? fail('not a text') : String(item),
+      )
+      .join(String(between)),
   hasOnly: (items, allowed) => {
     const known = keys(allowed);
     return items.every((item) => known.has(keyFor(item)));

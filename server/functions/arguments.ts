@@ -47,6 +47,13 @@ export function number(value: unknown, what: string): number {
   return amount;
 }
 
+/** Of money, within what the access rules take too. */
+export function amount(value: unknown, what: string): number {
+  const sum = number(value, what);
+  if (sum < 0 || sum > 1e12) throw senseless(what);
+  return sum;
+}
+
 export function position(value: unknown): { lat: number; lng: number } {
   const { lat, lng } = record(value, 'The position');
   return { lat: number(lat, 'The latitude'), lng: number(lng, 'The longitude') };

@@ -290,6 +290,13 @@ it('says before a payment whether an order still costs what the checkout said', 
   expect(await shop.read('orders/tap')).toBeUndefined();
 });
 
+it('takes no cash order at a price that nothing can be added to', async () => {
+  const sent = { msgId: 'tap', products: [TEA], address: { pincode: '110001' } };
+  const order = { ...sent, totalAmountToPaid: 1e308 };
+  await expect(shop.call('payments-ac_paymentWithCash', order, 'meera')).rejects.toThrow('total');
+  expect(await shop.read('orders/tap')).toBeUndefined();
+});
+
 it('of two cash orders at once, only one gets the last use of a coupon', async () => {
   const coupon = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1, usage: 0 };
   const path = 'features/coupons/codes/ten';

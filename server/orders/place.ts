@@ -1,6 +1,6 @@
 // A cash order of a store that confirms by itself: phones send it whole, and here it is written.
 import { type Fields, increment } from '../db.ts';
-import { id as idIn, isId, isRecord, lines } from '../functions/arguments.ts';
+import { amount, id as idIn, isId, isRecord, lines, text } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { prepareMoves, walletOf } from '../wallet.ts';
@@ -98,11 +98,12 @@ function orderFrom(host: Host, uid: string, sent: Partial<Order> & Fields): Orde
   return {
     ...(withTimes(fields) as Partial<Order>),
     products: lines(sent.products).map((line) => withTimes(line) as typeof line),
-    totalAmountToPaid: Number(sent.totalAmountToPaid) || 0,
+    totalAmountToPaid: amount(sent.totalAmountToPaid ?? 0, 'The total'),
     couponId: isId(sent.couponId) ? sent.couponId : '',
     uploadedDoc: { ...uploads, uploads: [] },
     ...schedule(sent),
     userId: uid,
+    userName: text(sent.userName ?? '', 'The name', 5000),
     orderId: null,
     createdAt: host.now(),
     autoConfirmOrder: true,
