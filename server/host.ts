@@ -1,5 +1,6 @@
 // What the store's own rules (functions and steps) may ask of the machine that runs them.
 import type { Db } from './db.ts';
+import type { GatewayName } from './gateways/all.ts';
 import type { SearchRecord } from './search-record.ts';
 
 export interface Host {
@@ -59,8 +60,6 @@ export interface Push {
   ): Promise<string[]>;
 }
 
-export type GatewayName = 'razorpay' | 'paytm' | 'stripe' | 'paypal' | 'cashfree';
-
 export interface GatewayPayment {
   paid: boolean;
   amount: number;
@@ -72,7 +71,11 @@ export interface Gateway {
   /** Charges a card source once for each token. */
   charge(token: string, amount: number, currency: string): Promise<GatewayPayment & { id: string }>;
   /** Opens an order at the gateway, to be paid on the page that it names. */
-  createOrder(amount: number, userId: string): Promise<{ id: string; page: string }>;
+  createOrder(
+    amount: number,
+    currency: string,
+    userId: string,
+  ): Promise<{ id: string; page: string }>;
   /** What the gateway itself says of a payment. */
   payment(reference: string): Promise<GatewayPayment>;
 }

@@ -9,6 +9,10 @@ export async function read<T>(db: Pick<Db, 'get'>, path: string): Promise<Partia
   return (await db.get<T>(path))?.data ?? {};
 }
 
+/** What all prices are in, and what every payment is taken in. */
+export const storeCurrency = async (db: Pick<Db, 'get'>): Promise<string> =>
+  (await read<{ currencyCode: string }>(db, 'settings/environment')).currencyCode ?? 'INR';
+
 export interface User {
   name?: string;
   phoneNo?: string;

@@ -4,10 +4,11 @@ import { goodsValue, rounded } from '../../common/money.ts';
 import { splitPayment } from '../../common/payment.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import { isId, isRecord } from '../functions/arguments.ts';
+import { isGateway } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
 import { type SubscriptionTerms, catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
 import { takenInAll } from '../orders/ledger.ts';
-import { isGateway, namesOf, proofOf, refPath } from '../orders/proof.ts';
+import { namesOf, proofOf, refPath } from '../orders/proof.ts';
 import { type AddOns, type Line, type PaymentSettings, read } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
 

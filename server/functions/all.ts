@@ -1,4 +1,6 @@
 // Every function that phones call, by its name: the area, a dash and what the area's file exports.
+import { providers } from '../gateways/all.ts';
+import type { Provider } from '../gateways/provider.ts';
 import * as cart from './cart.ts';
 import * as delivery from './delivery.ts';
 import type { StoreFunction } from './function.ts';
@@ -11,12 +13,14 @@ import * as search from './search.ts';
 import * as users from './users.ts';
 import * as wallet from './wallet.ts';
 
+const ofProviders = Object.values<Provider>(providers).map(({ functions }) => functions);
+
 const areas = {
   cart,
   delivery,
   location,
   orders,
-  payments,
+  payments: Object.assign({}, payments, ...ofProviders) as object,
   pickDrop,
   products,
   search,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { paytmParameters } from '../../common/paytm.ts';
-import { isChecksumOf } from '../hosts/paytm-checksum.ts';
+import { isChecksumOf } from '../gateways/paytm-checksum.ts';
 import type { Order } from '../records.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
 

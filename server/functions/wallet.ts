@@ -1,3 +1,4 @@
+import { isGateway } from '../gateways/all.ts';
 import type { Caller, Host } from '../host.ts';
 import { pay } from '../orders/pay.ts';
 import { namesOf, proofOf, refPath } from '../orders/proof.ts';
@@ -19,7 +20,7 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
   const { uid } = await owner(host, caller, asked['uid']);
   const txnId = id(asked['txnId'], 'The transaction');
   const { mode, txnDetails } = asked;
-  if ((mode !== 'paytm' && mode !== 'razorpay') || !isRecord(txnDetails)) {
+  if (!isGateway(mode) || !isRecord(txnDetails)) {
     throw new CallError('invalid-argument', 'The payment is missing or wrong.');
   }
   const proof = await proofOf(host, mode, txnDetails, namesOf(txnId));

@@ -1,8 +1,9 @@
 // What the store's settings say of paying for an order.
 import type { ExtraCharge } from '../../common/money.ts';
-import { isCashAllowed, type WalletRules } from '../../common/payment.ts';
+import { feeField, isCashAllowed, type WalletRules } from '../../common/payment.ts';
 import { isId } from '../functions/arguments.ts';
-import type { GatewayName, Host } from '../host.ts';
+import type { GatewayName } from '../gateways/all.ts';
+import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, type Product, read } from '../records.ts';
 import type { PayRules } from './amounts.ts';
 import type { Coupon } from './coupon.ts';
@@ -34,14 +35,6 @@ export async function notePrice(host: Host, id: string, order: Order): Promise<v
   }
 }
 
-const FEE: Record<GatewayName, string> = {
-  razorpay: 'extraChargeRazorpay',
-  paytm: 'extraChargePaytm',
-  stripe: 'extraChargeStripe',
-  paypal: 'extraChargePaypal',
-  cashfree: 'extraChargeCashfree',
-};
-
 export async function payRules(
   host: Host,
   mode: 'cash' | 'wallet' | 'none' | GatewayName,
@@ -54,7 +47,7 @@ export async function payRules(
   ]);
   return {
     wallet,
-    fee: hasFee ? gateway?.[FEE[mode]] : mode === 'cash' ? info.extraCharge : undefined,
+    fee: hasFee ? gateway?.[feeField(mode)] : mode === 'cash' ? info.extraCharge : undefined,
     cashFee: info.extraCharge,
     codPercent: hasFee ? (info.codPercentage ?? 100) : 100,
     taxed: info.isGstApplicable === true,

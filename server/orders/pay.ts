@@ -2,7 +2,8 @@
 import type { Doc, Fields } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import { refused } from '../functions/callers.ts';
-import type { GatewayName, Host } from '../host.ts';
+import type { GatewayName } from '../gateways/all.ts';
+import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { type Movement, prepareMoves, walletOf } from '../wallet.ts';
 import { type Amounts, amountsOf, type Choice } from './amounts.ts';

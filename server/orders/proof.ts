@@ -1,8 +1,10 @@
 // Whether a payment has really arrived: the gateway itself is asked, never the phone.
 import type { Fields } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
-import type { GatewayName, Host } from '../host.ts';
-import { read } from '../records.ts';
+import { type GatewayName, providers } from '../gateways/all.ts';
+import type { Provider } from '../gateways/provider.ts';
+import type { Host } from '../host.ts';
+import { storeCurrency } from '../records.ts';
 
 export interface Proof {
   mode: GatewayName;
@@ -12,21 +14,9 @@ export interface Proof {
   details: Fields;
 }
 
-/** Where each gateway's answer names the payment. */
-const REFERENCE: Record<GatewayName, string> = {
-  razorpay: 'paymentId',
-  paytm: 'ORDERID',
-  stripe: 'id',
-  paypal: 'id',
-  cashfree: 'order_id',
-};
-
-export const isGateway = (mode: unknown): mode is GatewayName =>
-  typeof mode === 'string' && Object.hasOwn(REFERENCE, mode);
-
 /**
- * Nothing when nobody has paid, or in another currency. Paytm's payments are named by what they are for, which
- * others can guess: there `names` holds what the payment may be called.
+ * Nothing when nobody has paid, or in another currency. Where others can guess a payment's name, `names` holds
+ * what it may be called.
  */
 export async function proofOf(
   host: Host,
@@ -34,13 +24,14 @@ export async function proofOf(
   details: Fields,
   names: string[],
 ): Promise<Proof | undefined> {
-  const ref = details[REFERENCE[mode]];
-  if (!isId(ref) || (mode === 'paytm' && !names.includes(ref))) return undefined;
-  const [payment, { currencyCode = 'INR' }] = await Promise.all([
+  const { reference, isGuessable }: Provider = providers[mode];
+  const ref = details[reference];
+  if (!isId(ref) || (isGuessable && !names.includes(ref))) return undefined;
+  const [payment, currency] = await Promise.all([
     host.gateways[mode].payment(ref),
-    read<{ currencyCode: string }>(host.db, 'settings/environment'),
+    storeCurrency(host.db),
   ]);
-  const isOurs = payment.currency.toUpperCase() === currencyCode.toUpperCase();
+  const isOurs = payment.currency.toUpperCase() === currency.toUpperCase();
   return payment.paid && isOurs ? { mode, ref, amount: payment.amount, details } : undefined;
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Db } from '../../db.ts';
-import type { Gateway, GatewayName, GatewayPayment } from '../../host.ts';
+import { type GatewayName, providers } from '../../gateways/all.ts';
+import type { Gateway, GatewayPayment } from '../../host.ts';
 
 /** A payment with play money, kept as `sandboxPayments/{reference}`. */
 export interface SandboxPayment {
@@ -12,38 +13,6 @@ export interface SandboxPayment {
   createdAt: Date;
 }
 
-const hundredths = (amount: number) => Math.round(amount * 100);
-
-/** What the gateway itself would say of the payment. */
-const RAW: Record<GatewayName, (id: string, payment: SandboxPayment) => Record<string, unknown>> = {
-  razorpay: (id, { amount, currency, status }) => ({
-    id,
-    amount: hundredths(amount),
-    currency,
-    status: status === 'paid' ? 'captured' : 'failed',
-  }),
-  paytm: (id, { amount, status }) => ({
-    ORDERID: id,
-    TXNID: `txn_sandbox_${id}`,
-    TXNAMOUNT: amount.toFixed(2),
-    STATUS: status === 'paid' ? 'TXN_SUCCESS' : 'TXN_FAILURE',
-  }),
-  stripe: (id, { amount, currency, status }) => ({
-    id,
-    amount: hundredths(amount),
-    currency,
-    status: status === 'paid' ? 'succeeded' : 'failed',
-  }),
-  paypal: (id, { status }) => ({ id, status: status === 'paid' ? 'COMPLETED' : 'CREATED' }),
-  cashfree: (id, { amount, status, createdAt }) => ({
-    order_id: id,
-    cf_order_id: `cf_sandbox_${id}`,
-    order_status: status === 'paid' ? 'PAID' : 'ACTIVE',
-    order_amount: amount,
-    created_at: createdAt.toISOString(),
-  }),
-};
-
 /** Stands in for the payment gateways: nothing is charged, and the answers have the gateways' own form. */
 export class Sandbox {
   readonly gateways: Record<GatewayName, Gateway>;
@@ -54,13 +23,11 @@ export class Sandbox {
   constructor(db: Db, address: string) {
     this.db = db;
     this.address = address;
-    this.gateways = {
-      razorpay: this.gateway('razorpay'),
-      paytm: this.gateway('paytm'),
-      stripe: this.gateway('stripe'),
-      paypal: this.gateway('paypal'),
-      cashfree: this.gateway('cashfree'),
-    };
+    const names = Object.keys(providers) as GatewayName[];
+    this.gateways = Object.fromEntries(names.map((name) => [name, this.gateway(name)])) as Record<
+      GatewayName,
+      Gateway
+    >;
   }
 
   async read(reference: string): Promise<SandboxPayment | undefined> {
@@ -73,7 +40,12 @@ export class Sandbox {
     const payment = await this.read(reference);
     if (payment?.gateway !== gateway) return { paid: false, amount: 0, currency: '', raw: {} };
     const { amount, currency, status } = payment;
-    return { paid: status === 'paid', amount, currency, raw: RAW[gateway](reference, payment) };
+    return {
+      paid: status === 'paid',
+      amount,
+      currency,
+      raw: providers[gateway].sandbox.raw(reference, payment),
+    };
   }
 
   /** Keeps a payment, under its gateway's reference when it has one already. */
@@ -105,8 +77,8 @@ export class Sandbox {
   private gateway(name: GatewayName): Gateway {
     return {
       payment: (reference) => this.answer(name, reference),
-      createOrder: async (amount) => {
-        const id = await this.open(name, { amount, currency: 'INR' });
+      createOrder: async (amount, currency) => {
+        const id = await this.open(name, { amount, currency });
         return { id, page: `${this.address}/sandbox/${name}?reference=${id}` };
       },
       charge: async (token, amount, currency) => {

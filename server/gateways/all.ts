@@ -1,0 +1,17 @@
+import { cashfree } from './cashfree.ts';
+import { paypal } from './paypal.ts';
+import { paytm } from './paytm.ts';
+import type { Provider } from './provider.ts';
+import { razorpay } from './razorpay.ts';
+import { stripe } from './stripe.ts';
+
+/** By their names in stored records. Another provider is a file beside this one, and its name here. */
+export const providers = { razorpay, paytm, stripe, paypal, cashfree } satisfies Record<
+  string,
+  Provider
+>;
+
+export type GatewayName = keyof typeof providers;
+
+export const isGateway = (mode: unknown): mode is GatewayName =>
+  typeof mode === 'string' && Object.hasOwn(providers, mode);

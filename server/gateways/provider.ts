@@ -1,0 +1,40 @@
+import type { Db, Fields } from '../db.ts';
+import type { StoreFunction } from '../functions/function.ts';
+import type { Sandbox, SandboxPayment } from '../hosts/local/gateways.ts';
+
+/** A payment provider: all that the server knows of it. `all.ts` lists them. */
+export interface Provider {
+  /** Where its checkout's answer names the payment. */
+  reference: string;
+  /** Its payments are named by what they are for, which others can guess. */
+  isGuessable?: true;
+  /** What phones call when they pay with it: `payments-` and the name. */
+  functions?: Record<string, StoreFunction>;
+  sandbox: SandboxRules;
+}
+
+/** What is to be paid; without a reference the payment begins when it is paid. */
+export interface Bill {
+  amount: number;
+  currency: string;
+  reference?: string;
+}
+
+/** How the payment sandbox plays a provider. */
+export interface SandboxRules {
+  /** What the provider itself would say of the payment. */
+  raw: (id: string, payment: SandboxPayment) => Fields;
+  /** What a page is asked to take. Without this, the address names an order by its `reference`. */
+  bill?: (asked: Record<string, string>, db: Db) => Promise<Bill | undefined>;
+  /** The customer only agrees on the page: the checkout then takes the money by a call. */
+  isCapturedLater?: true;
+  /** The page tells the app nothing. */
+  isSilent?: true;
+  /** What a checkout hands to the app, where that isn't what the provider says. */
+  paid?: (reference: string) => object;
+  refused?: (reference: string, reason: string) => object;
+  /** What a checkout asks by itself, at `/sandbox/{provider}/{path}`. */
+  call?: (sandbox: Sandbox, path: string[], body: Fields, db: Db) => Promise<object | undefined>;
+}
+
+export const hundredths = (amount: number) => Math.round(amount * 100);
