@@ -57,6 +57,11 @@ it('a payment counts for one booking, and for the one who booked', async () => {
   expect([await balance(), await balance('rahul')]).toEqual([100, 0]);
 });
 
+it('a payment by a provider that the store does not know counts for nothing', async () => {
+  await pay('b1', await shop.paid(50), { mode: 'elsewhere' });
+  expect(await booking('b1')).toMatchObject(unpaid);
+});
+
 it('what comes for a booking that is paid or refused goes to the wallet', async () => {
   await pay('b1', await shop.paid(50));
   await pay('b1', await shop.paid(50), { walletAmount: 10 });

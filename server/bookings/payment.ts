@@ -2,13 +2,13 @@
 // and the wallet's part is taken; a payment that doesn't hold is undone.
 import { goodsValue, rounded } from '../../common/money.ts';
 import { splitPayment } from '../../common/payment.ts';
+import { type Book, noteUse, RETURNED, takenInAll, toGiveBack, toHold, useOf } from '../book.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import { isId, isRecord } from '../functions/arguments.ts';
 import { isGateway } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
 import { type SubscriptionTerms, catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
-import { takenInAll } from '../orders/ledger.ts';
-import { namesOf, proofOf, refPath } from '../orders/proof.ts';
+import { namesOf, proofOf } from '../gateways/proof.ts';
 import { type AddOns, type Line, type PaymentSettings, read } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
 
@@ -44,12 +44,7 @@ export interface Paid extends Partial<SubscriptionTerms> {
   };
 }
 
-/** What was really taken for a booking or subscription. */
-interface Book {
-  wallet?: number;
-  cashback?: number;
-  online?: number;
-  round?: number;
+interface PaidBook extends Book {
   /** What the booking cost when it was made. */
   price?: number;
   /** Tested once, or paid with the order that it came with. */
@@ -65,8 +60,6 @@ const pathOf = ({ orderId, subscriptionId }: Note): string | undefined => {
 
 const amount = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0);
 
-const RETURNED = 'Payment returned to wallet';
-
 /** Takes the wallet's part and what the gateway confirms into the book, once for each note. */
 export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>): Promise<void> {
   const target = pathOf(note);
@@ -81,8 +74,8 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
     const [told, paid, book, used] = await Promise.all([
       documents.get<Note>(path),
       target ? documents.get<Paid>(target) : undefined,
-      target ? documents.get<Book>(bookPath(target)) : undefined,
-      proof ? documents.get(refPath(proof)) : undefined,
+      target ? documents.get<PaidBook>(bookPath(target)) : undefined,
+      proof ? useOf(documents, proof) : undefined,
     ]);
     if (told?.data.settled) return;
     const settle = (status: 'successful' | 'failed') =>
@@ -92,21 +85,21 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
     const message = target!.startsWith('bookings') ? 'Booking payment' : 'Subscription payment';
     const parts = { wallet: amount(note.walletAmount), cashback: amount(note.cashbackAmount) };
     const online = proof?.amount ?? 0;
+    const before = book?.data ?? {};
+    const wanted = {
+      wallet: (before.wallet ?? 0) + parts.wallet,
+      cashback: (before.cashback ?? 0) + parts.cashback,
+    };
     const movements: Movement[] = isClosed
       ? [{ key: `returned-late-${id}`, purse: 'balance', amount: online, message: RETURNED }]
-      : [
-          { key: `paid-balance-${id}`, purse: 'balance', amount: -parts.wallet, message },
-          { key: `paid-cashback-${id}`, purse: 'cashback', amount: -parts.cashback, message },
-        ];
+      : toHold(before, wanted, (purse) => `paid-${purse}-${id}`, message);
     const money = await prepareMoves(documents, note.userId, movements);
     if (money.covered) money.write();
-    if (proof) documents.set(refPath(proof), { note: id, createdAt: host.now() });
+    if (proof) noteUse(documents, proof, { note: id }, host);
     if (isClosed) return settle('failed');
-    const before = book?.data ?? {};
     documents.set(bookPath(target!), {
       ...before,
-      wallet: (before.wallet ?? 0) + (money.covered ? parts.wallet : 0),
-      cashback: (before.cashback ?? 0) + (money.covered ? parts.cashback : 0),
+      ...(money.covered && wanted),
       online: (before.online ?? 0) + online,
     });
     return settle(money.covered ? 'successful' : 'failed');
@@ -122,7 +115,7 @@ export function bookPath(target: string): string {
 
 /** Whether what was taken covers the price; the part that is left for cash needn't be there. Prices that rise later change nothing. */
 export async function isPaid(host: Host, { path, data }: Doc<Paid>): Promise<boolean> {
-  const book = await read<Book>(host.db, bookPath(path));
+  const book = await read<PaidBook>(host.db, bookPath(path));
   const isSplit = path.startsWith('bookings/') && Boolean(data.payment?.['partial']);
   if (book.isPaid || (isSplit && book.isSplitPaid)) return true;
   const { wallet = 0, cashback = 0, online = 0 } = book;
@@ -177,25 +170,23 @@ export async function priceOf(host: Host, paid: Paid, isOrdered = false): Promis
     : line.price * line.quantity;
 }
 
-const PROVABLE = ['razorpay', 'paytm', 'wallet'];
+/** For these somebody looks at the cash, or at the customer's proof. All else is tested here, whatever it is called. */
+const SEEN_BY_STAFF = ['cash', 'upiManual', 'custom'];
 
 /** Undoes a payment that doesn't hold, and gives back what was taken for it. */
 export async function checkPayment(host: Host, path: string): Promise<void> {
   const paid = await host.db.get<Paid>(path);
   if (!paid?.data.payment || paid.data.status === 'rejected') return;
   const { payment } = paid.data;
-  const isClaimed = payment.completed === true && PROVABLE.includes(payment.mode ?? '');
+  const isClaimed = payment.completed === true && !SEEN_BY_STAFF.includes(payment.mode ?? '');
   if (!isClaimed || (await isPaid(host, paid))) return;
   await host.db.transaction(async (documents) => {
     const [now, book] = await Promise.all([
       documents.get<Paid>(path),
-      documents.get<Book>(bookPath(path)),
+      documents.get<PaidBook>(bookPath(path)),
     ]);
     if (now?.data.payment?.completed !== true) return;
-    const money = await prepareReturn(documents, now, book?.data ?? {});
-    money.write();
-    const { price, round = 0 } = book?.data ?? {};
-    documents.set(bookPath(path), { price, round: round + 1 });
+    await giveBack(documents, now, book?.data ?? {});
     documents.update(path, {
       'payment.completed': false,
       'payment.status': path.startsWith('subscriptions') ? 'failed' : 'pending',
@@ -209,25 +200,19 @@ export async function returnRejected(host: Host, path: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const [now, book] = await Promise.all([
       documents.get<Paid>(path),
-      documents.get<Book>(bookPath(path)),
+      documents.get<PaidBook>(bookPath(path)),
     ]);
-    const { wallet = 0, cashback = 0, online = 0, round = 0, price } = book?.data ?? {};
-    if (now?.data.status !== 'rejected' || wallet + cashback + online === 0) return;
-    const money = await prepareReturn(documents, now, book!.data);
-    money.write();
-    documents.set(bookPath(path), { price, round: round + 1 });
+    if (now?.data.status !== 'rejected' || takenInAll(book?.data ?? {}) === 0) return;
+    await giveBack(documents, now, book!.data);
   });
 }
 
-async function prepareReturn(documents: Transaction, { id, data }: Doc<Paid>, book: Book) {
-  const { wallet = 0, cashback = 0, online = 0, round = 0 } = book;
-  const message = RETURNED;
-  const back: Movement[] = [
-    { key: `returned-balance-${round}-${id}`, purse: 'balance', amount: wallet + online, message },
-    { key: `returned-cashback-${round}-${id}`, purse: 'cashback', amount: cashback, message },
-  ];
+/** All that was taken; should it be paid again, it is counted anew. */
+async function giveBack(documents: Transaction, { id, path, data }: Doc<Paid>, book: PaidBook) {
+  const back = toGiveBack(book, 'returned', id, RETURNED);
   const money = await prepareMoves(documents, data.user?.id ?? '', back);
-  return { write: () => money.covered && money.write() };
+  if (money.covered) money.write();
+  documents.set(bookPath(path), { price: book.price, round: (book.round ?? 0) + 1 });
 }
 
 /** A phone may name less than what is left to collect in cash: it counted on a wallet that hasn't paid. */
@@ -235,7 +220,7 @@ export async function checkCash(host: Host, booking: Doc<Paid>): Promise<void> {
   const { payment } = booking.data;
   const isCash = payment?.mode === 'cash' && payment.completed === false;
   if (!payment || (!isCash && !payment.partial)) return;
-  const book = await read<Book>(host.db, bookPath(booking.path));
+  const book = await read<PaidBook>(host.db, bookPath(booking.path));
   const price = book.price ?? (await priceOf(host, booking.data));
   const left = rounded(price - takenInAll(book));
   const [field, named = 0] = isCash

@@ -1,4 +1,5 @@
 import { type DeliveryRules, goodsValue, rounded, withCoupon } from '../../common/money.ts';
+import { takenInAll } from '../book.ts';
 import { straightKm } from '../../common/places.ts';
 import { increment } from '../db.ts';
 import type { Caller, Host, Position } from '../host.ts';
@@ -6,7 +7,7 @@ import { endSubscriptions } from '../orders/binding.ts';
 import { positionOf, priceCheckout } from '../orders/checkout.ts';
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
-import { type Ledger, isByProof, ledgerPath, reserveStock, takenInAll } from '../orders/ledger.ts';
+import { type Ledger, isByProof, ledgerPath, reserveStock } from '../orders/ledger.ts';
 import { prepareStock } from '../orders/stock.ts';
 import { type Address, type Order, read } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';

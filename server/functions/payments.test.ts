@@ -364,3 +364,15 @@ it('a card source is charged once', async () => {
     status: 'failed',
   });
 });
+
+it("a store abroad is paid in its own currency, whatever a phone's copy of the settings says", async () => {
+  await shop.db.set('settings/environment', { currencyCode: 'AED' });
+  await shop.order('o1');
+  const sent = { amount: 14_000, currency: 'INR', token: await shop.sandbox.cardSource(false) };
+  const { txnRes } = await shop.call('payments-payWithStripe', sent, 'meera');
+  expect(txnRes).toMatchObject({ currency: 'AED' });
+  const payment = { order: { id: 'o1' }, mode: 'stripe', txnRes };
+  expect(await shop.call('payments-saveOrderPaymentDetails', payment, 'meera')).toEqual({
+    status: 'success',
+  });
+});

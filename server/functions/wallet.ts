@@ -1,9 +1,10 @@
+import { toWallet } from '../book.ts';
 import { isGateway } from '../gateways/all.ts';
 import type { Caller, Host } from '../host.ts';
 import { pay } from '../orders/pay.ts';
-import { namesOf, proofOf, refPath } from '../orders/proof.ts';
+import { namesOf, proofOf } from '../gateways/proof.ts';
 import type { Order } from '../records.ts';
-import { move, type Movement, prepareMoves } from '../wallet.ts';
+import { move, type Movement } from '../wallet.ts';
 import { id, isId, isRecord, number, record, text } from './arguments.ts';
 import { owner, signedIn, staff } from './callers.ts';
 import { CallError } from './function.ts';
@@ -25,21 +26,8 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
   }
   const proof = await proofOf(host, mode, txnDetails, namesOf(txnId));
   if (!proof) return { status: 'failed' };
-  const arrived = await host.db.transaction(async (documents) => {
-    const used = await documents.get<{ wallet?: string }>(refPath(proof));
-    if (used) return used.data.wallet === uid;
-    const credit = {
-      key: `topup-${txnId}`,
-      purse: 'balance',
-      amount: proof.amount,
-      message: 'Money added',
-    } as const;
-    const wallet = await prepareMoves(documents, uid, [credit]);
-    if (!wallet.covered) return false;
-    wallet.write();
-    documents.set(refPath(proof), { wallet: uid, createdAt: host.now() });
-    return true;
-  });
+  const credit = { key: `topup-${txnId}`, message: 'Money added' };
+  const arrived = await toWallet(host, uid, proof, credit);
   return { status: arrived ? 'success' : 'failed' };
 }
 

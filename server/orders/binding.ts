@@ -1,12 +1,13 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
 import { rounded } from '../../common/money.ts';
+import { takenInAll } from '../book.ts';
 import { supplied } from '../../common/supplied.ts';
 import { bookPath } from '../bookings/payment.ts';
 import type { Subscription } from '../bookings/subscriptions.ts';
 import { type Doc, type Fields, increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Line, type MembershipProgramme, type Order, type User } from '../records.ts';
-import { type Ledger, ledgerPath, takenInAll } from './ledger.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
 
 export const isBinding = ({ status, payment }: Order): boolean =>
   ['Confirmed', 'Dispatched', 'Delivered'].includes(status) &&

@@ -1,11 +1,12 @@
 // Phones write some of an order's amounts themselves, after a payment that failed. The store's book has the last word.
 import { paymentFee } from '../../common/payment.ts';
+import { takenInAll } from '../book.ts';
 import { goodsValue, rounded } from '../../common/money.ts';
 import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
-import { isCalledOff, type Ledger, isByProof, ledgerPath, takenInAll } from './ledger.ts';
+import { isCalledOff, type Ledger, isByProof, ledgerPath } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 
 /** What the wallet has given to an order stays on it, until it is given back. */

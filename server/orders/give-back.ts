@@ -1,4 +1,5 @@
 // An order that comes to nothing gives back what it took. The amounts are those of the store's own book.
+import { takenInAll, toGiveBack } from '../book.ts';
 import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
@@ -14,26 +15,11 @@ export async function giveBack(host: Host, id: string): Promise<void> {
       documents.get<Ledger>(ledgerPath(id)),
     ]);
     if (!order || !book || !isCalledOff(order.data)) return;
-    const { wallet = 0, cashback = 0, online = 0, refunded = 0, round = 0 } = book.data;
-    const { stock = [], slot, coupon } = book.data;
-    const left = wallet + online - refunded;
-    if (wallet + cashback + online === 0 && stock.length === 0 && !slot && !coupon) return;
+    const { stock = [], slot, coupon, round = 0 } = book.data;
+    if (takenInAll(book.data) === 0 && stock.length === 0 && !slot && !coupon) return;
     const message = `Order ${order.data.orderId} cancelled`;
-    const money = await prepareMoves(documents, order.data.userId, [
-      {
-        key: `cancelled-balance-${round}-${id}`,
-        purse: 'balance',
-        amount: Math.max(0, left),
-        message,
-      },
-      {
-        key: `cancelled-cashback-${round}-${id}`,
-        purse: 'cashback',
-        // What the other money didn't cover has used up cashback.
-        amount: Math.max(0, cashback + Math.min(0, left)),
-        message,
-      },
-    ]);
+    const back = toGiveBack(book.data, 'cancelled', id, message);
+    const money = await prepareMoves(documents, order.data.userId, back);
     const goods = await prepareReturn(documents, stock);
     const window = await prepareSlotChange(documents, slot, undefined);
     const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;

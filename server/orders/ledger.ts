@@ -1,5 +1,6 @@
 // The store's own book on each order: what was really taken for it. Phones neither read nor write it.
 import { supplied } from '../../common/supplied.ts';
+import type { Book } from '../book.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import type { Agreed } from './agreed.ts';
@@ -12,15 +13,10 @@ export interface Slot {
   end: string;
 }
 
-export interface Ledger {
-  wallet?: number;
-  cashback?: number;
-  /** Paid through a gateway, with the payment's name there. */
-  online?: number;
+export interface Ledger extends Book {
+  /** The last payment through a gateway, with its name there. */
   mode?: string;
   ref?: string;
-  /** Gone back to the customer already. */
-  refunded?: number;
   stock?: Taken[];
   slot?: Slot | null;
   coupon?: string;
@@ -37,18 +33,9 @@ export interface Ledger {
   membership?: { months: number; price: number; endsAt: Date } | null;
   /** The lines and vendors as they were agreed on, with what each person may note in them. */
   agreed?: Agreed;
-  /** How often everything has been given back; what comes after counts anew. */
-  round?: number;
 }
 
 export const ledgerPath = (order: string) => `ledger/${order}`;
-
-/** Of one order, booking or subscription. */
-export const takenInAll = ({
-  wallet = 0,
-  cashback = 0,
-  online = 0,
-}: Pick<Ledger, 'wallet' | 'cashback' | 'online'>): number => wallet + cashback + online;
 
 /** The customer shows that it is paid; the book knows nothing of that money. */
 export const isByProof = ({ payment }: Order): boolean =>

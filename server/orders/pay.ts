@@ -1,4 +1,5 @@
 // Records how an order is paid. Whatever a phone reports, the money moves once, and by the store's own figures.
+import { noteUse, RETURNED, toHold, toWallet, useOf } from '../book.ts';
 import type { Doc, Fields } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import { refused } from '../functions/callers.ts';
@@ -10,7 +11,7 @@ import { type Amounts, amountsOf, type Choice } from './amounts.ts';
 import { isByProof, isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
 import { allowsCash, leastTotal, payRules } from './pay-rules.ts';
 import { orderChanges, type Way } from './payment-record.ts';
-import { namesOf, type Proof, proofOf, refPath } from './proof.ts';
+import { namesOf, type Proof, proofOf } from '../gateways/proof.ts';
 import { prepareStock } from './stock.ts';
 
 export interface PayAnswer {
@@ -46,7 +47,10 @@ export async function payOnline(
   if (!proof) return FAILED;
   const answer = order ? await recordPayment(host, order, sent, proof) : FAILED;
   if (answer.status === 'success') return answer;
-  return (await returnPayment(host, uid, proof)) ? { ...answer, isInWallet: true } : answer;
+  // It has taken money that no order can use.
+  return (await toWallet(host, uid, proof, returned(proof)))
+    ? { ...answer, isInWallet: true }
+    : answer;
 }
 
 async function findOrder(
@@ -83,10 +87,10 @@ async function recordPayment(
       documents.get<Order>(path),
       documents.get<Ledger>(ledgerPath(id)),
       documents.get<User>(`users/${data.userId}`),
-      typeof way === 'object' ? documents.get<{ order?: string }>(refPath(way)) : undefined,
+      typeof way === 'object' ? useOf(documents, way) : undefined,
     ]);
     // Reported again, it gets the same answer, whatever has become of prices and stock since.
-    if (used) return { status: used.data.order === id ? 'success' : 'failed' };
+    if (used) return { status: used.order === id ? 'success' : 'failed' };
     const { completed, mode: paidBy } = order?.data.payment ?? {};
     if (mode === 'wallet' && completed && paidBy === 'wallet') return { status: 'success' };
 
@@ -102,7 +106,9 @@ async function recordPayment(
     // The order may have become cheaper while the customer was at the gateway.
     const wallet = await prepareMoves(documents, data.userId, [
       ...walletMoves(id, amounts, ledger),
-      ...(typeof way === 'object' ? [returned(way, way.amount - amounts.online)] : []),
+      ...(typeof way === 'object'
+        ? [{ ...returned(way), amount: way.amount - amounts.online }]
+        : []),
     ]);
     const mustTake = order.data.autoConfirmOrder === true && !ledger.stock;
     const stock = mustTake ? await prepareStock(documents, order.data.products) : undefined;
@@ -129,7 +135,7 @@ async function recordPayment(
       },
       { merge: true },
     );
-    if (typeof way === 'object') documents.set(refPath(way), { order: id, createdAt: host.now() });
+    if (typeof way === 'object') noteUse(documents, way, { order: id }, host);
     return { status: 'success' };
   });
 }
@@ -158,39 +164,15 @@ export function walletMoves(
   { walletAmount, cashbackAmount }: Pick<Amounts, 'walletAmount' | 'cashbackAmount'>,
   ledger: Ledger,
 ): Movement[] {
-  const wanted = [
-    ['balance', walletAmount, ledger.wallet ?? 0],
-    ['cashback', cashbackAmount, ledger.cashback ?? 0],
-  ] as const;
   // Named by what the order then holds: a second attempt may add to the first, or follow a cancellation.
-  const { round = 0 } = ledger;
-  return wanted.map(([purse, now, before]) => ({
-    key: `order-${purse}-${Math.round(now * 100)}-${round}-${order}`,
-    purse,
-    amount: before - now,
-    message: 'Order payment',
-  }));
+  const keyOf = (purse: string, now: number) =>
+    `order-${purse}-${Math.round(now * 100)}-${ledger.round ?? 0}-${order}`;
+  const wanted = { wallet: walletAmount, cashback: cashbackAmount };
+  return toHold(ledger, wanted, keyOf, 'Order payment');
 }
 
-const returned = ({ mode, ref }: Proof, amount: number): Movement => ({
-  key: `returned-${mode}-${ref}`,
-  purse: 'balance',
-  amount,
-  message: 'Payment returned to wallet',
-});
-
-/** A gateway has taken money that no order can use, so the customer gets it as wallet money, once. Answers whether it is there. */
-function returnPayment(host: Host, uid: string, proof: Proof): Promise<boolean> {
-  return host.db.transaction(async (documents) => {
-    const used = await documents.get<{ wallet?: string }>(refPath(proof));
-    if (used) return used.data.wallet === uid;
-    const wallet = await prepareMoves(documents, uid, [returned(proof, proof.amount)]);
-    if (!wallet.covered) return false;
-    wallet.write();
-    documents.set(refPath(proof), { wallet: uid, createdAt: host.now() });
-    return true;
-  });
-}
+const returned = ({ mode, ref }: Proof) =>
+  ({ key: `returned-${mode}-${ref}`, purse: 'balance', message: RETURNED }) as const;
 
 /** After a proof of transfer: takes the wallet's part of the order, at most what is there. */
 export async function takeWalletPart(host: Host, uid: string, sent: Fields): Promise<void> {

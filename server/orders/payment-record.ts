@@ -3,7 +3,7 @@ import { rounded } from '../../common/money.ts';
 import type { Fields } from '../db.ts';
 import type { Order } from '../records.ts';
 import type { Amounts } from './amounts.ts';
-import type { Proof } from './proof.ts';
+import type { Proof } from '../gateways/proof.ts';
 
 /** "cash", "wallet", or what a gateway has confirmed. */
 export type Way = 'cash' | 'wallet' | Proof;

@@ -1,8 +1,8 @@
 // Whether a payment has really arrived: the gateway itself is asked, never the phone.
 import type { Fields } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
-import { type GatewayName, providers } from '../gateways/all.ts';
-import type { Provider } from '../gateways/provider.ts';
+import { type GatewayName, providers } from './all.ts';
+import type { Provider } from './provider.ts';
 import type { Host } from '../host.ts';
 import { storeCurrency } from '../records.ts';
 
