@@ -192,6 +192,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/new', { ...newOrder, createdAt: 'today' }, false],
   ['meera', 'orders/new', { ...newOrder, totalAmountToPaid: 1e308 }, false],
   ['meera', 'orders/new', { ...newOrder, userName: endless }, false],
+  ['meera', 'orders/new', { ...newOrder, address: { address: endless } }, false],
+  ['meera', 'orders/new', { ...newOrder, address: { address: '8 Rose Street' } }, true],
   ['meera', 'users/meera', { name: endless }, false],
   ['meera', 'users/meera', { name: [endless] }, false],
   ['meera', 'chats/meera/messages/new', { ...message, message: endless }, false],

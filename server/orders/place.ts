@@ -94,6 +94,9 @@ function orderFrom(host: Host, uid: string, sent: Partial<Order> & Fields): Orde
   const fields = Object.fromEntries(
     Object.entries(sent).filter(([name]) => !NOT_TAKEN_OVER.includes(name)),
   );
+  for (const address of [sent.address, sent.billingAddress]) {
+    text(JSON.stringify(address ?? ''), 'The address', 5000);
+  }
   const uploads = isRecord(sent['uploadedDoc']) ? sent['uploadedDoc'] : { name: '' };
   return {
     ...(withTimes(fields) as Partial<Order>),
