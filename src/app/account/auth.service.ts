@@ -4,7 +4,9 @@ import {
   type AuthCredential,
   PhoneAuthProvider,
   type User as Person,
+  inMemoryPersistence,
   onAuthStateChanged,
+  setPersistence,
   signInWithCredential,
   signOut,
 } from 'firebase/auth';
@@ -17,7 +19,7 @@ import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { appVersion, describeDevice } from '../core/platform/device';
-import { pushToken } from '../core/platform/push';
+import { endPushToken, pushToken } from '../core/platform/push';
 import {
   type SocialProvider,
   askProvider,
@@ -130,6 +132,8 @@ export class AuthService {
     credential: AuthCredential,
     findAccount: (person: Person) => Promise<boolean>,
   ): Promise<void> {
+    // Without room to keep it, the sign-in lasts until the app closes.
+    if (!hasRoom()) await setPersistence(this.auth, inMemoryPersistence);
     const { user } = await signInWithCredential(this.auth, credential);
     // The database's client must have heard of the new person before it is asked for the account.
     await new Promise((resolve) => setTimeout(resolve, 100));
@@ -173,9 +177,10 @@ export class AuthService {
       // The store has ended the sign-in: what the phone keeps of the person goes too.
       if (this.loggedOut) return;
       // By the topic, since the services end their lists on it.
-      if (await this.memory.get('uid')) this.bus.publish('auth:logout');
-      else await this.cart.setCartProducts();
-      return;
+      if (await this.memory.get('uid')) return this.bus.publish('auth:logout');
+      // Also what a sign-out without a network had to leave undone.
+      void this.endNotices();
+      return this.cart.setCartProducts();
     }
     const { uid } = person;
     this.loggedOut = false;
@@ -187,6 +192,8 @@ export class AuthService {
       doc(this.db, `users/${uid}`),
       (snap) => {
         const user = { role: 'user', ...snap.data() } as User;
+        // Blocked by the staff, or removed from another phone.
+        if (user.active === false) return this.bus.publish('auth:logout');
         // A record that the app didn't write is replaced in a moment.
         if (!user.setFromUI) return;
         void this.accountRead(uid, user, before);
@@ -249,20 +256,33 @@ export class AuthService {
 
   // ---- signing out
 
-  /** Whoever uses this phone next must not read this person's notices. */
   @logged()
   private async withdrawFCMToken(): Promise<void> {
-    const [uid, token] = [this.users.getUserId(), await pushToken()];
-    if (uid && token)
-      await updateNow(doc(this.db, `users/${uid}`), { deviceTokens: arrayRemove(token) });
+    const uid = this.auth.currentUser?.uid;
+    const token = uid && (await pushToken());
+    if (token) await updateNow(doc(this.db, `users/${uid}`), { deviceTokens: arrayRemove(token) });
+  }
+
+  /** Whoever uses this phone next must not read this person's notices. */
+  private async endNotices(): Promise<void> {
+    while (!this.auth.currentUser) {
+      try {
+        return await endPushToken();
+      } catch {
+        await new Promise((resolve) => addEventListener('online', resolve, { once: true }));
+      }
+    }
   }
 
   @logged()
   async logout(): Promise<void> {
+    // The store may end the sign-in meanwhile.
+    this.leave();
     this.cart.leave();
     // Without a line nobody waits for it.
     await Promise.race([this.withdrawFCMToken(), new Promise((go) => setTimeout(go, 2000))]);
     await this.endSession();
+    void this.endNotices();
     this.bus.publish('auth:logoutSuccess');
     // What belongs to the store, not to the person, stays.
     await this.memory.clear(
@@ -279,9 +299,13 @@ export class AuthService {
     await signOutOfPhone();
   }
 
-  private async endSession(): Promise<void> {
+  private leave(): void {
     this.loggedOut = true;
     this.stopFollowing();
+  }
+
+  private async endSession(): Promise<void> {
+    this.leave();
     await signOut(this.auth);
     this.users.addUserId('');
     this.users.addPhoneNo('');
@@ -289,3 +313,16 @@ export class AuthService {
 }
 
 const codeOf = (error: unknown) => (error as { code?: string }).code;
+
+/** Whether the browser can still keep a sign-in, which takes some 2 kB. */
+function hasRoom(): boolean {
+  const key = 'room';
+  try {
+    localStorage.setItem(key, ' '.repeat(5000));
+    return true;
+  } catch {
+    return false;
+  } finally {
+    localStorage.removeItem(key);
+  }
+}

@@ -9,7 +9,6 @@ import {
   onSnapshot,
   orderBy,
   query,
-  runTransaction,
   where,
 } from 'firebase/firestore';
 import { Bus } from '../core/bus';
@@ -19,6 +18,7 @@ import { LabelService } from '../core/label.service';
 import { followList } from '../core/live-query';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { UserRole } from '../core/shared.service';
+import { runTransaction } from '../core/write-now';
 import type { User, UserSubRole } from './user';
 import type { GivenRole } from './user-directory.topics';
 

@@ -9,7 +9,6 @@ import {
   onSnapshot,
   orderBy,
   query,
-  runTransaction,
   where,
 } from 'firebase/firestore';
 import type { User } from '../account/user';
@@ -22,6 +21,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
+import { runTransaction } from '../core/write-now';
 import type { AddressType, GeocodingReply, SavedAddress, UserAddress } from './user-address';
 
 const logged = loggedAs('user-service');

@@ -10,7 +10,6 @@ import {
   getDoc,
   orderBy,
   query,
-  runTransaction,
   where,
 } from 'firebase/firestore';
 import type { AddonSelection } from '../cart/addons';
@@ -23,7 +22,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { NewRecords } from '../core/new-records';
 import { SharedService } from '../core/shared.service';
-import { updateNow } from '../core/write-now';
+import { runTransaction, updateNow } from '../core/write-now';
 import type {
   Booking,
   BookingSetup,

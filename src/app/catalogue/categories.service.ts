@@ -8,7 +8,6 @@ import {
   getDocsFromServer,
   orderBy,
   query,
-  runTransaction,
   serverTimestamp,
   where,
 } from 'firebase/firestore';
@@ -20,7 +19,7 @@ import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/uploads';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { deleteNow, runTransaction, setNow, updateNow } from '../core/write-now';
 import type { Category, NewCategory, NewSubcategory, Subcategory } from './category';
 import { ProductDisplayService } from './product-display.service';
 

@@ -6,7 +6,6 @@ import {
   getDocsFromServer,
   limit,
   query,
-  runTransaction,
   where,
 } from 'firebase/firestore';
 import { UserService } from '../account/user.service';
@@ -15,7 +14,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { updateNow } from '../core/write-now';
+import { runTransaction, updateNow } from '../core/write-now';
 
 /** An order of the older kind, `users/{uid}/orders/{id}`. A message of the customer's conversation tells of it. */
 export interface UserOrder {

@@ -7,8 +7,8 @@ type Fields = Record<string, unknown>;
 let stored: Fields | undefined;
 let next: 'answered' | 'arrives, but its answer is lost' | 'is lost';
 
-vi.mock('firebase/firestore', async (original) => ({
-  ...(await original<object>()),
+vi.mock('firebase/firestore', () => ({
+  deleteField: () => undefined,
   runTransaction: async (_database: unknown, work: (write: object) => Promise<void>) => {
     let written = stored;
     await work({

@@ -3,9 +3,9 @@ import {
   type DocumentReference,
   type Transaction,
   deleteField,
-  runTransaction,
 } from 'firebase/firestore';
 import { type MergeRules, copyOf, isSame, mergedChanges } from './merge';
+import { runTransaction } from './write-now';
 
 /** The record that was to be changed is gone. */
 export class DeletedMeanwhileError extends Error {}

@@ -42,7 +42,11 @@ export function takeHomePicture(): void {
   const picture = document.createElement('div');
   copy(document.querySelector('ion-router-outlet')!, picture, new DOMRect());
   const html = `<style>${style}</style>${picture.innerHTML}`;
-  localStorage.setItem(key, JSON.stringify({ html, width: innerWidth, height: innerHeight }));
+  try {
+    localStorage.setItem(key, JSON.stringify({ html, width: innerWidth, height: innerHeight }));
+  } catch {
+    // Without room for it, the next start begins with an empty screen.
+  }
 }
 
 /** For when the page itself stands. Its images follow a moment later, and a finger that scrolls can't wait for them. */

@@ -1,4 +1,5 @@
-import { type DocumentReference, onSnapshot, runTransaction } from 'firebase/firestore';
+import { type DocumentReference, onSnapshot } from 'firebase/firestore';
+import { runTransaction } from '../core/write-now';
 import type { Order } from './order';
 
 /**

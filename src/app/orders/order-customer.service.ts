@@ -7,7 +7,6 @@ import {
   limit,
   orderBy,
   query,
-  runTransaction,
   startAt,
 } from 'firebase/firestore';
 import type { StoredUser, User } from '../account/user';
@@ -17,7 +16,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { updateNow } from '../core/write-now';
+import { runTransaction, updateNow } from '../core/write-now';
 
 const logged = loggedAs('user-service');
 

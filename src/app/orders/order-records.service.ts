@@ -6,7 +6,6 @@ import {
   onSnapshot,
   orderBy,
   query,
-  runTransaction,
   where,
 } from 'firebase/firestore';
 import { rounded } from '../../../common/money.ts';
@@ -19,7 +18,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { createNow } from '../core/new-records';
 import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
-import { updateNow } from '../core/write-now';
+import { runTransaction, updateNow } from '../core/write-now';
 import { type Order, type OrderFile, type StoredOrder, keepsTotal, openStatuses } from './order';
 import type { ResaleRecord } from './resale';
 

@@ -8,7 +8,6 @@ import {
   getDocsFromServer,
   limit,
   query,
-  runTransaction,
   where,
 } from 'firebase/firestore';
 import type { User } from '../account/user';
@@ -22,7 +21,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
-import { updateNow } from '../core/write-now';
+import { runTransaction, updateNow } from '../core/write-now';
 import { changeAndTell } from './change-and-tell';
 import {
   type Order,

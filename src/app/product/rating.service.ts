@@ -9,7 +9,6 @@ import {
   limit,
   orderBy,
   query,
-  runTransaction,
   startAfter,
   where,
 } from 'firebase/firestore';
@@ -23,7 +22,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedService } from '../core/shared.service';
 import { UploadRefused, Uploads } from '../core/uploads';
-import { setNow, updateNow } from '../core/write-now';
+import { runTransaction, setNow, updateNow } from '../core/write-now';
 import type { Order, OrderRating } from '../orders/order';
 import { type ListedRating, type ProductRating, isAmong } from './product-rating';
 

@@ -36,7 +36,7 @@ export class SearchClients {
   }
 
   async typesense(): Promise<SearchClient> {
-    const { SearchClient } = await import('typesense');
+    const { SearchClient } = await import('./typesense');
     const { host, port, protocol, searchOnlyKey } = this.settings.typesense!;
     this.typesenseClient ??= new SearchClient({
       nodes: [{ host, port: Number(port), protocol }],

@@ -8,7 +8,6 @@ import {
   limit,
   orderBy,
   query,
-  runTransaction,
   where,
 } from 'firebase/firestore';
 import { Bus } from '../core/bus';
@@ -22,7 +21,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { NewRecords } from '../core/new-records';
 import { PhoneMemory } from '../core/phone-memory';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { deleteNow, runTransaction, setNow, updateNow } from '../core/write-now';
 import { type Order, isOff } from '../orders/order';
 import {
   type EditedVendor,

@@ -8,7 +8,6 @@ import {
   getDocsFromServer,
   limit,
   query,
-  runTransaction,
   where,
 } from 'firebase/firestore';
 import { ProductDisplayService } from '../catalogue/product-display.service';
@@ -21,6 +20,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
+import { runTransaction } from '../core/write-now';
 import type { CardProduct } from '../product-cards/card-actions';
 import { type BannerLink, linkKind } from '../promotions/banner-link';
 import {

@@ -1,7 +1,7 @@
 import { toastController } from '@ionic/core/components';
 import { localAddress } from '../cloud';
 import { inPhoneApp } from './app';
-import { browserSecret } from './secret';
+import { browserSecret, forgetBrowserSecret, onceForgotten } from './secret';
 
 /** What a push notice carries, and whether the person opened it or it came while the app was in front. */
 export interface PushPayload {
@@ -40,7 +40,7 @@ export async function askForNotices(): Promise<boolean> {
 
 /** Hears every notice from now on, and the one that started the app. */
 export async function onNotice(hear: (notice: PushPayload) => void): Promise<void> {
-  if (localAddress) return listenToLocalServer(localPush(), hear);
+  if (localAddress) return listenToLocalServer(hear);
   if (!inPhoneApp()) return;
   const { FirebaseMessaging } = await plugin();
   const handOver = (data: unknown, wasTapped: boolean) =>
@@ -53,19 +53,38 @@ export async function onNotice(hear: (notice: PushPayload) => void): Promise<voi
   );
 }
 
+/** Ends the phone's address: notices that are still sent to it reach nobody. Fails without a network. */
+export async function endPushToken(): Promise<void> {
+  if (localAddress) return endLocalToken();
+  if (!inPhoneApp()) return;
+  const { FirebaseMessaging } = await plugin();
+  await FirebaseMessaging.deleteToken();
+}
+
 const localPush = () => `${localAddress}/push/${browserSecret('push')}`;
+const nameKey = 'local-push-name';
 
 async function localToken(): Promise<string> {
-  const key = 'local-push-name';
   // Kept, since it must be known without a line too: whoever signs out takes it back.
-  const token = localStorage.getItem(key) ?? (await (await fetch(`${localPush()}/token`)).json());
-  localStorage.setItem(key, token);
+  const token =
+    localStorage.getItem(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
+  localStorage.setItem(nameKey, token);
   return token;
 }
 
-function listenToLocalServer(address: string, hear: (notice: PushPayload) => void): void {
+function endLocalToken(): void {
+  localStorage.removeItem(nameKey);
+  forgetBrowserSecret('push');
+}
+
+function listenToLocalServer(hear: (notice: PushPayload) => void): void {
   const listen = () => {
-    new EventSource(address).onmessage = ({ data }) => void showNotice(JSON.parse(data), hear);
+    const source = new EventSource(localPush());
+    source.onmessage = ({ data }) => void showNotice(JSON.parse(data), hear);
+    onceForgotten('push', () => {
+      source.close();
+      listen();
+    });
   };
   // The server talks to one listener for each token, and all tabs of a browser share theirs: the others wait their turn.
   const forEver = () => {
@@ -84,6 +103,7 @@ async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => vo
     header: notice.title,
     message: notice.body,
     position: 'top',
+    positionAnchor: openHeader(),
     duration: 8000,
     cssClass: 'push-notice',
   });
@@ -93,3 +113,9 @@ async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => vo
   });
   await toast.present();
 }
+
+/** The notice stands below it, so that menu, back and cart can be reached. */
+const openHeader = () =>
+  [...document.querySelectorAll<HTMLElement>('ion-router-outlet ion-header')].find(
+    (header) => !header.closest('.ion-page-hidden'),
+  );

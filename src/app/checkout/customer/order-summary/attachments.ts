@@ -22,7 +22,8 @@ export class Attachments {
   readonly canAddDocument = computed(() => this.uploads().length < this.limit());
 
   readonly accountType = signal<'personal' | 'business'>('personal');
-  readonly customerGstNo = signal('');
+  /** Not set until the account is read; then it is the customer's to change. */
+  readonly customerGstNo = signal<string | undefined>(undefined);
 
   constructor(private readonly page: OrderSummaryPage) {}
 
@@ -81,7 +82,7 @@ export class Attachments {
         name: isActive ? name : '',
         uploads: this.uploads().map((url) => ({ url })),
       },
-      customerGstNo: this.accountType() === 'business' ? this.customerGstNo().trim() : '',
+      customerGstNo: this.accountType() === 'business' ? (this.customerGstNo()?.trim() ?? '') : '',
     };
   }
 }

@@ -133,7 +133,14 @@ export default class OrderSummaryPage {
       this.memory.get('storeInfo'),
       this.memory.get('uid'),
     ]);
-    this.products.set((lines ?? []).map(withExtraCharge));
+    this.products.update((earlier) =>
+      (lines ?? []).map((line, position) => {
+        // Back from the choice of an address, what was typed stays.
+        const typed = earlier.at(position);
+        const { commentMsg } = typed?.productId === line.productId ? typed : line;
+        return { ...withExtraCharge(line), commentMsg };
+      }),
+    );
     this.address.set(address ?? undefined);
     this.billingAddress.set(billingAddress ?? address ?? undefined);
     this.store.set(store ?? {});
@@ -146,7 +153,7 @@ export default class OrderSummaryPage {
   private async readUser(): Promise<void> {
     const user = await this.users.getUserDetails('return');
     this.discounts.membership.set(user?.membership);
-    this.attachments.customerGstNo.set(user?.customerGstNo ?? '');
+    this.attachments.customerGstNo.update((typed) => typed ?? user?.customerGstNo);
   }
 
   // ---- addresses
