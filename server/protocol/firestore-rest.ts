@@ -6,6 +6,7 @@ import { fieldPath, valueAt } from '../database/field-path.ts';
 import { NULL, type Value, pathIn } from '../database/values.ts';
 import { sum } from '../database/writes.ts';
 import type { Guard } from './guard.ts';
+import { parse } from './http.ts';
 import {
   type DatabaseName,
   type SentQuery,
@@ -95,8 +96,5 @@ export function answerCall(guard: Guard, who: Requester, pathname: string, text:
   if (!database || !method || !Object.hasOwn(METHODS, method)) {
     throw new DatabaseError('UNIMPLEMENTED', 'The store does not know this call.');
   }
-  return METHODS[method]!(
-    { guard, who, database, parent: parent.slice(1) },
-    JSON.parse(text) as never,
-  );
+  return METHODS[method]!({ guard, who, database, parent: parent.slice(1) }, parse(text) as never);
 }

@@ -98,6 +98,23 @@ it('messages that overtake each other or come twice count once, in their order',
   });
 });
 
+it('no unseen mark turns the numbers of a stored text round', async () => {
+  const name = 'projects/p/databases/(default)/documents/c/a';
+  const write = (text: string) => ({
+    writes: [{ update: { name, fields: { text: { stringValue: text } } } }],
+  });
+  const stored = () => documents.read('c/a')?.fields['text'];
+
+  const { channel, back } = await openChannel('Write', {});
+  await back(0);
+  await post(channel, 1, write('\u202e12 \u2067Market Road, דרך'));
+  expect(stored()).toEqual({ stringValue: '12 Market Road, דרך' });
+
+  const commit = new URL('/v1/projects/p/databases/(default)/documents:commit', address);
+  await fetch(commit, { method: 'POST', body: JSON.stringify(write('\u202d34')) });
+  expect(stored()).toEqual({ stringValue: '34' });
+});
+
 it('what was not confirmed is sent again', async () => {
   const { back } = await openChannel('Write', {});
   const first = pieces(await back(0));

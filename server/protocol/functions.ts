@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { CallError, type StoreFunction } from '../functions/function.ts';
 import type { Caller, Host } from '../host.ts';
 import type { Requester } from '../database/access.ts';
-import { RequestError, addressOf, readText, send, tokenFrom } from './http.ts';
+import { RequestError, addressOf, parse, readText, send, tokenFrom } from './http.ts';
 
 const HTTP_STATUS = {
   'invalid-argument': 400,
@@ -56,7 +56,7 @@ export function functionsAddress(
     count(name, request);
     const caller = callerOf(request);
     const text = await readText(request);
-    const { data } = JSON.parse(text || '{}') as { data?: unknown };
+    const { data } = parse(text || '{}') as { data?: unknown };
     return (await functions[name]!(host, data, caller)) ?? null;
   }
 

@@ -34,6 +34,17 @@ export async function readText(request: IncomingMessage, limit?: number): Promis
   return (await readBytes(request, limit)).toString('utf8');
 }
 
+const TURNS = /[\u202a-\u202e\u2066-\u2069]/g;
+
+/**
+ * What a phone sends as JSON, without the unseen marks that turn the text after them: in an address they show its numbers
+ * the wrong way round. Right-to-left writing does well without them.
+ */
+export const parse = (json: string): unknown =>
+  JSON.parse(json, (_, value: unknown) =>
+    typeof value === 'string' ? value.replace(TURNS, '') : value,
+  );
+
 /**
  * Lets the page that asks read the answer, which comes from another port than the page itself.
  * Answers the browser's question before the request; true when that was all there is to do.
