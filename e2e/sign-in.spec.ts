@@ -4,12 +4,15 @@ import {
   askForCode,
   button,
   code,
+  confirm,
   enterCode,
+  introduce,
   newNumber,
   openSignIn,
   openApp,
   people,
   signIn,
+  signUp,
 } from './people.ts';
 
 const { HOME, SIDEMENU } = en;
@@ -72,6 +75,24 @@ for (const [who, names] of Object.entries(tabsOf)) {
     await expect(tabs(page)).toHaveText(names);
   });
 }
+
+test('whoever deletes the own account is a guest again, and can come back', async ({ page }) => {
+  await signUp(page, 'Nina');
+  await page.goto('/profile');
+  await button(page, en.SHARED.delete).click();
+  const question = page.getByRole('alertdialog');
+  await question.getByRole('textbox').fill(en.SHARED.delete);
+  await question.getByRole('button', { name: en.SHARED.delete, exact: true }).click();
+  await expect(page).toHaveURL(/shop-categories/);
+  await page.locator('app-promo-popup .close').click();
+  await confirm(page, en.PROFILE.account_deleted);
+
+  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  await button(page, SIDEMENU.login_signup).click();
+  await askForCode(page, newNumber());
+  await enterCode(page, code);
+  await introduce(page, 'Nina');
+});
 
 test('a blocked person is told so', async ({ page }) => {
   await openSignIn(page);

@@ -3,19 +3,23 @@ import { UserService } from '../account/user.service';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { ProductListsService } from '../catalogue/product-lists.service';
 import { Bus } from '../core/bus';
+import { LabelService } from '../core/label.service';
+import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
+import { SharedService } from '../core/shared.service';
 import { SearchClients } from './search-clients';
 import { SearchEngineService, parseArrayOfObjects } from './search-engine.service';
 
 const scope = { regionId: '', vendorId: '' };
 const algolia = vi.fn();
 const perform = vi.fn();
+const presentToast = vi.fn();
 let search: SearchEngineService;
 
 beforeEach(() => {
   Object.assign(scope, { regionId: '', vendorId: '' });
-  algolia.mockReset();
-  perform.mockReset();
+  algolia.mockReset().mockResolvedValue({ nbPages: 0, hits: [] });
+  perform.mockReset().mockResolvedValue({ results: [] });
   TestBed.configureTestingModule({
     providers: [
       {
@@ -25,6 +29,9 @@ beforeEach(() => {
       { provide: ProductDisplayService, useValue: { checkRegionIdForApi: async () => scope } },
       { provide: ProductListsService, useValue: {} },
       { provide: UserService, useValue: {} },
+      { provide: SharedService, useValue: { presentToast } },
+      { provide: LabelService, useValue: { labels: { SHARED: { some_issue_msg: 'Failed' } } } },
+      { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: PhoneMemory, useValue: { get: async () => undefined } },
     ],
   });
@@ -117,6 +124,12 @@ it('shows what was looked for last, however late an earlier answer comes', async
   answerEarlier({ nbPages: 1, hits: hits('lace', 'lamp') });
   await first;
   expect(shown.mock.calls).toEqual([[['lamp']]]);
+});
+
+it('says when a search has failed', async () => {
+  algolia.mockRejectedValue(new Error('No network'));
+  await search.alogoliaSearchProducts('lamp', 0, 'new_search');
+  expect(presentToast).toHaveBeenCalledWith('Failed');
 });
 
 it('goes on with a search after another one', async () => {
