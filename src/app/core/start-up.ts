@@ -26,7 +26,6 @@ import { OrderListsService } from '../orders/order-lists.service';
 import { OrderStatusService } from '../orders/order-status.service';
 import { OrderService } from '../orders/order.service';
 import { OrderPaymentService } from '../payment/order-payment.service';
-import { StorePaymentNumbersService } from '../payment/store-payment-numbers.service';
 import { PriceRequestService } from '../product/price-request.service';
 import { RatingService } from '../product/rating.service';
 import { BannersService } from '../promotions/banners.service';
@@ -43,7 +42,6 @@ import { LanguageService } from '../settings/language.service';
 import { WishlistService } from '../storefront/wishlist.service';
 import { ProductSubscriptionsService } from '../subscriptions/product-subscriptions.service';
 import { VendorService } from '../vendors/vendor.service';
-import { WalletService } from '../wallet/wallet.service';
 
 interface Starting {
   initializeSubscriptions(): void;
@@ -66,7 +64,6 @@ export const services: Type<Starting>[] = [
   OlderOrdersService,
   OrderListsService,
   OrderCustomerService,
-  StorePaymentNumbersService,
   UserDirectoryService,
   SearchEngineService,
   SearchSuggestionsService,
@@ -82,7 +79,6 @@ export const services: Type<Starting>[] = [
   VariantsService,
   ProductOptionsService,
   PriceRequestService,
-  WalletService,
   UserDetailsService,
   OfferService,
   FeedbackService,

@@ -26,7 +26,6 @@ import '../orders/order-lists.topics';
 import '../orders/order-status.topics';
 import '../orders/order.topics';
 import '../payment/order-payment.topics';
-import '../payment/store-payment-numbers.topics';
 import '../product/price-request.topics';
 import '../product/rating.topics';
 import '../promotions/banners.topics';

@@ -3,12 +3,6 @@ import type { TopUp } from './wallet';
 
 declare global {
   interface BusTopics {
-    // the administrator moves money; the answers are texts for an alert, with the amount in <strong>
-    'wallet:addMoneyToSingleUserWallet': [amount: number, uid: string, type: 'wallet' | 'cashback'];
-    'wallet:addMoneyToSingleUserWalletSuccess': [message: string];
-    'wallet:chargeUser': [charge: { amount: string; msg: string }, uid: string];
-    'wallet:chargeUserSuccess': [message: string];
-
     /** The account record of the customer who is followed, with the balances. */
     'wallet:publishUserWalletDetails': [user: User];
   }

@@ -120,8 +120,6 @@ export default class AdminAllusersDetailsPage {
         this.user.set(user);
         this.balance.set(purseOf(user).balance);
       },
-      'wallet:addMoneyToSingleUserWalletSuccess': (message) => this.requests.answered(message),
-      'wallet:chargeUserSuccess': (message) => this.requests.answered(message),
       'user:publishAllDeliveryAgents': (agents) => this.allDeliveryAgents.set(agents),
       'user:noDeliveryAgents': () => this.allDeliveryAgents.set([]),
       'user:setDefaultDeliveryAgentToUserSuccess': () =>
