@@ -45,6 +45,6 @@ export class PaymentListComponent<Way extends PaymentWay> {
   /** Labels that several providers share: their rows name the provider too. */
   protected readonly twins = computed(() => {
     const labels = this.ways().map(({ label }) => label);
-    return new Set(labels.filter((label, at) => labels.indexOf(label) !== at));
+    return new Set(labels.filter((label, at) => label && labels.indexOf(label) !== at));
   });
 }
