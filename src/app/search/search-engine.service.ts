@@ -31,12 +31,14 @@ const customerAnswers = {
   available: 'search-engine:productSearchResults',
   no_products: 'search-engine:noSearchProductsAvailable',
   no_more_products: 'search-engine:noMoreSearchProducts',
+  failed: 'search-engine:searchFailed',
 } as const;
 
 const categoryAnswers = {
   available: 'search-engine:productCategorySearchResults',
   no_products: 'search-engine:noCategorySearchProductsAvailable',
   no_more_products: 'search-engine:noMoreCategorySearchProducts',
+  failed: 'search-engine:noCategorySearchProductsAvailable',
 } as const;
 
 /** Finds products by their texts, on the engine that the store uses. Pages count from 0. */
@@ -111,7 +113,10 @@ export class SearchEngineService {
       ? this.getSearchProductsFromTypesenseUsingMultiSearch(text, page, type, '', categoryId)
       : this.getSearchProductsFromAlgolia(text, page, type, categoryId);
     const { found } = this;
-    const { status, products } = await searching.catch(this.tellFailure);
+    const { status, products } = await searching.catch((error) => ({
+      ...this.tellFailure(error),
+      status: 'failed' as const,
+    }));
     if (found !== this.found) return;
     if (status === 'available') this.bus.publish(answers.available, copied(products));
     else this.bus.publish(answers[status]);

@@ -13,6 +13,7 @@ declare global {
     'search-engine:productSearchResults': [products: ProductWithId[]];
     'search-engine:noSearchProductsAvailable': [];
     'search-engine:noMoreSearchProducts': [];
+    'search-engine:searchFailed': [];
 
     'search-engine:algoliaSearchProductsInCategory': [
       text: string,
