@@ -1,23 +1,24 @@
 import { inPhoneApp } from './app';
 import { chooseFiles } from './files';
 
-// Pictures come as JPEG data URLs, upright and small enough for a slow line.
+/** A JPEG data URL, upright and small enough for a slow line; undefined when this phone can't read the picture. */
+type Chosen = string | undefined;
 
 const longestSide = 1600;
 const cancelled = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
 
-/** A picture from the camera; undefined when the person changed their mind. */
-export async function takePicture(quality = 50): Promise<string | undefined> {
-  if (!inPhoneApp()) return (await fromFiles({ camera: true }, quality))[0];
+/** A picture from the camera; an empty list when the person changed their mind. */
+export async function takePicture(quality = 50): Promise<Chosen[]> {
+  if (!inPhoneApp()) return fromFiles({ camera: true }, quality);
   const { Camera } = await import('@capacitor/camera');
   const taken = await orNothing(
     Camera.takePhoto({ quality: 90, targetWidth: longestSide, targetHeight: longestSide }),
   );
-  return taken?.webPath && shrink(taken.webPath, quality);
+  return taken?.webPath ? [await shrink(taken.webPath, quality)] : [];
 }
 
 /** Pictures from the gallery, in the order of the choice; an empty list when the person changed their mind. */
-export async function choosePictures(limit = 0, quality = 50): Promise<string[]> {
+export async function choosePictures(limit = 0, quality = 50): Promise<Chosen[]> {
   const several = limit !== 1;
   if (!inPhoneApp())
     return (await fromFiles({ multiple: several }, quality)).slice(0, limit || undefined);
@@ -29,19 +30,14 @@ export async function choosePictures(limit = 0, quality = 50): Promise<string[]>
       limit,
     }),
   );
-  const pictures: string[] = [];
+  const pictures: Chosen[] = [];
   for (const { webPath } of chosen?.results ?? [])
     if (webPath) pictures.push(await shrink(webPath, quality));
   return pictures;
 }
 
-/** One picture from the gallery. */
-export async function choosePicture(quality?: number): Promise<string | undefined> {
-  return (await choosePictures(1, quality))[0];
-}
-
 async function fromFiles(from: { camera?: boolean; multiple?: boolean }, quality: number) {
-  const pictures: string[] = [];
+  const pictures: Chosen[] = [];
   for (const file of await chooseFiles({ ...from, accept: 'image/*' })) {
     const address = URL.createObjectURL(file);
     pictures.push(await shrink(address, quality).finally(() => URL.revokeObjectURL(address)));
@@ -58,10 +54,14 @@ async function orNothing<T>(answer: Promise<T>): Promise<T | undefined> {
   }
 }
 
-async function shrink(address: string, quality: number): Promise<string> {
+async function shrink(address: string, quality: number): Promise<Chosen> {
   const picture = new Image();
   picture.src = address;
-  await picture.decode();
+  try {
+    await picture.decode();
+  } catch {
+    return undefined;
+  }
   const { naturalWidth, naturalHeight } = picture;
   const scale = Math.min(1, longestSide / Math.max(naturalWidth, naturalHeight));
   const canvas = document.createElement('canvas');

@@ -8,7 +8,6 @@ import { loggedAs } from '../../../core/logged';
 import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
-import { choosePicture, choosePictures, takePicture } from '../../../core/platform/pictures';
 import { SharedService } from '../../../core/shared.service';
 import type NewProductPage from './new-product.page';
 
@@ -60,17 +59,17 @@ export class ImagesComponent {
 
   @logged()
   private async addCameraImage(): Promise<void> {
-    this.append([await takePicture()]);
+    this.append([await this.pictures.take()]);
   }
 
   @logged()
   private async addGallerySingleImage(): Promise<void> {
-    this.append([await choosePicture()]);
+    this.append([await this.pictures.choose()]);
   }
 
   private async addGalleryImages(): Promise<void> {
     try {
-      this.append(await choosePictures());
+      this.append(await this.pictures.chooseSeveral());
     } catch (error) {
       this.logger.log(error, 'new-product-page:addGalleryImages');
       await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);

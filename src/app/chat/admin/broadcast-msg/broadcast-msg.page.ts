@@ -18,7 +18,6 @@ import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
-import { choosePictures, takePicture } from '../../../core/platform/pictures';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { TextFieldComponent } from '../../../core/text-field.component';
@@ -96,7 +95,7 @@ export default class BroadcastMsgPage {
 
   private async addCameraImage(): Promise<void> {
     try {
-      const picture = await takePicture();
+      const picture = await this.pictures.take();
       if (picture) this.attach([picture]);
     } catch (error) {
       this.logger.log(error, 'broadcast-msg-page:addCameraImage');
@@ -105,7 +104,7 @@ export default class BroadcastMsgPage {
 
   private async addGalleryImages(): Promise<void> {
     try {
-      this.attach(await choosePictures());
+      this.attach(await this.pictures.chooseSeveral());
     } catch (error) {
       this.logger.log(error, 'broadcast-msg-page:addGalleryImages');
       await this.shared.presentAlert(String(error));

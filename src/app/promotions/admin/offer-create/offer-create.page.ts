@@ -17,7 +17,6 @@ import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
-import { choosePicture, choosePictures, takePicture } from '../../../core/platform/pictures';
 import { RichTextComponent } from '../../../core/rich-text.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
@@ -86,19 +85,18 @@ export default class OfferCreatePage {
       'multiple_images_from_gallery',
     );
     if (source === 'multiple_images_from_gallery') await this.uploadMultipleImages();
-    else if (source)
-      await this.uploadSingleImage(source === 'camera' ? takePicture : choosePicture);
+    else if (source) await this.uploadSingleImage(source === 'camera');
   }
 
   @logged()
-  private async uploadSingleImage(choose: typeof takePicture): Promise<void> {
-    const picture = await choose();
+  private async uploadSingleImage(fromCamera: boolean): Promise<void> {
+    const picture = await (fromCamera ? this.pictures.take() : this.pictures.choose());
     if (picture) this.append([picture]);
   }
 
   private async uploadMultipleImages(): Promise<void> {
     try {
-      const chosen = await choosePictures();
+      const chosen = await this.pictures.chooseSeveral();
       if (chosen.length <= imagesAtOnce) this.append(chosen);
       else await this.tell('select_max_images_from_gallery');
     } catch (error) {

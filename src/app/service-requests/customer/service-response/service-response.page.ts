@@ -20,7 +20,6 @@ import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
-import { choosePicture, choosePictures, takePicture } from '../../../core/platform/pictures';
 import { SharedService } from '../../../core/shared.service';
 import type { TimeSchedule } from '../../../delivery/delivery-settings';
 import { type ServiceOffering, bannerOf, noSchedule, offeredDays } from '../../service-request';
@@ -93,19 +92,19 @@ export default class ServiceResponsePage {
       'multiple_images_from_gallery',
     );
     if (source === 'multiple_images_from_gallery') await this.uploadMultipleImages();
-    else if (source)
-      await this.uploadSingleImage(source === 'camera' ? takePicture : choosePicture);
+    else if (source) await this.uploadSingleImage(source === 'camera');
   }
 
-  private async uploadSingleImage(choose: typeof takePicture): Promise<void> {
+  private async uploadSingleImage(fromCamera: boolean): Promise<void> {
     // A camera that was refused has already said so.
-    const picture = await choose().catch(() => undefined);
+    const chosen = fromCamera ? this.pictures.take() : this.pictures.choose();
+    const picture = await chosen.catch(() => undefined);
     if (picture) this.append([picture]);
   }
 
   private async uploadMultipleImages(): Promise<void> {
     try {
-      const chosen = await choosePictures();
+      const chosen = await this.pictures.chooseSeveral();
       if (chosen.length <= maxImages) this.append(chosen);
       else await this.tell('select_max_image_msg');
     } catch {
