@@ -69,7 +69,7 @@ async function start(port: number, folder?: string): Promise<void> {
   );
   if (host.notes.get('seeded')) {
     moveTo(host, sqlite);
-    await host.search.load(host.db);
+    await host.search.load(host.db, host.documents);
     host.background.resume();
   } else {
     await reset(host);

@@ -8,7 +8,7 @@ import { invalid } from './errors.ts';
 import { type IndexFile, Indexes } from './indexes.ts';
 import { keysOf } from './keys.ts';
 import { Lookup, type Row } from './lookup.ts';
-import { type Query, collectionOf, comparePlaces, lastName, orderKeys } from './query.ts';
+import { type Query, behind, collectionOf, comparePlaces, lastName, orderKeys } from './query.ts';
 import type { Value, Values } from './values.ts';
 import { type Write, demand, written } from './writes.ts';
 
@@ -34,6 +34,9 @@ export interface CommitResult {
 }
 
 type CommitListener = (changes: DocumentChange[], by?: string) => void;
+
+/** So many documents are read within some milliseconds. */
+const PAGE = 200;
 
 const LARGEST_DOCUMENT = 1024 * 1024;
 
@@ -98,6 +101,17 @@ export class Documents {
     const documents =
       pages.length === 1 ? pages[0]!.map(documentFrom) : merged(query, pages.flat());
     return documents.slice(offset, most);
+  }
+
+  /** The same in pieces, each as of when it is taken: between them others are served, and may write. */
+  *pages(query: Query, changedSince?: number): Generator<StoredDocument[]> {
+    let rest = query;
+    for (let left = query.limit ?? Infinity; left > 0; left -= PAGE) {
+      const page = this.query({ ...rest, limit: Math.min(left, PAGE) }, changedSince);
+      yield page;
+      if (page.length < PAGE) return;
+      rest = { ...query, offset: 0, start: behind(query, page.at(-1)!) };
+    }
   }
 
   count(query: Query): number {

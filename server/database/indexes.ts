@@ -19,6 +19,8 @@ export interface IndexFile {
   indexes: Index[];
 }
 
+const MOST_REMEMBERED = 1000;
+
 export class Indexes {
   private readonly file: IndexFile;
   /** Queries that were found to have their index. */
@@ -45,6 +47,7 @@ export class Indexes {
           `The query requires an index. Add it to firestore.indexes.json: ${text}`,
         );
       }
+      if (this.served.size === MOST_REMEMBERED) this.served.clear();
       this.served.add(text);
     }
   }

@@ -1,9 +1,9 @@
 // Answers queries from SQLite. Each form of a query gets an index of its own when it is first asked,
-// so that a page costs the same however large its collection is.
+// so that a page costs the same however large its collection is. Those that nobody uses any more make room.
 import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { fieldPath, valueAt } from './field-path.ts';
-import { NULL_KEY, compareKeys, keyName, keyOf } from './keys.ts';
+import { NULL_KEY, compareKeys, endOfKind, keyName, keyOf } from './keys.ts';
 import {
   type Bound,
   type Condition,
@@ -27,13 +27,17 @@ export interface Row {
 /** SQLite's own index of the primary key. */
 const BY_PATH = 'sqlite_autoindex_documents_1';
 
+/** Each one slows the writes. The app has some 150 forms of queries; others may have their turn. */
+const MOST_INDEXES = 300;
+
 /** With more matches than this in a list field, walking the order is faster than sorting them. */
 const FEW = 500;
 
 export class Lookup {
   private readonly sqlite: DatabaseSync;
   private readonly statements = new Map<string, StatementSync>();
-  private readonly indexes = new Set<string>();
+  /** The one that was used last at the end. */
+  private readonly indexes: Set<string>;
   /** The list fields that have been asked for, by the last name of their collection. */
   private readonly listFields = new Map<string, Set<string>>();
 
@@ -53,6 +57,8 @@ export class Lookup {
     for (const row of sqlite.prepare('SELECT collection, field FROM element_fields').all()) {
       this.listFieldsOf(row['collection'] as string).add(row['field'] as string);
     }
+    const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`).all();
+    this.indexes = new Set(known.map(({ name }) => name as string));
   }
 
   /** The rows of one alternative of the query, in its order. */
@@ -104,12 +110,14 @@ export class Lookup {
   private knowElements(collection: string, field: string): void {
     const fields = this.listFieldsOf(collection);
     if (fields.has(field)) return;
+    const lists = `FROM documents WHERE collection = ? AND ${column(field)} > ? AND ${column(field)} < ?`;
+    const places = [collection, NO_LIST, endOfKind(NO_LIST)];
+    // Where nobody has a list there is nothing to keep, whoever asks.
+    if (!this.sqlite.prepare(`SELECT 1 ${lists} LIMIT 1`).get(...places)) return;
     this.sqlite.exec('BEGIN IMMEDIATE');
     try {
-      const rows = this.prepared('SELECT path, parent, data FROM documents WHERE collection = ?');
-      for (const { path, parent, data } of rows.iterate(collection) as Iterable<
-        Record<string, string>
-      >) {
+      const rows = this.sqlite.prepare(`SELECT path, parent, data ${lists}`).iterate(...places);
+      for (const { path, parent, data } of rows as Iterable<Record<string, string>>) {
         this.addElements(path!, parent!, field, JSON.parse(data!) as Values);
       }
       this.prepared('INSERT INTO element_fields VALUES (?, ?)').run(collection, field);
@@ -188,9 +196,19 @@ export class Lookup {
     ];
     const form = `documents (${columns.join(', ')}) WHERE collection = ${quoted(collection)}`;
     const name = `query_${createHash('sha256').update(form).digest('hex').slice(0, 20)}`;
-    if (!this.indexes.has(name)) this.sqlite.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${form}`);
+    if (!this.indexes.delete(name)) this.sqlite.exec(`CREATE INDEX ${name} ON ${form}`);
     this.indexes.add(name);
+    if (this.indexes.size > MOST_INDEXES) this.dropOldest();
     return name;
+  }
+
+  private dropOldest(): void {
+    // Statements may name what is dropped.
+    this.statements.clear();
+    for (const name of [...this.indexes].slice(0, -MOST_INDEXES)) {
+      this.sqlite.exec(`DROP INDEX ${name}`);
+      this.indexes.delete(name);
+    }
   }
 }
 
@@ -200,6 +218,9 @@ interface Plan {
   values: (string | number)[];
   order: string[];
 }
+
+/** The first key of all lists. */
+const NO_LIST = keyOf({ arrayValue: {} });
 
 const IS_ELEMENT = 'inside = ? AND field = ? AND value = ?';
 

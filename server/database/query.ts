@@ -37,6 +37,12 @@ export interface Query {
   offset?: number;
 }
 
+export const everythingIn = (collection: string): Query => ({
+  collection,
+  either: [[]],
+  order: [{ field: NAME, descending: false }],
+});
+
 export type Filter =
   | { and: Filter[] }
   | { or: Filter[] }
@@ -186,6 +192,14 @@ export const cursorKeys = (query: Query, { values }: Cursor) =>
     if (!part) throw invalid('The cursor has more values than the order has fields.');
     return keyFor(part.field, value);
   });
+
+/** The place right behind a document that is in the order. */
+export const behind = ({ order }: Query, { path, fields }: Document): Cursor => ({
+  before: false,
+  values: order.map(({ field }) =>
+    field === NAME ? { referenceValue: path } : valueAt(fields, fieldPath(field))!,
+  ),
+});
 
 /** Documents without one of the fields are not in the order at all. */
 export function orderKeys({ order }: Query, document: Document): string[] | undefined {

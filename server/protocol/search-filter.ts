@@ -1,30 +1,22 @@
 // The filter texts of both search engines: `status:true AND (brands:=loom || categories:"home")`.
-import type { Fields } from '../db.ts';
+import { facet } from '../hosts/local/search.ts';
 import { RequestError } from './http.ts';
-
-export type Filter = (record: Fields) => boolean;
 
 const TOKEN =
   /\s*(?:(\(|\)|&&|\|\||AND\b|OR\b)|([\w.]+)\s*:=?\s*("[^"]*"|'[^']*'|`[^`]*`|[^\s()&|]+))/y;
 
 interface Token {
   sign?: string;
-  test?: Filter;
+  term?: string;
 }
 
-/** The same text gives the same filter, by which the search knows it again. */
-const known = new Map<string, Filter>();
+/** Conditions, signs and brackets; the app sends eleven at most. */
+const MOST_TOKENS = 100;
 
-export function filterFrom(text: string): Filter {
-  const filter = known.get(text) ?? read(text);
-  if (known.size === 1000) known.clear();
-  known.set(text, filter);
-  return filter;
-}
-
-function read(text: string): Filter {
+/** The filter as the search takes it. */
+export function filterFrom(text: string): string {
   const tokens = tokensOf(text);
-  if (tokens.length === 0) return () => true;
+  if (tokens.length === 0) return '';
   const filter = either(tokens);
   if (tokens.length > 0) throw new RequestError(400, `Unexpected end of the filter: ${text}`);
   return filter;
@@ -37,47 +29,39 @@ function tokensOf(text: string): Token[] {
   while (TOKEN.lastIndex < end) {
     const from = TOKEN.lastIndex;
     const [, sign, field, value] = TOKEN.exec(text) ?? [];
+    const term = field && value && facet(field, value.replace(/^(["'`])(.*)\1$/s, '$2'));
     if (sign) tokens.push({ sign: sign.replace('&&', 'AND').replace('||', 'OR') });
-    else if (field && value)
-      tokens.push({ test: holds(field, value.replace(/^(["'`])(.*)\1$/s, '$2')) });
+    else if (term) tokens.push({ term });
     else throw new RequestError(400, `This part of the filter can't be read: ${text.slice(from)}`);
+    if (tokens.length > MOST_TOKENS) throw new RequestError(400, 'The filter is too long.');
   }
   return tokens;
 }
 
-const holds =
-  (field: string, value: string): Filter =>
-  (record) => {
-    const stored = record[field];
-    return Array.isArray(stored)
-      ? stored.some((item) => String(item) === value)
-      : String(stored) === value;
-  };
-
-function either(tokens: Token[]): Filter {
+function either(tokens: Token[]): string {
   const parts = [both(tokens)];
   while (tokens[0]?.sign === 'OR') {
     tokens.shift();
     parts.push(both(tokens));
   }
-  return (record) => parts.some((part) => part(record));
+  return parts.join(' OR ');
 }
 
-function both(tokens: Token[]): Filter {
+function both(tokens: Token[]): string {
   const parts = [single(tokens)];
   while (tokens[0]?.sign === 'AND') {
     tokens.shift();
     parts.push(single(tokens));
   }
-  return (record) => parts.every((part) => part(record));
+  return parts.join(' AND ');
 }
 
-function single(tokens: Token[]): Filter {
+function single(tokens: Token[]): string {
   const token = tokens.shift();
-  if (token?.test) return token.test;
+  if (token?.term) return token.term;
   if (token?.sign !== '(') throw new RequestError(400, 'The filter has a gap.');
   const inner = either(tokens);
   if (tokens.shift()?.sign !== ')')
     throw new RequestError(400, 'The filter lacks a closing bracket.');
-  return inner;
+  return `(${inner})`;
 }

@@ -33,7 +33,7 @@ export class LocalHost implements Host {
   readonly sandbox: Sandbox;
   readonly gateways: Host['gateways'];
   readonly geo = builtInGeo;
-  readonly search = new LocalSearch();
+  readonly search: LocalSearch;
   readonly background: Background;
   readonly zone = process.env['STORE_TZ'] ?? 'Asia/Kolkata';
   readonly publicAddress: string;
@@ -45,6 +45,7 @@ export class LocalHost implements Host {
     this.files = new LocalFiles(sqlite, join(folder, 'files'), addressOn(publicAddress, 3));
     this.accounts = new LocalAccounts(sqlite);
     this.notes = new Notes(sqlite);
+    this.search = new LocalSearch(sqlite);
     this.tokens = new Tokens(this.notes, this.accounts);
     this.sandbox = new Sandbox(this.db, addressOn(publicAddress, 4));
     this.gateways = this.sandbox.gateways;

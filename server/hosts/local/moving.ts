@@ -7,14 +7,15 @@ export function moveTo({ notes, documents, publicAddress }: LocalHost, sqlite: D
   if (!before || before === publicAddress) return;
   const [from, to] = [new URL(before), new URL(publicAddress)];
   const isUpwards = Number(to.port) > Number(from.port);
-  const change = sqlite.prepare(`
-    UPDATE documents SET data = replace(data, :from, :to), keys = replace(keys, :from, :to)
-    WHERE instr(data, :from)
-  `);
+  const changes = [
+    `UPDATE documents SET data = replace(data, :from, :to), keys = replace(keys, :from, :to)
+     WHERE instr(data, :from)`,
+    'UPDATE search_records SET record = replace(record, :from, :to) WHERE instr(record, :from)',
+  ].map((sql) => sqlite.prepare(sql));
   // The new address of one port can be the old one of another: that one goes first.
   for (const step of isUpwards ? [4, 3, 0] : [0, 3, 4]) {
     const on = ({ hostname, port }: URL) => `http://${hostname}:${Number(port) + step}`;
-    change.run({ from: on(from), to: on(to) });
+    for (const change of changes) change.run({ from: on(from), to: on(to) });
   }
   documents.restamp();
   notes.set('address', publicAddress);

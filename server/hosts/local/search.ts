@@ -1,14 +1,17 @@
-import type { Db, Doc } from '../../db.ts';
+import type { DatabaseSync } from 'node:sqlite';
+import type { Documents, StoredDocument } from '../../database/documents.ts';
+import { everythingIn } from '../../database/query.ts';
+import type { Db } from '../../db.ts';
 import type { Search } from '../../host.ts';
 import { readPlaceRegions, type SearchRecord, searchRecord } from '../../search-record.ts';
-
-type Filter = (record: SearchRecord) => boolean;
+import { docFrom } from './db.ts';
 
 export interface Question {
   text: string;
-  /** One matching word is enough; the records with most of them come first. */
+  /** One of the words is enough, but a whole one; the records with most of them come first. */
   anyWord?: boolean;
-  filter?: Filter;
+  /** Terms joined by AND, OR and brackets. */
+  filter?: string;
   /** From 0. */
   page: number;
   pageSize: number;
@@ -24,14 +27,19 @@ interface Searched {
   prodName?: string;
   searchKeywords?: string[];
   productCode?: string;
-  sortedAt?: Date;
+  sortedAt?: Date | string;
 }
 
-interface Entry {
-  record: SearchRecord;
-  words: Set<string>;
-  newness: number;
-}
+/** The fields by which products can be filtered. */
+const FACETS = [
+  'status',
+  'ptype',
+  'vendorId',
+  'categories',
+  'brands',
+  'categoryRegions',
+  'brandRegions',
+];
 
 /** The words of a text without case and accents; marks that other scripts need stay. */
 export const wordsOf = (text: string): string[] =>
@@ -41,57 +49,92 @@ export const wordsOf = (text: string): string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
-/** A name is also kept whole, under a mark that no word begins with. */
-const wholeName = (words: string[]) => `=${words.join(' ')}`;
+/** The term for a field's whole value: written so that it begins like no word, and holds no sign of a question. */
+const termOf = (field: string, value: unknown) =>
+  `":${Buffer.from(`${field}:${String(value)}`).toString('hex')}"`;
 
-const MOST_FILTERS = 100;
+/** What a filter asks for in one field; nothing when products can't be filtered by it. */
+export const facet = (field: string, value: string) =>
+  FACETS.includes(field) ? termOf(field, value) : undefined;
+
+const nameTerm = (words: string[]) => termOf('prodName', words.join(' '));
+
+const EVERY_RECORD = '":"';
+
+/** More words of a question count for nothing. */
+const MOST_WORDS = 20;
+
+/** So many records fit into one second. */
+const SECOND = 2 ** 20;
+
+interface Row {
+  place: number;
+  record: string;
+}
 
 /**
- * The product search of the local store, held in memory.
- * Words lead to the records that hold them, so that 100,000 products are asked in some milliseconds.
+ * The product search of the local store. Its index lies in the data, where the steps after each write keep it up to
+ * date: the start has nothing to read, and 100,000 products are asked in some milliseconds.
  */
 export class LocalSearch implements Search {
-  private readonly entries: (Entry | undefined)[] = [];
-  private readonly places = new Map<string, number>();
-  private readonly holders = new Map<string, Set<number>>();
-  /** Both orders are made anew by the next question after a change that touches them. */
-  private sortedWords: string[] | undefined;
-  private newestFirst: Int32Array | undefined;
-  /** The records that a filter lets through, by their places: most questions come with one of a few filters. */
-  private readonly allowed = new Map<Filter, Uint8Array>();
+  private readonly sqlite: DatabaseSync;
 
-  async load(db: Db): Promise<void> {
+  constructor(sqlite: DatabaseSync) {
+    this.sqlite = sqlite;
+    // A record's place is its product's time, so that the newest are found first without being sorted.
+    sqlite.exec(`
+      CREATE TABLE IF NOT EXISTS search_records (
+        place INTEGER PRIMARY KEY, id TEXT UNIQUE NOT NULL, record TEXT NOT NULL
+      );
+      CREATE VIRTUAL TABLE IF NOT EXISTS search_terms USING fts5 (
+        terms, content='', contentless_delete=1, detail=none, prefix='1 2 3',
+        tokenize="ascii tokenchars ':'"
+      );
+    `);
+  }
+
+  /** Makes the index for data that has none yet, all or nothing. */
+  async load(db: Db, documents: Documents): Promise<void> {
+    if (this.sqlite.prepare('SELECT 1 FROM search_records LIMIT 1').get()) return;
     const regions = await readPlaceRegions(db);
-    const add = (found: Doc) => {
+    const add = (found: StoredDocument) => {
       try {
-        this.put(searchRecord(found, regions));
+        this.put(searchRecord(docFrom(found), regions));
       } catch (error) {
         // Vendors write their products themselves: a senseless one must not keep the store closed.
         console.error(`${found.path} can't be searched for:`, error);
       }
     };
-    for (const product of await db.query('products')) {
-      add(product);
-      if (!(product.data['options'] as unknown[] | undefined)?.length) continue;
-      for (const option of await db.query(`${product.path}/options`)) add(option);
-    }
+    this.atOnce(() => {
+      for (const products of documents.pages(everythingIn('products'))) {
+        for (const product of products) {
+          add(product);
+          if (!product.fields['options']?.arrayValue?.values?.length) continue;
+          documents.query(everythingIn(`${product.path}/options`)).forEach(add);
+        }
+      }
+    });
   }
 
   async get(objectID: string): Promise<SearchRecord | undefined> {
-    return this.entries[this.places.get(objectID) ?? -1]?.record;
+    const row = this.rowOf(objectID);
+    return row && (JSON.parse(row.record) as SearchRecord);
   }
 
   async save(record: SearchRecord): Promise<void> {
-    this.put(record);
+    this.atOnce(() => this.put(record));
   }
 
   async remove(objectID: string): Promise<void> {
-    const place = this.places.get(objectID);
-    if (place === undefined) return;
-    for (const word of this.entries[place]!.words) this.forget(word, place);
-    this.entries[place] = undefined;
-    this.places.delete(objectID);
-    this.newestFirst = undefined;
+    const row = this.rowOf(objectID);
+    if (row) this.atOnce(() => this.forget(row.place));
+  }
+
+  clear(): void {
+    this.sqlite.exec(`
+      DELETE FROM search_records;
+      INSERT INTO search_terms (search_terms) VALUES ('delete-all');
+    `);
   }
 
   async searchKey(): Promise<string> {
@@ -99,119 +142,92 @@ export class LocalSearch implements Search {
   }
 
   find({ text, anyWord, filter, page, pageSize }: Question): Found {
-    const words = [...new Set(wordsOf(text))];
-    const hits = this.countHits(words);
-    const needed = anyWord ? Math.min(1, words.length) : words.length;
-    const named = words.length > 0 ? this.holders.get(wholeName(wordsOf(text))) : undefined;
-    const allowed = filter && this.allowedBy(filter);
-    // One list for each rank; within a rank the newest comes first.
-    const ranks: number[][] = Array.from({ length: words.length + 2 }, () => []);
-    const order = this.order();
-    // Runs over the whole shop, so it looks at no record.
-    for (let i = 0; i < order.length; i++) {
-      const place = order[i]!;
-      const count = hits[place]!;
-      if (count < needed || allowed?.[place] === 0) continue;
-      ranks[named?.has(place) ? words.length + 1 : count]!.push(place);
-    }
-    const places = ranks.reverse().flat();
+    const words = wordsOf(text);
+    const asked = [...new Set(words)]
+      .slice(0, MOST_WORDS)
+      .map((word) => (anyWord ? `"${word}"` : `"${word}"*`));
+    const wanted = asked.length ? `(${asked.join(anyWord ? ' OR ' : ' AND ')})` : EVERY_RECORD;
+    const match = filter ? `${wanted} AND (${filter})` : wanted;
+    // The whole name comes first, then who has most of the words, then the newest.
+    const ranks = asked.length ? [nameTerm(words), ...(anyWord ? asked : [])] : [];
+    const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCHING}))`).join(' + ');
+    const places = this.sqlite
+      .prepare(
+        `SELECT rowid AS place ${MATCHING} ORDER BY ${rank && `${rank} DESC,`} rowid DESC LIMIT ? OFFSET ?`,
+      )
+      .all(match, ...ranks, pageSize, page * pageSize);
+    const read = this.sqlite.prepare('SELECT record FROM search_records WHERE place = ?');
     return {
-      total: places.length,
-      records: places
-        .slice(page * pageSize, (page + 1) * pageSize)
-        .map((place) => this.entries[place]!.record),
+      total: this.sqlite.prepare(`SELECT count(*) AS total ${MATCHING}`).get(match)![
+        'total'
+      ] as number,
+      records: places.map(
+        ({ place }) => JSON.parse(read.get(place!)!['record'] as string) as SearchRecord,
+      ),
     };
   }
 
-  private allowedBy(filter: Filter): Uint8Array {
-    const known = this.allowed.get(filter);
-    if (known) return known;
-    if (this.allowed.size === MOST_FILTERS) this.allowed.clear();
-    const allowed = Uint8Array.from(this.entries, (entry) =>
-      Number(entry !== undefined && filter(entry.record)),
-    );
-    this.allowed.set(filter, allowed);
-    return allowed;
-  }
-
   private put(record: SearchRecord): void {
-    const known = this.places.get(record.objectID);
-    const place = known ?? this.entries.length;
-    const before = this.entries[place];
-    const entry = entryOf(record);
-    this.entries[place] = entry;
-    this.places.set(record.objectID, place);
-    if (known === undefined) this.allowed.clear();
-    else for (const [filter, allowed] of this.allowed) allowed[place] = Number(filter(record));
-    for (const word of before?.words ?? []) if (!entry.words.has(word)) this.forget(word, place);
-    for (const word of entry.words) this.remember(word, place);
-    if (before?.newness !== entry.newness) this.newestFirst = undefined;
-  }
-
-  private remember(word: string, place: number): void {
-    const holders = this.holders.get(word);
-    if (holders) {
-      holders.add(place);
-    } else {
-      this.holders.set(word, new Set([place]));
-      this.sortedWords = undefined;
-    }
-  }
-
-  private forget(word: string, place: number): void {
-    const holders = this.holders.get(word);
-    holders?.delete(place);
-    if (holders?.size !== 0) return;
-    this.holders.delete(word);
-    this.sortedWords = undefined;
-  }
-
-  /** For each record, how many of the words begin a word of it. */
-  private countHits(words: string[]): Uint8Array {
-    const hits = new Uint8Array(this.entries.length);
-    const lastWord = new Uint8Array(this.entries.length);
-    words.slice(0, 250).forEach((word, position) => {
-      for (const full of this.beginningWith(word)) {
-        for (const place of this.holders.get(full)!) {
-          if (lastWord[place] === position + 1) continue;
-          lastWord[place] = position + 1;
-          hits[place]++;
-        }
+    const text = JSON.stringify(record);
+    const { terms, second } = entryOf(record);
+    const known = this.rowOf(record.objectID);
+    if (known) {
+      const before = entryOf(JSON.parse(known.record) as SearchRecord);
+      // A sale changes only the stock.
+      if (before.terms === terms && before.second === second) {
+        this.sqlite
+          .prepare('UPDATE search_records SET record = ? WHERE place = ?')
+          .run(text, known.place);
+        return;
       }
-    });
-    return hits;
-  }
-
-  private *beginningWith(start: string): Generator<string> {
-    const words = (this.sortedWords ??= [...this.holders.keys()].sort());
-    let low = 0;
-    let high = words.length;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (words[middle] < start) low = middle + 1;
-      else high = middle;
+      this.forget(known.place);
     }
-    for (let next = low; words[next]?.startsWith(start); next++) yield words[next];
+    const { lastInsertRowid } = this.sqlite
+      .prepare(
+        `INSERT INTO search_records SELECT coalesce(max(place) + 1, :from), :id, :text
+         FROM search_records WHERE place >= :from AND place < :from + ${SECOND}`,
+      )
+      .run({ from: second * SECOND, id: record.objectID, text });
+    this.sqlite
+      .prepare('INSERT INTO search_terms (rowid, terms) VALUES (?, ?)')
+      .run(lastInsertRowid, terms);
   }
 
-  private order(): Int32Array {
-    this.newestFirst ??= Int32Array.from(this.places.values()).sort(
-      (a, b) => this.entries[b]!.newness - this.entries[a]!.newness,
-    );
-    return this.newestFirst;
+  private forget(place: number): void {
+    this.sqlite.prepare('DELETE FROM search_records WHERE place = ?').run(place);
+    this.sqlite.prepare('DELETE FROM search_terms WHERE rowid = ?').run(place);
+  }
+
+  private rowOf(objectID: string): Row | undefined {
+    return this.sqlite
+      .prepare('SELECT place, record FROM search_records WHERE id = ?')
+      .get(objectID) as Row | undefined;
+  }
+
+  private atOnce(work: () => void): void {
+    this.sqlite.exec('BEGIN IMMEDIATE');
+    try {
+      work();
+      this.sqlite.exec('COMMIT');
+    } catch (error) {
+      this.sqlite.exec('ROLLBACK');
+      throw error;
+    }
   }
 }
 
-function entryOf(record: SearchRecord): Entry {
-  const { prodName = '', searchKeywords = [], productCode = '', sortedAt } = record as Searched;
+const MATCHING = 'FROM search_terms WHERE search_terms MATCH ?';
+
+function entryOf(record: SearchRecord): { terms: string; second: number } {
+  const { prodName = '', searchKeywords = [], productCode = '', sortedAt = 0 } = record as Searched;
   const name = wordsOf(prodName);
+  const facets = FACETS.flatMap((field) =>
+    [record[field] ?? []].flat().map((value) => termOf(field, value)),
+  );
+  const words = wordsOf([...searchKeywords, productCode].join(' '));
+  const second = Math.floor(new Date(sortedAt).getTime() / 1000) || 0;
   return {
-    record,
-    words: new Set([
-      ...name,
-      ...wordsOf([...searchKeywords, productCode].join(' ')),
-      wholeName(name),
-    ]),
-    newness: sortedAt?.getTime() ?? 0,
+    terms: [...new Set([...name, ...words, nameTerm(name), ...facets, EVERY_RECORD])].join(' '),
+    second: Math.min(Math.max(second, 0), 2 ** 32),
   };
 }

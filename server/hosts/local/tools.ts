@@ -13,8 +13,7 @@ export async function reset(host: LocalHost): Promise<void> {
   host.documents.clear();
   host.accounts.clear();
   await host.files.clear();
-  const { records } = host.search.find({ text: '', page: 0, pageSize: Infinity });
-  for (const { objectID } of records) await host.search.remove(objectID);
+  host.search.clear();
   await seed(host);
   await host.background.settled();
   host.notes.set('address', host.publicAddress);
