@@ -40,7 +40,9 @@ it.each<[string, CatalogPrices, number, string | undefined, object | undefined]>
 
 it.each([
   ['deal', { dealDiscount: 10 }, false, 180],
-  ['a deal of nothing', { dealDiscount: 0 }, false, 200],
+  ['a deal of nothing', { dealDiscount: 0 }, false, 190],
+  ['a deal above the own price', { dealDiscount: 2 }, false, 190],
+  ["a deal below the retailer's price", { dealDiscount: 30, retailDiscount: 15 }, true, 140],
   ['retailer', { retailDiscount: 15 }, true, 170],
   ['retailer, by an amount', { retailDiscount: 15, retailDiscountType: 'flat' }, true, 185],
   ['retailer instead of deal', { dealDiscount: 10, retailDiscount: 15 }, true, 170],

@@ -105,20 +105,19 @@ export interface PersonalOffer {
   retailDiscountType?: string;
 }
 
-/** A retailer's discount takes the place of a deal, it isn't added to it. */
+/** The lowest price counts: the store's own, the deal's or the retailer's. Discounts are taken off the list price. */
 export function personalPrice<Price extends UnitPrice>(
   unit: Price,
   offer: PersonalOffer,
   isRetailer: boolean,
 ): Price {
+  const { dealDiscount = 0, retailDiscount = 0, retailDiscountType = 'percentage' } = offer;
   const before = unit.mrpPrice || unit.price;
-  if (isRetailer && offer.retailDiscount) {
-    const isAmount = (offer.retailDiscountType ?? 'percentage') !== 'percentage';
-    const discount = isAmount ? offer.retailDiscount : (before * offer.retailDiscount) / 100;
-    return { ...unit, price: before - discount, mrpPrice: before };
-  }
-  if (offer.dealDiscount === undefined) return unit;
-  return { ...unit, price: before - (before * offer.dealDiscount) / 100, mrpPrice: before };
+  const less = (percent: number) => before - (before * percent) / 100;
+  const isPercentage = retailDiscountType === 'percentage';
+  const retail = isPercentage ? less(retailDiscount) : before - retailDiscount;
+  const price = Math.max(0, Math.min(less(dealDiscount), isRetailer ? retail : before));
+  return price < unit.price ? { ...unit, price, mrpPrice: before } : unit;
 }
 
 interface DealMoment {

@@ -71,7 +71,7 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
   [
     'cheaper by a deal on the full price',
     { ...teaLine, price: 200 },
-    { ...tea, deal },
+    { ...tea, discountedPrice: 190, deal },
     { price: 180, mrpPrice: 200, priceStatus: { status: 'decrease', priceDifference: 20 } },
     true,
   ],
@@ -96,7 +96,15 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
 it('gives retailers their own price, and checkout the extra charge on top', async () => {
   subRole = 'retailer';
   const extraCharges = { active: true, charge: 5, chargeAllQty: true };
-  store.products = { 'products/tea': { ...tea, retailDiscount: 15, deal, extraCharges } };
+  store.products = {
+    'products/tea': {
+      ...tea,
+      discountedPrice: 190,
+      retailDiscount: 15,
+      deal,
+      extraCharges,
+    },
+  };
   const price = async (page?: 'order-summary') =>
     (await check.compareCartWithUpdatedCart([teaLine], page)).cartList[0].price;
   expect([await price(), await price('order-summary')]).toEqual([170, 175]);

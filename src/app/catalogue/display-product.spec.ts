@@ -30,7 +30,7 @@ it.each<[string, Partial<Product>, object, boolean, number]>([
 
 it.each([
   ['as stored', {}, [8, 20]],
-  ['deal', { dealDiscount: 10 }, [9, 18]],
+  ['deal, where it is lower', { dealDiscount: 10 }, [8, 18]],
 ])('shows a price for each row and leaves the product as it was: %s', (_, offer, expected) => {
   const { priceList, ...others } = pricesFor(eggs, offer, false);
   expect(priceList?.map((row) => row.discountedPrice)).toEqual(expected);

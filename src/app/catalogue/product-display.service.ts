@@ -74,12 +74,13 @@ export class ProductDisplayService {
     const { discount = 0 } = await this.checkLimitedTimeDeal(product);
     const isRetailer = subRole === 'retailer' && this.config.environment.priceForRetail;
     const { retailDiscount, retailDiscountType } = product;
-    const offer = { dealDiscount: discount || undefined, retailDiscount, retailDiscountType };
-    return Object.assign(
-      product,
-      pricesFor(product, offer, isRetailer),
-      discount > 0 && { dealActive: true },
-    );
+    const own = { retailDiscount, retailDiscountType };
+    const usual = pricesFor(product, own, isRetailer);
+    if (!discount) return Object.assign(product, usual);
+    const prices = pricesFor(product, { ...own, dealDiscount: discount }, isRetailer);
+    // A deal that gives this customer nothing isn't announced.
+    const dealActive = JSON.stringify(prices) !== JSON.stringify(usual);
+    return Object.assign(product, prices, { dealActive });
   }
 
   async checkLimitedTimeDeal({ deal }: Pick<Product, 'deal'>): Promise<DealAnswer> {

@@ -290,12 +290,13 @@ export class SharedService {
     }
   }
 
-  /** The store's questions and addresses, read once a run. */
+  /** The store's questions and addresses, read once a run; nothing when they can't be read. */
   async getFaqData(): Promise<ContactSettings | undefined> {
     if (this.contact) return this.contact;
     try {
-      const stored = (await getDoc(doc(this.db, 'settings/contactUs'))).data() as ContactSettings;
-      if (stored && Object.keys(stored).length > 0) this.contact = stored;
+      const found = await getDoc(doc(this.db, 'settings/contactUs'));
+      const stored: ContactSettings = found.data() ?? {};
+      if (Object.keys(stored).length > 0) this.contact = stored;
       return stored;
     } catch {
       return undefined;

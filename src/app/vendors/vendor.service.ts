@@ -65,6 +65,7 @@ export class VendorService {
   private readonly chosenPlace = signal<UserPlace>({ place: '' });
   /** The place that vendors are near to; the name is empty until there is one. */
   readonly userPlace = this.chosenPlace.asReadonly();
+  private placeQuestion?: Promise<void>;
 
   private readonly ownOrders = signal<VendorOrderView[]>([]);
   /** The signed-in vendor's orders as far as they were asked for, newest first, kept up to date. */
@@ -155,7 +156,7 @@ export class VendorService {
       vendorBasedOnKm: stored.vendorKmBased ?? false,
       vendorDistance: stored.vendorKmDistance,
     });
-    if (stored.vendorKmBased) void this.checkUserLocation();
+    if (stored.vendorKmBased) await this.recallPlace();
     void this.getAllExclusiveVendors();
   }
 
@@ -185,13 +186,22 @@ export class VendorService {
 
   // ---- the customer's place
 
-  /** Takes up the place of an earlier run. Without one, who shops is asked; the staff are left to their work. */
+  /** Who shops without a place yet is asked for one; the staff are left to their work. */
   @logged()
   async checkUserLocation(): Promise<void> {
-    const known = await this.memory.get('userPlace');
-    if (known) return this.chosenPlace.set(known);
+    if (!this.settings().vendorBasedOnKm || (await this.recallPlace())) return;
     const role = await this.memory.get('userRole');
-    if (!role || role === 'user') await this.openPlaceModal();
+    if (role && role !== 'user') return;
+    // A home that is entered again while the question is open doesn't ask twice.
+    this.placeQuestion ??= this.openPlaceModal().finally(() => (this.placeQuestion = undefined));
+    await this.placeQuestion;
+  }
+
+  /** Whether an earlier run has left one. */
+  private async recallPlace(): Promise<boolean> {
+    const known = await this.memory.get('userPlace');
+    if (known) this.chosenPlace.set(known);
+    return known !== undefined;
   }
 
   /** "showClose" lets the person keep the place as it is. */

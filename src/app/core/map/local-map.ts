@@ -49,7 +49,8 @@ export async function openLocalMap(
       marker.on('dragend', () => pinMoved(marker.openPopup().getLatLng()));
       map.on('click', ({ latlng }) => pinMoved(latlng));
       if (text.length === 0) return;
-      const stays = { autoClose: false, closeOnClick: false };
+      // In a dialog that is still opening, making room for the bubble would push the pin out of the middle.
+      const stays = { autoClose: false, closeOnClick: false, autoPan: false };
       marker.bindPopup(bubble(text), { ...stays, offset: [0, 8 - pinSize] }).openPopup();
     },
     // Without a map of the roads it is the straight line.

@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ConfigService } from '../../../core/config.service';
 import { InvoiceRowsComponent } from '../../invoice-rows.component';
 import { LinkedTextComponent } from '../../linked-text.component';
-import type { StoredOrder } from '../../order';
+import { type StoredOrder, isOff } from '../../order';
 import { OrderRatingComponent } from '../../order-rating.component';
 import { OrderTimelineComponent } from '../../order-timeline/order-timeline.component';
 import { SignaturePadComponent } from '../../signature-pad/signature-pad.component';
@@ -39,7 +39,10 @@ export class ProgressComponent {
   readonly order = input.required<StoredOrder>();
   readonly actions = input.required<OrderActions>();
 
-  protected readonly canResale = this.environment.resellingFeature;
+  /** Of an order that was called off, what was noted before stays to be read. */
+  protected readonly canResale = computed(
+    () => this.environment.resellingFeature && (!isOff(this.order()) || this.order().resale),
+  );
   protected readonly envUserSignature = this.environment.userSignature;
 
   protected readonly hasInvoice = computed(() => {

@@ -146,10 +146,6 @@ export default class ShopCategoriesPage {
       'price-req:sendPriceRequestSuccess': (answer) => void this.priceRequestAnswered(answer),
     });
 
-    // Made after a logout on another screen, it missed the question for the place.
-    if (this.vendors.vendorSettings().vendorBasedOnKm && !this.vendors.userPlace().place) {
-      void this.vendors.checkUserLocation();
-    }
     readAgain(() => this.getSections());
     void this.getStoreInfo();
     void this.countUnreadMessages();
@@ -207,10 +203,10 @@ export default class ShopCategoriesPage {
     this.promoVideo.set(video?.active && video.videoId ? video : undefined);
   }
 
-  /** The store's greeting opens once a run, and the question for the region waits until it is closed. */
+  /** The store's greeting opens once a run, and the questions for the place wait until it is closed. */
   private async openPromoPopup(): Promise<void> {
     // The sign-in screen asks too, but its answer may come before this page hears it.
-    if (this.shared.isPromoPopupViewed) return this.askForRegion();
+    if (this.shared.isPromoPopupViewed) return this.askForPlace();
     const popup = await this.promo.getPopupData();
     // On a slow line the person may have gone on meanwhile: then the next visit greets.
     if (this.shared.isPromoPopupViewed || !this.isEntered) return;
@@ -219,7 +215,7 @@ export default class ShopCategoriesPage {
       const page = import('../../../promotions/customer/promo-popup/promo-popup.page');
       await this.dialogs.open(page, { popup }, 'promo-popup auto-height');
     }
-    this.askForRegion();
+    await this.askForPlace();
   }
 
   /** For the next start, which begins at the top. */
@@ -246,8 +242,10 @@ export default class ShopCategoriesPage {
     if (isOther) this.records.renewed.update((count) => count + 1);
   }
 
-  /** In a store with regions, a customer chooses one before shopping. */
-  private askForRegion(): void {
+  /** Where near vendors or regions count, a customer says where the goods go before shopping. */
+  private async askForPlace(): Promise<void> {
+    await this.vendors.getMultiVendorSettings();
+    await this.vendors.checkUserLocation();
     if (this.role !== 'user' || !this.config.environment.multiRegion) return;
     this.bus.publish('multi-region:getActiveStatus');
   }
@@ -331,7 +329,7 @@ export default class ShopCategoriesPage {
     const button = this.labels.labels['SHARED']['ok'];
     const read = async () => {
       await this.readCustomer();
-      if (this.vendors.vendorSettings().vendorBasedOnKm) await this.vendors.checkUserLocation();
+      await this.vendors.checkUserLocation();
     };
     await this.shared.showAlert('Logged out successfully', button, read, false);
   }

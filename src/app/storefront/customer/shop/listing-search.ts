@@ -3,8 +3,6 @@ import { Bus, whileEntered } from '../../../core/bus';
 import type { ProductWithId } from '../../../catalogue/product';
 import type { CardProduct } from '../../../product-cards/card-actions';
 
-const fillsScreen = 10;
-
 /** Of products with one name only the first is shown. */
 const oncePerName = (products: ProductWithId[]) =>
   products.filter(
@@ -28,7 +26,7 @@ export class ListingSearch {
   constructor(
     private readonly categoryId: string,
     prepare: (products: ProductWithId[]) => Promise<CardProduct[]>,
-    answered: () => void,
+    answered: (hasMore?: boolean) => void,
   ) {
     whileEntered({
       'search-engine:productCategorySearchResults': (products) => {
@@ -36,9 +34,7 @@ export class ListingSearch {
         void prepare(oncePerName(products)).then((found) => {
           if (text !== this.searchText()) return;
           this.searchProducts.set(found);
-          answered();
-          // A list too short to be scrolled would never ask for more.
-          if (found.length < fillsScreen && !this.noMoreProducts()) this.loadMoreProductsInSearch();
+          answered(true);
         });
       },
       // Also when a further page couldn't be read: the next scrolling asks for it again.
