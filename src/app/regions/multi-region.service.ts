@@ -148,7 +148,8 @@ export class MultiRegionService {
     const [before, active] = [await this.memory.get('regionsActive'), settings?.active === true];
     await this.memory.set('regionsActive', active);
     // What is on the screen was read by what the phone remembered.
-    if (before !== undefined && before !== active) this.records.renewed.update((count) => count + 1);
+    if (before !== undefined && before !== active)
+      this.records.renewed.update((count) => count + 1);
     return settings;
   }
 }
