@@ -5,7 +5,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { StoredImage } from '../core/image-upload';
 import { followList } from '../core/live-query';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/uploads';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
@@ -85,10 +85,9 @@ export class BrandsService {
   }
 
   /** Moves a brand in the store's own order. */
-  @logged()
+  @logged(toCaller)
   async updateBrandsPosition(id: string, sortedAt: Date): Promise<void> {
     await updateNow(doc(this.brands, id), { sortedAt });
-    this.bus.publish('brands:updateBrandsPostionSucess');
   }
 
   // ---- for customers

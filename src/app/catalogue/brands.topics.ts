@@ -23,7 +23,6 @@ declare global {
     'brands:saveBrandSuccess': [];
     'brands:deleteBrand': [id: string];
     'brands:deleteBrandSuccess': [];
-    'brands:updateBrandsPostionSucess': [];
 
     'brands:getBrandsBanner': [id: string];
     'brands:publishBrandsBanner': [banner: Brand['banner']];

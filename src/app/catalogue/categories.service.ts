@@ -16,7 +16,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { type CategoryImageUpload, placeholderImage } from '../core/image-upload';
 import { followList } from '../core/live-query';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/uploads';
 import { deleteNow, runTransaction, setNow, updateNow } from '../core/write-now';
@@ -106,11 +106,10 @@ export class CategoriesService {
   }
 
   /** Moves a category in the store's own order. */
-  @logged()
+  @logged(toCaller)
   async updateCategoriesPosition(id: string, sortedAt: Date): Promise<void> {
     await updateNow(doc(this.categories, id), { sortedAt });
     this.refresh();
-    this.bus.publish('product:updateCategoriesPostionSucess');
   }
 
   @logged()
@@ -212,10 +211,9 @@ export class CategoriesService {
   }
 
   /** Moves a subcategory in the store's own order. */
-  @logged()
+  @logged(toCaller)
   async updateSubcategoriesPosition(id: string, sortedAt: Date, categoryId: string): Promise<void> {
     await updateNow(doc(this.below(categoryId), id), { sortedAt });
-    this.bus.publish('product:updateSubcategoriesPostionSucess');
   }
 
   @logged()

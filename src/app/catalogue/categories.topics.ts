@@ -20,7 +20,6 @@ declare global {
     'product:deleteCategory': [id: string];
     'product:deleteCategorySuccess': [];
     'product:deleteCategoryFailure': [];
-    'product:updateCategoriesPostionSucess': [];
     'product:changeSubcategoriesStatus': [isSubcategories: boolean, categoryId: string];
     'product:changeSubcategoriesStatusSuccess': [];
 
@@ -47,7 +46,6 @@ declare global {
     ];
     'product:editSubcategorySuccess': [];
     'product:deleteSubcategorySuccess': [];
-    'product:updateSubcategoriesPostionSucess': [];
 
     'product:getSubcategories': [categoryId: string];
     'product:publishSubcategories': [subcategories: Subcategory[]];

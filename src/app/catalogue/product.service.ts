@@ -4,7 +4,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import type { ImageUpload } from '../core/image-upload';
 import { LabelService } from '../core/label.service';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { deleteNow, updateNow } from '../core/write-now';
@@ -96,10 +96,9 @@ export class ProductService {
   }
 
   /** Moves a product in the store's own order. */
-  @logged()
+  @logged(toCaller)
   async updateproductsPosition(id: string, sortedAt: Date): Promise<void> {
     await updateNow(doc(this.products, id), { sortedAt });
-    this.bus.publish('product:updateProductPostionSucess');
   }
 
   /** Asks the store for copies of a product, as options below it. */

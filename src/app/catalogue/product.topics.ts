@@ -20,7 +20,6 @@ declare global {
     'product:deleteProduct': [id: string];
     'product:deleteSuccess': [heading: string, message: string];
     'product:deleteFailure': [heading: string, message: string];
-    'product:updateProductPostionSucess': [];
     'product:makeProductCopiesSuccess': [];
     'product:makeProductCopiesFailure': [];
   }

@@ -2,9 +2,10 @@ import { Injectable, inject } from '@angular/core';
 import { type StorageError, getDownloadURL, ref, uploadBytes } from 'firebase/storage';
 import { Files } from './cloud';
 import { LabelService } from './label.service';
+import { ToldFailure } from './told-failure';
 
-/** The file itself is at fault; the message is written for the person who chose it. */
-export class UploadRefused extends Error {}
+/** The file itself is at fault. */
+export class UploadRefused extends ToldFailure {}
 
 const megabyte = 1024 * 1024;
 const limits = {

@@ -21,7 +21,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { followList } from '../core/live-query';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
 import type { BestSellerChoice, BestSellerEntry } from './best-seller';
@@ -110,10 +110,9 @@ export class BestSellersService {
   }
 
   /** Moves a product in the list's own order. */
-  @logged()
+  @logged(toCaller)
   async updateBestSellersPosition(id: string, sortedAt: Date): Promise<void> {
     await updateNow(doc(this.entries, id), { sortedAt });
-    this.bus.publish('best-sellers:updateBestSellersPositionSuccess');
   }
 
   @logged()

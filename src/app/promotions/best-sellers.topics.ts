@@ -22,7 +22,6 @@ declare global {
     'best-sellers:maxProductsinBestSellers': [];
     'best-sellers:deleteBestSellerProduct': [id: string];
     'best-sellers:deleteBestSellerProductSuccess': [];
-    'best-sellers:updateBestSellersPositionSuccess': [];
 
     'best-sellers:getProductsForBestSellers': [];
     'best-sellers:loadMoreProductsForBestSellers': [];

@@ -4,7 +4,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { StoredImage } from '../core/image-upload';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/uploads';
 import { deleteNow, saveNow, updateNow } from '../core/write-now';
@@ -65,9 +65,8 @@ export class OfferService {
   }
 
   /** Moves an offer in the store's own order. */
-  @logged()
+  @logged(toCaller)
   async updateOffersPosition(id: string, sortedAt: Date): Promise<void> {
     await updateNow(doc(this.offers, id), { sortedAt });
-    this.bus.publish('offer:updateOffersPostionSucess');
   }
 }

@@ -16,6 +16,5 @@ declare global {
     'offer:saveOfferSuccess': [];
     'offer:deleteOffer': [id: string];
     'offer:deleteOfferSucess': [];
-    'offer:updateOffersPostionSucess': [];
   }
 }

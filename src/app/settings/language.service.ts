@@ -3,7 +3,7 @@ import { collection, doc, getDocsFromServer, orderBy, query, where } from 'fireb
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { runTransaction } from '../core/write-now';
 import type { Language } from './language';
@@ -52,11 +52,9 @@ export class LanguageService {
     return undefined;
   }
 
-  @logged(false)
-  async updateLangPosition(id: string, changedDate: Date): Promise<boolean> {
+  @logged(toCaller)
+  async updateLangPosition(id: string, changedDate: Date): Promise<void> {
     await this.update([{ id, sortedAt: changedDate }]);
-    this.bus.publish('language:updateLangPostionSucess');
-    return true;
   }
 
   /** `languages`: those that may have been the default until now. */

@@ -46,7 +46,6 @@ export default class AdminCategoriesPage {
       'product:noCategoryAvailable': (audience) => audience || this.categories.set([]),
     });
     whileEntered({
-      'product:updateCategoriesPostionSucess': () => void this.shared.dismissLoading(),
       'product:deleteCategorySuccess': () => void this.answered('category_deleted_successfully'),
       'product:deleteCategoryFailure': () =>
         void this.answered('category_not_deleted_successfully'),
@@ -62,10 +61,8 @@ export default class AdminCategoriesPage {
     this.searchCategory.set('');
   }
 
-  protected readonly onRenderCategories = async (id: string, sortedAt: Date): Promise<void> => {
-    await this.shared.presentLoading(3000);
-    await this.service.updateCategoriesPosition(id, sortedAt);
-  };
+  protected readonly onRenderCategories = (id: string, sortedAt: Date): Promise<void> =>
+    this.service.updateCategoriesPosition(id, sortedAt);
 
   protected editCatgeory(categoryData: Category): void {
     void this.nav.navigateForward('categories', { state: { categoryData } });

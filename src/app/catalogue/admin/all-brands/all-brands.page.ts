@@ -44,7 +44,6 @@ export default class AllBrandsPage {
     whileEntered({
       'brands:publishAllBrandsForAdmin': (brands) => this.brands.set(brands),
       'brands:noBrandAvailableForAdmin': () => this.brands.set([]),
-      'brands:updateBrandsPostionSucess': () => void this.shared.dismissLoading(),
       'brands:deleteBrandSuccess': () => void this.deleted(),
     });
   }
@@ -58,10 +57,8 @@ export default class AllBrandsPage {
     this.searchBrand.set('');
   }
 
-  protected readonly onRenderBrands = async (id: string, sortedAt: Date): Promise<void> => {
-    await this.shared.presentLoading(5000, 'Updating Position...');
-    await this.service.updateBrandsPosition(id, sortedAt);
-  };
+  protected readonly onRenderBrands = (id: string, sortedAt: Date): Promise<void> =>
+    this.service.updateBrandsPosition(id, sortedAt);
 
   protected editBrand(brandData: Brand): void {
     void this.nav.navigateForward('add-brand', { state: { brandData } });

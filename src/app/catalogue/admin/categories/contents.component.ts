@@ -41,7 +41,6 @@ export class ContentsComponent {
   constructor() {
     whileOpen({
       'product:changeSubcategoriesStatusSuccess': () => void this.statusChanged(),
-      'product:updateSubcategoriesPostionSucess': () => void this.shared.dismissLoading(),
     });
   }
 
@@ -57,10 +56,8 @@ export class ContentsComponent {
     await this.shared.presentToast(message);
   }
 
-  protected readonly onReorderSubcategoires = async (id: string, sortedAt: Date): Promise<void> => {
-    await this.shared.presentLoading(3000);
-    await this.service.updateSubcategoriesPosition(id, sortedAt, this.categoryId());
-  };
+  protected readonly onReorderSubcategoires = (id: string, sortedAt: Date): Promise<void> =>
+    this.service.updateSubcategoriesPosition(id, sortedAt, this.categoryId());
 
   /** Without a subcategory, a new one. */
   protected edit(subcategoryData?: Subcategory): void {
