@@ -6,7 +6,8 @@ interface Subscription {
   payment?: { mode?: string };
 }
 
-export async function forget(host: Host, uid: string): Promise<void> {
+/** With a `role` for who is gone for good: the staff's lists and what reaches all customers go by it. */
+export async function forget(host: Host, uid: string, role?: 'gone'): Promise<void> {
   const user = `users/${uid}`;
   const collections = [
     `${user}/addresses`,
@@ -39,6 +40,7 @@ export async function forget(host: Host, uid: string): Promise<void> {
     defaultAddress: null,
     deviceTokens: [],
     active: false,
+    ...(role && { role }),
   });
 }
 

@@ -106,7 +106,7 @@ function booked(calendar: Calendar): Records {
   const booking = (status: string, id: string, when: Fields, created: number): Fields => ({
     item: item(id),
     schedule: when,
-    vendor: { id: '' },
+    vendor: { id: all[id]['vendorId'] },
     user: { id: 'meera', name: nameOf('meera'), address: null },
     status,
     payment: { required: false },

@@ -153,7 +153,7 @@ function vendors(calendar: Calendar): Records {
       vendorAddress: { address: '4 Mill Lane', city: 'New Delhi', lat: 28.6448, lng: 77.2167 },
       isExclusive: false,
       approveAllProducts: false,
-      categories: ['grocery', 'bakery'],
+      categories: ['grocery', 'bakery', 'services'],
       brands: ['green-field'],
       appointmentSlotLimit: 2,
       showUserDetails: true,

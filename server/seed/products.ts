@@ -232,7 +232,7 @@ const goods = (calendar: Calendar): Record<string, Goods> => ({
     weight: 600,
     more: {
       gstExclusive: true,
-      extraCharges: { active: true, charge: 20, chargeAllQty: false, label: 'Gift wrap' },
+      extraCharges: { active: true, charge: 20, chargeAllQty: true, label: 'Gift wrap' },
       filters: { Material: ['cotton'] },
       additionalInfo: { link: { type: 'form', value: 'cushion-form', name: 'Your own cover' } },
     },
@@ -288,6 +288,9 @@ const goods = (calendar: Calendar): Record<string, Goods> => ({
     single: [400, 400, ''],
     more: {
       productType: 'booking',
+      vendorId: 'vikram',
+      vendorName: "Vikram's Pantry",
+      approved: true,
       prodShortDesc: 'Wash, cut and dry, about 45 minutes.',
       scheduleData: {
         active: true,

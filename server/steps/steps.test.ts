@@ -26,11 +26,11 @@ it('a new customer is welcomed, and the one who invited them is thanked', async 
 });
 
 it.each([
-  ['a farewell', 'meera', true, undefined, ''],
-  ['a ban', 'anita', false, { disabled: true }, 'Meera'],
-  ['a ban that takes the data', 'anita', true, { disabled: true }, ''],
-  ["a stranger's mark", 'rahul', true, { disabled: false }, 'Meera'],
-])('%s', async (_, by, deleteData, account, name) => {
+  ['a farewell', 'meera', true, undefined, '', 'gone'],
+  ['a ban', 'anita', false, { disabled: true }, 'Meera', 'user'],
+  ['a ban that takes the data', 'anita', true, { disabled: true }, '', 'user'],
+  ["a stranger's mark", 'rahul', true, { disabled: false }, 'Meera', 'user'],
+])('%s', async (_, by, deleteData, account, name, role) => {
   await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
   await shop.db.set('users/meera/addresses/home', { city: 'New Delhi' });
   const plan = { user: { id: 'meera' }, active: true, payment: { mode: 'cash' } };
@@ -39,7 +39,7 @@ it.each([
   await shop.settled();
   const found = await shop.accounts.find('meera');
   expect(found && { disabled: found.disabled }).toEqual(account);
-  expect(await shop.read('users/meera')).toMatchObject({ name });
+  expect(await shop.read('users/meera')).toMatchObject({ name, role });
   expect(await shop.db.query('users/meera/addresses')).toHaveLength(name ? 1 : 0);
   expect(await shop.read('subscriptions/s1')).toMatchObject({ active: name !== '' });
 });

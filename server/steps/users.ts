@@ -74,7 +74,7 @@ const block: Step = {
     if (by === uid && deletes) {
       const { phoneNo } = (await host.accounts.find(uid)) ?? {};
       if (phoneNo) await host.db.set(farewellOf(phoneNo), { at: host.now() });
-      await forget(host, uid);
+      await forget(host, uid, 'gone');
       await host.accounts.delete(uid);
       return;
     }

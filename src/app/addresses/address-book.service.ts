@@ -9,7 +9,6 @@ import {
   onSnapshot,
   orderBy,
   query,
-  where,
 } from 'firebase/firestore';
 import type { User } from '../account/user';
 import { UserService } from '../account/user.service';
@@ -22,6 +21,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
 import { runTransaction } from '../core/write-now';
+import { otherDefaults } from './default-address';
 import type { AddressType, GeocodingReply, SavedAddress, UserAddress } from './user-address';
 
 const logged = loggedAs('user-service');
@@ -147,16 +147,12 @@ export class AddressBookService {
     const isDefault = address.defaultAddress && type !== 'billing';
     const addresses = this.addresses();
     const account = this.account();
-    const marked = isDefault
-      ? await getDocsFromServer(query(addresses, where('defaultAddress', '==', true)))
-      : undefined;
+    const unmark = isDefault ? await otherDefaults(addresses, address.id) : undefined;
     await runTransaction(this.db, async (write) => {
       const kept = (await write.get(account)).get('defaultAddress') as SavedAddress | null;
       write.set(doc(addresses, address.id), address, givenFields(address));
       if (isDefault || kept?.id === address.id) write.update(account, { defaultAddress: address });
-      for (const other of marked?.docs ?? []) {
-        if (other.id !== address.id) write.update(other.ref, { defaultAddress: false });
-      }
+      unmark?.(write);
     });
     // A corrected address must not go on being used as it was.
     if (isDefault || (await this.memory.get('userDefaultAddress'))?.id === address.id) {

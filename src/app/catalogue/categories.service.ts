@@ -46,8 +46,6 @@ export class CategoriesService {
       'product:addCategory': (...category) => void this.addCategory(...category),
       'product:editCategory': (...category) => void this.editCategory(...category),
       'product:deleteCategory': (id) => void this.deleteCategory(id),
-      'product:changeSubcategoriesStatus': (...status) =>
-        void this.changeSubcategoriesStatus(...status),
       'product:getAllCategories': () => void this.getAllCategories(),
       'product:getAllCategoriesForShop': () => void this.getAllCategoriesForShop(),
       'product:addSubcategory': (...subcategory) => void this.addSubcategory(...subcategory),
@@ -112,10 +110,9 @@ export class CategoriesService {
     this.refresh();
   }
 
-  @logged()
+  @logged(toCaller)
   async changeSubcategoriesStatus(isSubcategories: boolean, id: string): Promise<void> {
     await updateNow(doc(this.categories, id), { isSubcategories });
-    this.bus.publish('product:changeSubcategoriesStatusSuccess');
     this.refresh();
   }
 

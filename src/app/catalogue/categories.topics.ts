@@ -20,8 +20,6 @@ declare global {
     'product:deleteCategory': [id: string];
     'product:deleteCategorySuccess': [];
     'product:deleteCategoryFailure': [];
-    'product:changeSubcategoriesStatus': [isSubcategories: boolean, categoryId: string];
-    'product:changeSubcategoriesStatusSuccess': [];
 
     'product:getAllCategories': [];
     'product:publishAllCategoriesForAdmin': [categories: Category[]];

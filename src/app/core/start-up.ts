@@ -21,7 +21,6 @@ import { DeliveryService } from '../delivery/delivery.service';
 import { NearbyOrdersService } from '../delivery/nearby-orders.service';
 import { FeedbackService } from '../info/feedback.service';
 import { HelpService } from '../info/help.service';
-import { OrderCustomerService } from '../orders/order-customer.service';
 import { OrderListsService } from '../orders/order-lists.service';
 import { OrderStatusService } from '../orders/order-status.service';
 import { OrderService } from '../orders/order.service';
@@ -63,7 +62,6 @@ export const services: Type<Starting>[] = [
   OrderStatusService,
   OlderOrdersService,
   OrderListsService,
-  OrderCustomerService,
   UserDirectoryService,
   SearchEngineService,
   SearchSuggestionsService,

@@ -21,8 +21,6 @@ import '../delivery/delivery-settings.topics';
 import '../delivery/delivery.topics';
 import '../info/feedback.topics';
 import '../info/help.topics';
-import '../orders/order-customer.topics';
-import '../orders/order-lists.topics';
 import '../orders/order-status.topics';
 import '../orders/order.topics';
 import '../payment/order-payment.topics';

@@ -13,8 +13,9 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Moment } from '../core/dates';
 import { followList } from '../core/live-query';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { ChangedMeanwhileError } from '../core/merge';
 import { createNow } from '../core/new-records';
 import { ServerFunctions } from '../core/server-functions';
 import { Uploads } from '../core/uploads';
@@ -104,28 +105,27 @@ export class OrderRecordsService {
   }
 
   /**
-   * Takes units that the store can't supply off what the order costs. Nothing is written, and the answer is false, when
-   * others were taken off since `order` was loaded, or it is over by now: no unit may count twice.
+   * Takes units that the store can't supply off what the order costs. Fails when others were taken off since `order` was
+   * loaded, or it is over by now: no unit may count twice.
    */
-  @logged(false)
+  @logged(toCaller)
   async saveUnavailableProducts(
     unavailable: Record<number, number>,
     unavailablePrice: number,
     order: StoredOrder,
-  ): Promise<boolean> {
+  ): Promise<void> {
     const place = this.place(order.id);
     await runTransaction(this.db, async (write) => {
       const now = (await write.get(place)).data() as Order;
       const before = now.unavailablePrice ?? 0;
       const isSame = before === (order.unavailablePrice ?? 0) && openStatuses.includes(now.status);
-      if (!isSame) throw new Error('The order has changed.');
+      if (!isSame) throw new ChangedMeanwhileError();
       write.update(place, {
         unavailable,
         unavailablePrice: rounded(before + unavailablePrice),
         ...withoutUnavailable(now, unavailablePrice),
       });
     });
-    return true;
   }
 
   @logged({ status: 'not_generated' })

@@ -1,5 +1,25 @@
 import { goodsValue, rounded } from '../../../common/money.ts';
-import type { StoredOrder } from './order';
+import { type Order, type OrderLine, type StoredOrder, openStatuses } from './order';
+
+/** By the line's position. */
+type Units = Record<number, number>;
+
+/** Whether the staff can still take off what the store can't supply. */
+export const canTakeOff = ({ autoConfirmOrder, orderType, status }: Order): boolean =>
+  autoConfirmOrder !== undefined && openStatuses.includes(status) && orderType !== 'subscription';
+
+/** What a paid subscription or membership doesn't bring is settled when it is ended. */
+export const isRunning = ({ payment }: Order, { orderType = '' }: OrderLine): boolean =>
+  ['subscription', 'membership'].includes(orderType) && payment.completed === true;
+
+/** What the customer saves when these units are missing, beside those that were before. */
+export const newlyUnavailable = (order: StoredOrder, unavailable: Units): number =>
+  rounded(
+    order.products.reduce((sum, _line, position) => {
+      const units = (unavailable[position] ?? 0) - (order.unavailable?.[position] ?? 0);
+      return sum + getUnavailableProductPrice(order, position, units);
+    }, 0),
+  );
 
 type Goods = Pick<StoredOrder, 'products' | 'defaultGst' | 'additionalDiscount'>;
 

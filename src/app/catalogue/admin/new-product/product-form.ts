@@ -39,12 +39,22 @@ export function asTyped(product: Product): Product {
   };
 }
 
+/** All that are counted in per cent. */
+function discountsOf(product: Product): (number | undefined)[] {
+  const { deal, retailDiscount, retailDiscountType = 'percentage', subscription } = product;
+  const { dailyDiscount, weeklyDiscount, monthlyDiscount } = subscription ?? {};
+  const retail = retailDiscountType === 'percentage' ? retailDiscount : undefined;
+  return [deal?.discount, retail, dailyDiscount, weeklyDiscount, monthlyDiscount];
+}
+
 /** The first thing that keeps the product from being saved: a label of NEW_PRODUCT. */
 export function faultOf(product: Product, newImages: ImageUpload[]): string | undefined {
   const { prodName, prodPrice, isPriceList, priceList = [], prodDesc, gst } = product;
+  const { discountedPrice, minQty = 0, maxQty } = product;
   const { categories = [], brands = [], images = [], coverPic } = product;
   const isRowWhole = ({ weight, price, totalQuantity }: (typeof priceList)[number]) =>
     weight && price !== null && price >= 0 && totalQuantity !== '';
+  const prices = isPriceList ? priceList : [{ price: prodPrice ?? 0, discountedPrice }];
   const hasCover =
     (coverPic?.url && coverPic.url !== placeholderImage.url) ||
     newImages.some(({ cover }) => cover);
@@ -58,6 +68,9 @@ export function faultOf(product: Product, newImages: ImageUpload[]): string | un
   if (isPriceList && new Set(priceList.map(({ weight }) => weight)).size < priceList.length) {
     return 'variants_need_own_labels';
   }
+  if (prices.some((row) => (row.discountedPrice ?? 0) > row.price)) return 'discounted_above_price';
+  if (discountsOf(product).some((discount) => discount! > 100)) return 'discount_above_100';
+  if (maxQty && minQty > maxQty) return 'min_above_max';
   if (!prodDesc) return 'please_enter_product_description';
   if (categories.length + brands.length === 0) return 'please_select_any_category_or_brand';
   if (images.length + newImages.length > 0 && !hasCover) {

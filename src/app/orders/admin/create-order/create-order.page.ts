@@ -96,8 +96,6 @@ export default class CreateOrderPage {
   constructor() {
     addIcons({ checkmarkCircle });
     whileEntered({
-      'user:saveUserAddressToCreateOrderFailure': () =>
-        void this.shared.presentToast(this.labels.labels['SHARED']['some_issue_msg']),
       'order:placeOrderForUserSuccess': () => {
         this.requests.answered();
         void this.nav.navigateBack('tabs/tabs/admin-orders');
@@ -150,10 +148,12 @@ export default class CreateOrderPage {
     // With goods from before, of which each can be added only once, the order may be finished at once.
     this.statusIndex.set(this.lines.productsAdded().length > 0 ? 4 : 3);
     const user = this.selectedUser()!;
-    const defaultAddress = { ...this.userAddress(), name: user.name, phoneNo: user.phoneNo };
+    const { name, phoneNo } = user;
+    const defaultAddress = { ...this.userAddress(), name, phoneNo, createdAt: this.createdAt };
     const customerGstNo = this.customerGstNo().trim();
     if (!this.userAddressExists()) {
-      this.bus.publish('user:saveUserAddressToCreateOrder', user.id, defaultAddress);
+      const failed = () => this.shared.presentToast(this.labels.labels['SHARED']['some_issue_msg']);
+      this.customers.saveUserAddressToCreateOrder(user.id, defaultAddress).catch(failed);
     }
     void this.customers.updateUserInfo(user.id, { customerGstNo });
     // For when this customer is chosen once more.
