@@ -1,4 +1,4 @@
-import type { UserRole } from '../core/shared.service';
+import type { UserRole } from '../core/session';
 
 declare global {
   interface BusTopics {

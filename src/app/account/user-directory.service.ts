@@ -17,7 +17,7 @@ import { ConfigService } from '../core/config.service';
 import { LabelService } from '../core/label.service';
 import { followList } from '../core/live-query';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import type { UserRole } from '../core/shared.service';
+import type { UserRole } from '../core/session';
 import { runTransaction } from '../core/write-now';
 import type { User, UserSubRole } from './user';
 import type { GivenRole } from './user-directory.topics';

@@ -1,6 +1,6 @@
 import type { UserAddress } from '../addresses/user-address';
 import type { SocialProvider } from '../core/platform/sign-in';
-import type { UserRole } from '../core/shared.service';
+import type { UserRole } from '../core/session';
 import type { UserMembership } from '../orders/order';
 
 /** How a person signs in, decided at sign-up. */

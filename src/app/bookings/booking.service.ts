@@ -21,6 +21,7 @@ import { keepUpToDate } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { NewRecords } from '../core/new-records';
+import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
 import { runTransaction, updateNow } from '../core/write-now';
 import type {
@@ -54,6 +55,7 @@ export class BookingService {
   private readonly nav = inject(NavController);
   private readonly places = inject(SlotPlaces);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly bookings = collection(this.db, 'bookings');
   private readonly newBookings = new NewRecords(this.bookings);
 
@@ -84,7 +86,7 @@ export class BookingService {
 
   /** Leads to the booking screen, unless the person may not book or calls off the choice of add-ons. */
   async startBookingProcess(product: ProductWithId): Promise<void> {
-    if (!(await this.shared.getStorageUid())) return this.shared.openLoginModal();
+    if (!this.session.uid()) return this.shared.openLoginModal();
     if (!(await this.shared.checkCartAvailability(product.inactiveByVendor))) return;
     const { prodName: name, discountedPrice: price = 0, templateId } = product;
     const { required, ...addOns } = await this.addons.getAddonsIfAny({ name, price, templateId });
@@ -150,7 +152,7 @@ export class BookingService {
 
   @logged<Booking[]>([])
   async getUserBookings(): Promise<Booking[]> {
-    const uid = (await this.shared.getStorageUid()) ?? '';
+    const uid = this.session.uid();
     this.userBookingsSub();
     const { stop, first } = keepUpToDate(this.own, this.newestFirst(where('user.id', '==', uid)));
     this.userBookingsSub = stop;
@@ -159,8 +161,8 @@ export class BookingService {
 
   @logged<Booking[]>([])
   async getAllBookings(): Promise<Booking[]> {
-    const isVendor = (await this.shared.getStorageRole()) === 'vendor';
-    const uid = (await this.shared.getStorageUid()) ?? '';
+    const isVendor = this.session.role() === 'vendor';
+    const uid = this.session.uid();
     this.allBookingsSub();
     const whose = isVendor ? [where('vendor.id', '==', uid)] : [];
     const { stop, first } = keepUpToDate(this.all, this.newestFirst(...whose));

@@ -12,7 +12,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { ScheduleSlot, WeekSchedule } from '../catalogue/product';
 import { addDays, showDate } from '../core/dates';
 import { convert24to12 } from '../core/display';
-import { SharedService } from '../core/shared.service';
+import { Session } from '../core/session';
 import type { BookedSlot } from './booking';
 import { type SlotKind, SlotPlaces } from './slot-places.service';
 
@@ -61,7 +61,7 @@ export class SlotChoiceComponent {
   readonly chosen = model<ChosenSlot>();
 
   private readonly places = inject(SlotPlaces);
-  private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
 
   protected readonly section = computed(() =>
     this.kind() === 'bookings' ? 'BOOKING_SCHEDULE' : 'APPOINTMENT_SCHEDULE',
@@ -100,7 +100,7 @@ export class SlotChoiceComponent {
     const [kind, item] = [this.kind(), this.item()];
     this.full.set([]);
     // Guests may not count.
-    if (!active || !(await this.shared.getStorageUid())) return;
+    if (!active || !this.session.uid()) return;
     const hasPlace = await Promise.all(
       active.schedules.map((slot) =>
         this.places

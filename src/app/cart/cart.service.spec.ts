@@ -7,6 +7,7 @@ import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
+import { Session } from '../core/session';
 import { VendorService } from '../vendors/vendor.service';
 import { AddonsService } from './addons.service';
 import type { CartLine } from './cart-line';
@@ -85,7 +86,7 @@ beforeEach(() => {
 });
 
 async function signIn(...own: CartLine[]): Promise<void> {
-  phone.set('uid', 'meera').set('userRole', 'user');
+  TestBed.inject(Session).begin('meera', 'user');
   await cart.setCartProducts();
   const docs = own.map((line) => stored(line, line.productId));
   database.hear({ metadata: { fromCache: false }, docs });
@@ -109,7 +110,7 @@ it("carries a guest's cart over, and forgets it only when the store has it", asy
 });
 
 it('a tap on Add waits for the cart, which may hold the product already', async () => {
-  phone.set('uid', 'meera').set('userRole', 'user');
+  TestBed.inject(Session).begin('meera', 'user');
   await cart.setCartProducts();
   const added = cart.addProductToCart(product('tea'));
   await settled();
@@ -122,7 +123,7 @@ it('a tap on Add waits for the cart, which may hold the product already', async 
 });
 
 it('what is added before the store has told of the cart joins it, and writes nothing over', async () => {
-  phone.set('uid', 'meera').set('userRole', 'user');
+  TestBed.inject(Session).begin('meera', 'user');
   await cart.setCartProducts();
   // Without a line.
   database.hear({ metadata: { fromCache: true }, docs: [] });

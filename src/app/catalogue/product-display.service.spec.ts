@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
+import { Session } from '../core/session';
 import { MultiRegionService } from '../regions/multi-region.service';
 import type { Product } from './product';
 import { ProductDisplayService } from './product-display.service';
@@ -16,25 +17,23 @@ it.each([
   ['a customer while regions are off', true, { active: false }, 'user', centre, ''],
   ['a customer of a store without regions', true, undefined, 'user', centre, ''],
   ['a customer of an app without regions', false, { active: true }, 'user', centre, ''],
-])(
-  'keeps to the right region for %s',
-  async (...[, multiRegion, feature, userRole, region, id]) => {
-    const stored: Record<string, unknown> = { userRole, region };
-    TestBed.configureTestingModule({
-      providers: [
-        { provide: ConfigService, useValue: { environment: { multiRegion } } },
-        { provide: LogglyLoggerService, useValue: {} },
-        { provide: PhoneMemory, useValue: { get: async (key: string) => stored[key] } },
-        {
-          provide: MultiRegionService,
-          useValue: { isActive: async () => feature?.active ?? false },
-        },
-      ],
-    });
-    const { regionId } = await TestBed.inject(ProductDisplayService).checkRegionIdForApi();
-    expect(regionId).toBe(id);
-  },
-);
+])('keeps to the right region for %s', async (...[, multiRegion, feature, role, region, id]) => {
+  const stored: Record<string, unknown> = { region };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: ConfigService, useValue: { environment: { multiRegion } } },
+      { provide: LogglyLoggerService, useValue: {} },
+      { provide: PhoneMemory, useValue: { get: async (key: string) => stored[key] } },
+      { provide: Session, useValue: { role: () => role } },
+      {
+        provide: MultiRegionService,
+        useValue: { isActive: async () => feature?.active ?? false },
+      },
+    ],
+  });
+  const { regionId } = await TestBed.inject(ProductDisplayService).checkRegionIdForApi();
+  expect(regionId).toBe(id);
+});
 
 it('leaves out a senseless product, and shows the others', async () => {
   const log = vi.fn();

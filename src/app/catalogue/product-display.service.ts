@@ -11,6 +11,7 @@ import { convertSnaps } from '../core/convert-snaps';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
+import { Session } from '../core/session';
 import { MultiRegionService } from '../regions/multi-region.service';
 import {
   type DealAnswer,
@@ -31,6 +32,7 @@ export class ProductDisplayService {
   private readonly config = inject(ConfigService);
   private readonly regions = inject(MultiRegionService);
   private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
 
   /** Changes the product itself, once: give it one as it was read. The user id is absent for a guest. */
   async prepareProductData(data: {
@@ -85,7 +87,7 @@ export class ProductDisplayService {
 
   async checkLimitedTimeDeal({ deal }: Pick<Product, 'deal'>): Promise<DealAnswer> {
     if (deal?.isAllowed !== true) return {};
-    const uid = deal.specificUsers?.active ? await this.memory.get('uid') : undefined;
+    const uid = deal.specificUsers?.active ? this.session.uid() : undefined;
     return runningDeal(deal, uid, new Date());
   }
 
@@ -98,7 +100,7 @@ export class ProductDisplayService {
   @logged<RegionScope>({ regionId: '', vendorId: '' })
   async checkRegionIdForApi(): Promise<RegionScope> {
     const scope: RegionScope = { regionId: '', vendorId: '' };
-    if (!this.config.environment.multiRegion || (await this.memory.get('userRole')) === 'admin') {
+    if (!this.config.environment.multiRegion || this.session.role() === 'admin') {
       return scope;
     }
     const region = (await this.regions.isActive()) && (await this.memory.get('region'));

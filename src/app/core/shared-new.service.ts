@@ -4,6 +4,7 @@ import { doc, getDoc } from 'firebase/firestore';
 import { Database } from './cloud';
 import { ConfigService } from './config.service';
 import { LabelService } from './label.service';
+import { Session } from './session';
 import { SharedService } from './shared.service';
 import { PhoneMemory } from './phone-memory';
 
@@ -15,12 +16,13 @@ export class SharedNewService {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly memory = inject(PhoneMemory);
 
   /** While the store gives prices on request, only its staff and the customers it accepted see them. */
   async showPrices(): Promise<boolean> {
     if (!this.config.environment.priceReqFeature) return true;
-    const role = await this.memory.get('userRole');
+    const role = this.session.role();
     return (
       (role !== undefined && role !== 'user') || (await this.memory.get('showPrices')) === true
     );

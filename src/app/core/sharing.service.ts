@@ -6,6 +6,7 @@ import { LogglyLoggerService } from './loggly-logger.service';
 import { onAppLink } from './platform/app-links';
 import { share, sharePicturesToWhatsApp } from './platform/share';
 import { ServerFunctions } from './server-functions';
+import { Session } from './session';
 import { SharedService } from './shared.service';
 
 const logged = loggedAs('shared-service');
@@ -24,6 +25,7 @@ export class SharingService {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
 
   private productOpened?: Promise<true>;
 
@@ -71,7 +73,7 @@ export class SharingService {
   /** The signed-in customer's invitation link; `status` is false when it can't be had. */
   @logged<ReferralLink>({ status: false, referralLink: '' })
   async generateReferralLinkForSingleUser(): Promise<ReferralLink> {
-    const uid = await this.shared.getStorageUid();
+    const uid = this.session.uid();
     return this.functions.call('users-generateReferralLinkForSingleUser', uid);
   }
 }

@@ -26,8 +26,8 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { LatLng } from '../core/platform/position';
 import { ServerFunctions } from '../core/server-functions';
+import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
-import { PhoneMemory } from '../core/phone-memory';
 import { Uploads } from '../core/uploads';
 import { updateNow } from '../core/write-now';
 import { changeAndTell } from '../orders/change-and-tell';
@@ -73,7 +73,7 @@ export class DeliveryService {
   private readonly labels = inject(LabelService);
   private readonly settings = inject(AdminSettingsService);
   private readonly shared = inject(SharedService);
-  private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
   private readonly uploads = inject(Uploads);
 
   private readonly pending = followed(
@@ -166,7 +166,7 @@ export class DeliveryService {
   }
 
   private async ownOrders(...which: QueryConstraint[]): Promise<Query> {
-    const mine = where('deliveryAgentId', '==', await this.memory.get('uid'));
+    const mine = where('deliveryAgentId', '==', this.session.uid());
     return query(collection(this.db, 'orders'), mine, ...which, orderBy('createdAt', 'desc'));
   }
 
@@ -246,7 +246,7 @@ export class DeliveryService {
 
   private async start(orderId: number, deliveryLatLng?: LatLng): Promise<void> {
     const started = orderNotice('deliveryStarted', orderId);
-    const agentId = await this.memory.get('uid');
+    const agentId = this.session.uid();
     await this.advance(
       await this.findOrder(orderId),
       { status: 'Dispatched', deliveryStatus: 'inProgress' },
@@ -324,7 +324,7 @@ export class DeliveryService {
 
   /** `tell` isn't called when the order stood there already. */
   private async takeStep(orderDocId: string, step: DeliveryStep, tell = () => {}): Promise<void> {
-    const uid = await this.memory.get('uid');
+    const uid = this.session.uid();
     const changesOf = (order: Order) => {
       const state = checkStep(order, uid, step);
       if (state === 'lost') throw new OrderLost();

@@ -5,7 +5,7 @@ import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
-import { SharedService } from '../core/shared.service';
+import { Session } from '../core/session';
 import { OrderRecordsService } from './order-records.service';
 import { OrderStatusService } from './order-status.service';
 
@@ -44,7 +44,7 @@ it('tells the customer once of a change whose answer got lost', async () => {
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: OrderRecordsService, useValue: {} },
       { provide: ServerFunctions, useValue: {} },
-      { provide: SharedService, useValue: { getStorageRole: async () => 'admin' } },
+      { provide: Session, useValue: { role: () => 'admin' } },
       { provide: UserService, useValue: {} },
     ],
   });

@@ -20,7 +20,7 @@ import { followList } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
-import { SharedService } from '../core/shared.service';
+import { Session } from '../core/session';
 import { runTransaction, updateNow } from '../core/write-now';
 import { changeAndTell } from './change-and-tell';
 import {
@@ -55,7 +55,7 @@ export class OrderStatusService {
   private readonly functions = inject(ServerFunctions);
   private readonly labels = inject(LabelService);
   private readonly records = inject(OrderRecordsService);
-  private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly users = inject(UserService);
 
   /** Ends the live list of one person's orders. */
@@ -96,7 +96,7 @@ export class OrderStatusService {
     this.bus.publish('user:publishOrderDetailsWithOrderId', await this.withNumber(orderId));
   }
 
-  getAllOrdersOfUser(uid = this.users.getUserId()): void {
+  getAllOrdersOfUser(uid = this.session.uid()): void {
     this.endOrders();
     if (!uid) return this.bus.publish('user:noOrderHistoryOfUser');
     this.endOrders = this.records.followOrders(uid, (orders) => {
@@ -107,8 +107,8 @@ export class OrderStatusService {
 
   /** Customers find their own orders only. */
   private async withNumber(orderId: number): Promise<StoredOrder[]> {
-    const role = await this.shared.getStorageRole();
-    const own = role === 'user' ? [where('userId', '==', this.users.getUserId())] : [];
+    const role = this.session.role();
+    const own = role === 'user' ? [where('userId', '==', this.session.uid())] : [];
     const orders = collection(this.db, 'orders');
     const found = query(orders, where('orderId', '==', orderId), ...own, limit(1));
     return convertSnaps<Order>(await getDocsFromServer(found));
@@ -131,7 +131,7 @@ export class OrderStatusService {
   }
 
   async cancelOrderByAdmin(orderId: number, reason: string): Promise<boolean> {
-    const role = await this.shared.getStorageRole();
+    const role = this.session.role();
     const by = `${this.users.getUserName()} (${role === 'admin' ? 'Store' : role})`;
     const done = 'user:cancelledOrderSuccessfully';
     const cancelData = { reason, by };

@@ -4,6 +4,7 @@ import { withAddonSet } from '../cart/addons';
 import { AddonsService } from '../cart/addons.service';
 import { CartCheckService } from '../cart/cart-check.service';
 import type { CartLine } from '../cart/cart-line';
+import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
 import { PhoneMemory } from '../core/phone-memory';
 
@@ -14,6 +15,7 @@ export class BuyNowService {
   private readonly check = inject(CartCheckService);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly memory = inject(PhoneMemory);
 
   /** `others` come along with the line. Nothing happens when the customer calls off the choice of add-ons. */
@@ -31,8 +33,7 @@ export class BuyNowService {
     const isOnSale = cartList.length === lines.length && cartList.every(({ status }) => status);
     await this.memory.set('productsInCart', isOnSale ? cartList : lines);
     await this.memory.set('buyNowOrder', true);
-    const needsAddress =
-      (await this.memory.get('uid')) && !(await this.memory.get('userDefaultAddress'));
+    const needsAddress = this.session.uid() && !(await this.memory.get('userDefaultAddress'));
     if (!needsAddress) await this.nav.navigateForward('order-summary');
     else await this.nav.navigateForward('new-address', { state: { routeFromCheckoutPage: true } });
   }

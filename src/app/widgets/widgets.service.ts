@@ -18,6 +18,7 @@ import { Dialogs } from '../core/dialogs';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
 import { runTransaction } from '../core/write-now';
@@ -59,6 +60,7 @@ export class WidgetsService {
   private readonly nav = inject(NavController);
   private readonly records = inject(WidgetRecords);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly uploads = inject(Uploads);
 
   // ---- pages
@@ -148,7 +150,7 @@ export class WidgetsService {
     allowMultiple: boolean,
     widgetID: string,
   ): Promise<'no_login' | 'not_submitted' | 'submitted' | 'error'> {
-    const userId = await this.shared.getStorageUid();
+    const userId = this.session.uid();
     if (!userId) return 'no_login';
     if (allowMultiple) return 'not_submitted';
     const own = query(

@@ -4,6 +4,7 @@ import { paytmParameters } from '../../../../common/paytm.ts';
 import { UserService } from '../../account/user.service';
 import { ConfigService } from '../../core/config.service';
 import { ServerFunctions } from '../../core/server-functions';
+import { Session } from '../../core/session';
 import type { Bill, Gateway, GatewaySettings } from './gateway';
 import { GatewayPages, isSandbox } from './gateway-pages';
 
@@ -27,6 +28,7 @@ export class PaytmCheckout implements Gateway {
 
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
+  private readonly session = inject(Session);
   private readonly functions = inject(ServerFunctions);
   private readonly pages = inject(GatewayPages);
 
@@ -46,7 +48,7 @@ export class PaytmCheckout implements Gateway {
   private async getCheckSum(amount: number, orderId: string): Promise<Record<string, string>> {
     const payment = {
       orderId,
-      customerId: this.users.getUserId(),
+      customerId: this.session.uid(),
       // without its country code
       phoneNo: this.users.getPhoneNo().slice(3),
       txnAmount: String(rounded(amount)),

@@ -33,7 +33,7 @@ import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { LabelService } from '../../../core/label.service';
 import { SearchFilterPipe } from '../../../core/pipes/search-filter.pipe';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
-import type { UserRole } from '../../../core/shared.service';
+import { Session, type UserRole } from '../../../core/session';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { ScreenRequests } from '../../../core/screen-requests';
 import {
@@ -45,7 +45,6 @@ import {
 } from '../../user';
 import { UserDirectoryService } from '../../user-directory.service';
 import type { GivenRole } from '../../user-directory.topics';
-import { UserService } from '../../user.service';
 
 type Section = 'Users' | 'Agents' | 'Admins';
 
@@ -89,7 +88,7 @@ export default class AdminAllusersPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly requests = inject(ScreenRequests);
-  private readonly users = inject(UserService);
+  private readonly session = inject(Session);
   /** Retailers have prices of their own. */
   protected readonly priceForRetail = inject(ConfigService).environment.priceForRetail;
 
@@ -191,7 +190,7 @@ export default class AdminAllusersPage {
 
   /** Nobody takes the own rights away by a slip of the finger. */
   protected isMe(uid: string): boolean {
-    return uid === this.users.getUserId();
+    return uid === this.session.uid();
   }
 
   protected onClickUser(uid: string, user: User): void {

@@ -191,12 +191,12 @@ export default class HomePage {
     stopHearing();
     stopHearing = this.bus.subscribe({
       'user:userAlreadyExists': (uid) => {
-        this.keepUserId(uid);
+        this.userId = uid;
         void this.initializeSubs();
         void this.multiCountries.setDefaultCountry();
       },
       'user:userCreatedSuccessfully': (uid, name, userEmail, phoneNo) => {
-        this.keepUserId(uid);
+        this.userId = uid;
         this.userName.set(givenName(name));
         this.userEmail.set(userEmail);
         this.phoneNo.set(phoneNo);
@@ -365,11 +365,6 @@ export default class HomePage {
     const user = await this.users.getUserDetails('return', this.userId).catch(() => undefined);
     const hasToRead = user?.readTerms === false;
     await this.nav.navigateRoot(hasToRead ? 'terms-conditions' : 'tabs/tabs/shop-categories');
-  }
-
-  private keepUserId(uid: string): void {
-    this.userId = uid;
-    void this.memory.set('uid', uid);
   }
 
   private fullNumber = () => this.defaultCountryCode() + this.phoneNo();

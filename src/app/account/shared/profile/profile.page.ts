@@ -21,7 +21,8 @@ import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
-import { SharedService, type UserRole } from '../../../core/shared.service';
+import { Session } from '../../../core/session';
+import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { type User, defaultPicture, givenName, isEmail } from '../../user';
 import { UserService } from '../../user.service';
@@ -57,6 +58,7 @@ export default class ProfilePage {
   private readonly links = inject(LinkOpener);
   private readonly pictures = inject(PicturePicker);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly users = inject(UserService);
 
   /** Not set until it has been read. */
@@ -64,7 +66,7 @@ export default class ProfilePage {
   protected readonly userName = signal('');
   protected readonly userEmail = signal('');
   protected readonly birthday = signal('');
-  protected readonly role = signal<UserRole | undefined>(undefined);
+  protected readonly role = this.session.role;
   /** Something has been changed since the screen was entered. */
   protected readonly showUpdate = signal(false);
   protected readonly maxDate = new Date().toISOString().slice(0, 10);
@@ -84,7 +86,6 @@ export default class ProfilePage {
 
   async ionViewWillEnter(): Promise<void> {
     this.showUpdate.set(false);
-    this.role.set(await this.shared.getStorageRole());
     // What was typed stays when the person comes back.
     if (!this.userData()) await this.getUser();
   }

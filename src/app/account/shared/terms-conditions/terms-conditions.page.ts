@@ -9,6 +9,7 @@ import { Bus, whileEntered } from '../../../core/bus';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { StorePolicies } from '../../../settings/store-settings';
@@ -34,6 +35,7 @@ export default class TermsConditionsPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly users = inject(UserService);
 
   /** Not set until the store has answered. */
@@ -51,7 +53,7 @@ export default class TermsConditionsPage {
 
   protected async onClickAcceptConditions(): Promise<void> {
     await this.shared.presentLoading();
-    const uid = await this.shared.getStorageUid();
+    const uid = this.session.uid();
     const isAccepted = uid !== undefined && (await this.users.acceptTermsAndConds(uid));
     await this.shared.dismissLoading();
     if (isAccepted) await this.nav.navigateRoot('tabs');

@@ -16,6 +16,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SaveBarComponent } from '../../../core/save-bar.component';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { PaymentService } from '../../../payment/payment.service';
@@ -55,6 +56,7 @@ export default class BookingSchedulePage {
   private readonly labels = inject(LabelService);
   private readonly payments = inject(PaymentService);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly memory = inject(PhoneMemory);
   private readonly users = inject(UserService);
 
@@ -133,7 +135,7 @@ export default class BookingSchedulePage {
       schedule: this.chosen()?.schedule ?? null,
       vendor,
       user: {
-        id: this.users.getUserId(),
+        id: this.session.uid(),
         name: this.users.getUserName(),
         address: (item.allowAddress && this.address()) || null,
       },

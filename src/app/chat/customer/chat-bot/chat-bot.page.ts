@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { User } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { ConversationComponent } from '../../conversation/conversation.component';
 
@@ -17,6 +18,7 @@ import { ConversationComponent } from '../../conversation/conversation.component
 })
 export default class ChatBotPage {
   protected readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly users = inject(UserService);
 
   protected readonly isGuest = signal(false);
@@ -31,7 +33,7 @@ export default class ChatBotPage {
   async ionViewWillEnter(): Promise<void> {
     this.isEntered = true;
     this.showAttachBtn.set(!(isPlatform('ios') && window.innerWidth >= 500));
-    const uid = await this.shared.getStorageUid();
+    const uid = this.session.uid();
     this.isGuest.set(!uid);
     if (!uid || !this.isEntered) return;
     this.uid.set(uid);

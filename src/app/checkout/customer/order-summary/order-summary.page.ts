@@ -31,6 +31,7 @@ import { showAmount, wholeAmount } from '../../../core/money';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { type NewOrder, type OrderLine, deliveryCounts } from '../../../orders/order';
@@ -83,6 +84,7 @@ import { type CheckoutPriceDetails, Totals } from './totals';
 export default class OrderSummaryPage {
   private readonly orders = inject(OrderService);
   private readonly users = inject(UserService);
+  private readonly session = inject(Session);
   private readonly config = inject(ConfigService);
   private readonly memory = inject(PhoneMemory);
   private readonly shared = inject(SharedService);
@@ -126,12 +128,11 @@ export default class OrderSummaryPage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    const [lines, address, billingAddress, store, uid] = await Promise.all([
+    const [lines, address, billingAddress, store] = await Promise.all([
       this.memory.get('productsInCart'),
       this.memory.get('userDefaultAddress'),
       this.memory.get('userBillingAddress'),
       this.memory.get('storeInfo'),
-      this.memory.get('uid'),
     ]);
     this.products.update((earlier) =>
       (lines ?? []).map((line, position) => {
@@ -144,7 +145,8 @@ export default class OrderSummaryPage {
     this.address.set(address ?? undefined);
     this.billingAddress.set(billingAddress ?? address ?? undefined);
     this.store.set(store ?? {});
-    this.userId.set(uid ?? '');
+    const uid = this.session.uid();
+    this.userId.set(uid);
     this.showLoader.set(false);
     if (this.products().length === 0) return;
     await Promise.all([uid && this.readUser(), this.totals.getPrices()]);

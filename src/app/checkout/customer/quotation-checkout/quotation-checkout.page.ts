@@ -11,6 +11,7 @@ import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
@@ -34,6 +35,7 @@ import { OrderService } from '../../../orders/order.service';
 export default class QuotationCheckoutPage {
   private readonly labels = inject(LabelService);
   private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
   private readonly nav = inject(NavController);
   private readonly orders = inject(OrderService);
   private readonly shared = inject(SharedService);
@@ -95,7 +97,7 @@ export default class QuotationCheckoutPage {
 
   /** Guests have no addresses and can't order; they are asked to sign in. */
   private async isSignedIn(): Promise<boolean> {
-    const uid = await this.shared.getStorageUid();
+    const uid = this.session.uid();
     if (!uid) await this.shared.openLoginModal();
     return !!uid;
   }

@@ -11,8 +11,8 @@ import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { type LatLng, onAndroid } from '../../../core/platform/position';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
-import { PhoneMemory } from '../../../core/phone-memory';
 import { isOff } from '../../../orders/order';
 import { AgentLocationService } from '../../agent-location.service';
 import { DeliveryService } from '../../delivery.service';
@@ -33,7 +33,7 @@ export default class DeliveryNavigationPage {
   private readonly locations = inject(AgentLocationService);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
-  private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
   private readonly environment = inject(ConfigService).environment;
 
   private readonly state = inject(Router).currentNavigation()?.extras.state;
@@ -70,7 +70,7 @@ export default class DeliveryNavigationPage {
 
   /** The customer or the store may call it off, or give it to another agent. */
   private async followOrder(): Promise<void> {
-    const uid = await this.memory.get('uid');
+    const uid = this.session.uid();
     this.stopFollowing = this.delivery.followOrder(this.orderId, (order) => {
       if (!order) return;
       if (!isOff(order) && order.deliveryAgentId === uid) return;

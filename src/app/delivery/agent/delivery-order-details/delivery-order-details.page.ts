@@ -15,8 +15,8 @@ import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { navigateTo } from '../../../core/platform/maps-app';
 import type { LatLng } from '../../../core/platform/position';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
-import { PhoneMemory } from '../../../core/phone-memory';
 import { type StoredOrder, openStatuses } from '../../../orders/order';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { ScreenRequests } from '../../../core/screen-requests';
@@ -54,7 +54,7 @@ export default class DeliveryOrderDetailsPage {
   private readonly nav = inject(NavController);
   private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
-  private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
   private readonly environment = inject(ConfigService).environment;
 
   /** The number that people see. */
@@ -66,11 +66,10 @@ export default class DeliveryOrderDetailsPage {
   protected readonly orderData = signal<StoredOrder | undefined>(undefined);
   /** To whom the order can be handed over. */
   readonly allDeliveryAgents = signal<StoredUser[]>([]);
-  private readonly uid = signal<string | undefined>(undefined);
   private stopFollowing = () => {};
 
   /** The order is another agent's, now or all along. */
-  readonly isLost = computed(() => this.orderData()?.deliveryAgentId !== this.uid());
+  readonly isLost = computed(() => this.orderData()?.deliveryAgentId !== this.session.uid());
 
   private readonly wasMine = signal(false);
   /** While the agent looked at it. An order that is only offered was nobody's before. */
@@ -111,9 +110,8 @@ export default class DeliveryOrderDetailsPage {
     });
   }
 
-  async ionViewWillEnter(): Promise<void> {
+  ionViewWillEnter(): void {
     this.bus.publish('user:getAllDeliveryAgents');
-    this.uid.set(await this.memory.get('uid'));
     this.followOrder();
   }
 

@@ -17,6 +17,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { UserMembership } from '../../../orders/order';
@@ -48,14 +49,13 @@ export default class MembershipPage {
   private readonly memberships = inject(MembershipService);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly users = inject(UserService);
 
   protected readonly answer = new Answer(async () => {
     const [programme, user] = await Promise.all([
       this.memberships.getMembershipSettings(),
-      this.users
-        .getStorageUid()
-        .then((uid) => (uid ? this.users.getUserDetails('return') : undefined)),
+      this.session.uid() ? this.users.getUserDetails('return') : undefined,
     ]);
     return { programme: programme ?? {}, membership: user?.membership ?? {} };
   });

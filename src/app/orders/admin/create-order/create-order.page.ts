@@ -19,6 +19,7 @@ import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { OrderCustomerService } from '../../order-customer.service';
@@ -64,6 +65,7 @@ export default class CreateOrderPage {
   private readonly nav = inject(NavController);
   private readonly requests = inject(ScreenRequests);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
 
@@ -161,11 +163,8 @@ export default class CreateOrderPage {
   }
 
   protected async saveOrder(): Promise<void> {
-    const [role = '', id = '', name = ''] = await Promise.all([
-      this.memory.get('userRole'),
-      this.memory.get('uid'),
-      this.memory.get('userName'),
-    ]);
+    const [role, id] = [this.session.role() ?? '', this.session.uid()];
+    const name = (await this.memory.get('userName')) ?? '';
     const order = this.order();
     const metaData = { ...order.metaData, orderBy: { role, id, name } };
     await this.requests.waitFor(

@@ -14,11 +14,11 @@ import type { User } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { ConfigService } from '../../../core/config.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
-import { PhoneMemory } from '../../../core/phone-memory';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { StoreSettings } from '../../../settings/store-settings';
 import type { StoredOrder } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
+import { Session } from '../../../core/session';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { DeliveryPaymentComponent } from './delivery-payment.component';
 import { OrderActions } from './order-actions';
@@ -50,7 +50,7 @@ export default class UserOrderDetailsPage {
   private readonly records = inject(OrderRecordsService);
   private readonly settings = inject(AdminSettingsService);
   private readonly users = inject(UserService);
-  private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
   private readonly nav = inject(NavController);
 
   /** The visible number. */
@@ -81,7 +81,7 @@ export default class UserOrderDetailsPage {
 
   protected async followOrder(): Promise<void> {
     this.showLoader.set(true);
-    const uid = (await this.memory.get('uid')) ?? '';
+    const uid = this.session.uid();
     this.stopFollowing();
     this.stopFollowing = this.records.followOrder(this.orderId, uid, (order) => this.show(order));
   }

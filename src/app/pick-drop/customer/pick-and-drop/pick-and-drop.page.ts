@@ -20,6 +20,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { SaveBarComponent } from '../../../core/save-bar.component';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { WalletService } from '../../../wallet/wallet.service';
@@ -72,6 +73,7 @@ export default class PickAndDropPage {
   private readonly labels = inject(LabelService).labels;
   private readonly service = inject(PickDropService);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly memory = inject(PhoneMemory);
   private readonly wallet = inject(WalletService);
 
@@ -94,12 +96,11 @@ export default class PickAndDropPage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    const [settings, id = '', name = ''] = await Promise.all([
+    const [settings, name = ''] = await Promise.all([
       this.service.getPickDropSettings(),
-      this.memory.get('uid'),
       this.memory.get('userName'),
     ]);
-    this.user = { id, name };
+    this.user = { id: this.session.uid(), name };
     this.obj.update((parcel) => ({ ...parcel, user: this.user }));
     if (settings) this.settings.set(settings);
     else await this.shared.presentToast(this.labels['SHARED']['some_issue_msg']);

@@ -3,6 +3,7 @@ import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { exitApp } from '../../../core/platform/app';
 import { type LatLng, currentPosition } from '../../../core/platform/position';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { MultiRegionService } from '../../../regions/multi-region.service';
@@ -22,6 +23,7 @@ export default class RegionChoice {
   private readonly records = inject(WidgetRecords);
   private readonly service = inject(MultiRegionService);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly memory = inject(PhoneMemory);
 
   private regions: StoredRegion[] = [];
@@ -31,13 +33,10 @@ export default class RegionChoice {
   async checkUserRegion(): Promise<void> {
     if (this.shared.regionEvSubscribed) return;
     await this.readRegions();
-    const [region, role] = await Promise.all([
-      this.shared.getStorageRegion(),
-      this.shared.getStorageRole(),
-    ]);
+    const region = await this.shared.getStorageRegion();
     if (this.regions.length === 0 || this.shared.regionEvSubscribed) return;
     this.shared.regionEvSubscribed = true;
-    if (role !== 'user') return;
+    if (this.session.role() !== 'user') return;
     if (!region) await this.openRegionModal('not_close');
     else if (!this.regions.some(({ id }) => id === region.id)) {
       await this.openRegionModal('region_deleted');

@@ -21,7 +21,6 @@ import {
   pricetagOutline,
   searchOutline,
 } from 'ionicons/icons';
-import { UserService } from '../../../account/user.service';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
@@ -37,8 +36,9 @@ import { exitApp, inPhoneApp } from '../../../core/platform/app';
 import { openOutside } from '../../../core/platform/browser';
 import { appVersion } from '../../../core/platform/device';
 import { openStorePage } from '../../../core/platform/store-page';
+import { Session, type UserRole } from '../../../core/session';
 import { SharedNewService } from '../../../core/shared-new.service';
-import { SharedService, type UserRole } from '../../../core/shared.service';
+import { SharedService } from '../../../core/shared.service';
 import { SharingService } from '../../../core/sharing.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
@@ -99,10 +99,10 @@ export default class ShopCategoriesPage {
   private readonly records = inject(WidgetRecords);
   private readonly regionChoice = injectAsync(() => import('./region-choice'));
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly sharedNew = inject(SharedNewService);
   private readonly sharing = inject(SharingService);
   private readonly memory = inject(PhoneMemory);
-  private readonly users = inject(UserService);
   private readonly widgets = inject(WidgetsService);
 
   protected readonly storeName = this.config.environment.storeName;
@@ -122,7 +122,6 @@ export default class ShopCategoriesPage {
   );
 
   private readonly content = viewChild.required(IonContent);
-  private role?: UserRole;
   private pricesFor?: string;
   private updateAlert = false;
   private settled?: ReturnType<typeof setTimeout>;
@@ -142,13 +141,13 @@ export default class ShopCategoriesPage {
     });
     whileOpen({
       'auth:logoutSuccess': () => void this.logoutAlert(),
-      'auth:roleOnAuthState': (role) => this.setRole(role),
+      'auth:roleOnAuthState': (role) => this.checkAccess(role),
       'price-req:sendPriceRequestSuccess': (answer) => void this.priceRequestAnswered(answer),
     });
 
     readAgain(() => this.getSections());
     void this.getStoreInfo();
-    void this.countUnreadMessages();
+    this.countUnreadMessages();
     void inject(DeliverySettingsService).deliverySettingsDataInStorage();
   }
 
@@ -227,15 +226,10 @@ export default class ShopCategoriesPage {
   // ---- who looks at it
 
   private async readCustomer(): Promise<void> {
-    this.role = await this.shared.getStorageRole();
     const showsPrices = await this.sharedNew.showPrices();
     this.showProductPrices.set(showsPrices);
     // Retailers and some customers have prices of their own.
-    const person = [
-      await this.memory.get('uid'),
-      await this.memory.get('userSubRole'),
-      showsPrices,
-    ];
+    const person = [this.session.uid(), await this.memory.get('userSubRole'), showsPrices];
     const pricesFor = person.join();
     const isOther = this.pricesFor !== undefined && this.pricesFor !== pricesFor;
     this.pricesFor = pricesFor;
@@ -246,7 +240,7 @@ export default class ShopCategoriesPage {
   private async askForPlace(): Promise<void> {
     await this.vendors.getMultiVendorSettings();
     await this.vendors.checkUserLocation();
-    if (this.role !== 'user' || !this.config.environment.multiRegion) return;
+    if (this.session.role() !== 'user' || !this.config.environment.multiRegion) return;
     this.bus.publish('multi-region:getActiveStatus');
   }
 
@@ -260,14 +254,13 @@ export default class ShopCategoriesPage {
   }
 
   /** The sign-in screen asks for the count too; most runs begin signed in. */
-  private async countUnreadMessages(): Promise<void> {
-    const uid = await this.shared.getStorageUid();
+  private countUnreadMessages(): void {
+    const uid = this.session.uid();
     if (uid) this.bus.publish('chat:getUnreadMsgOfAdmin', uid);
   }
 
   /** By the store's own word: without a line, nothing says that an account is off. */
-  private setRole(role: UserRole): void {
-    this.role = role;
+  private checkAccess(role: UserRole): void {
     if (role === 'manager') void this.checkManagerPermissions();
     if (role === 'vendor') void this.checkVendorAccess();
   }
@@ -325,7 +318,6 @@ export default class ShopCategoriesPage {
   }
 
   private async logoutAlert(): Promise<void> {
-    this.role = undefined;
     const button = this.labels.labels['SHARED']['ok'];
     const read = async () => {
       await this.readCustomer();
@@ -342,12 +334,12 @@ export default class ShopCategoriesPage {
 
   protected async goToSearch(): Promise<void> {
     const mayGuestsSearch = this.config.environment.openAlgoliaSearch;
-    if (mayGuestsSearch || this.users.getUserId()) await this.nav.navigateForward('search-items');
+    if (mayGuestsSearch || this.session.uid()) await this.nav.navigateForward('search-items');
     else await this.shared.openLoginModal();
   }
 
   protected async onClickRequestPrice(): Promise<void> {
-    const uid = this.users.getUserId();
+    const uid = this.session.uid();
     if (!uid) return this.shared.openLoginModal();
     const message = this.labels.labels['SHOP_CATEGORIES']['sending_price_request'];
     await this.shared.presentLoading(10_000, message);

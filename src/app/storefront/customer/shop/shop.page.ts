@@ -28,7 +28,6 @@ import {
   searchOutline,
   swapVerticalOutline,
 } from 'ionicons/icons';
-import { UserService } from '../../../account/user.service';
 import { CartService } from '../../../cart/cart.service';
 import { BrandsService } from '../../../catalogue/brands.service';
 import { CategoriesService } from '../../../catalogue/categories.service';
@@ -43,6 +42,7 @@ import { LabelService } from '../../../core/label.service';
 import { wholeAmount } from '../../../core/money';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -135,8 +135,8 @@ export default class ShopPage {
   private readonly injector = inject(Injector);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
+  private readonly session = inject(Session);
   private readonly memory = inject(PhoneMemory);
-  private readonly users = inject(UserService);
 
   /** An address that is opened by itself has the id only. */
   private readonly state: ShopState =
@@ -338,7 +338,7 @@ export default class ShopPage {
   }
 
   protected async filterProducts(): Promise<void> {
-    if (!this.users.getUserId()) return this.shared.openLoginModal();
+    if (!this.session.uid()) return this.shared.openLoginModal();
     if (await this.filters.choose()) this.startOver();
   }
 
@@ -357,7 +357,7 @@ export default class ShopPage {
 
   protected async toggleSearch(): Promise<void> {
     const mayGuestsSearch = this.config.environment.openAlgoliaSearch;
-    if (!mayGuestsSearch && !this.users.getUserId()) return this.shared.openLoginModal();
+    if (!mayGuestsSearch && !this.session.uid()) return this.shared.openLoginModal();
     this.isSearchOpen.update((isOpen) => !isOpen);
     this.search.searchInCatOrSubcat('');
   }

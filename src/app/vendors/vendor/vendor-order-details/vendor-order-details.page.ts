@@ -16,8 +16,8 @@ import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { LinkOpener } from '../../../core/link-opener.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
-import { PhoneMemory } from '../../../core/phone-memory';
 import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
 import { LineCommentComponent } from '../../../orders/line-comment.component';
 import { isOff, isStorePickup, linePrice } from '../../../orders/order';
@@ -53,7 +53,7 @@ export default class VendorOrderDetailsPage implements OnInit {
   private readonly links = inject(LinkOpener);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
-  private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
   private readonly vendors = inject(VendorService);
   protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
 
@@ -64,7 +64,7 @@ export default class VendorOrderDetailsPage implements OnInit {
   protected readonly vendorStatus =
     this.order && isOff(this.order) ? 'cancelled' : overallStatus(this.products());
   protected readonly showOrderInfo = signal(false);
-  protected readonly vendorId = signal('');
+  protected readonly vendorId = this.session.uid;
 
   protected readonly getInvoice = computed(
     () => this.order?.vendors?.find(({ id }) => id === this.vendorId())?.invoice?.url,
@@ -79,8 +79,6 @@ export default class VendorOrderDetailsPage implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
-    // The buttons work from the start, and what they write carries the vendor's id.
-    this.vendorId.set((await this.memory.get('uid')) ?? '');
     this.showOrderInfo.set(await this.maySeeCustomer());
   }
 

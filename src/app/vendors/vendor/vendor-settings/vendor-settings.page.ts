@@ -5,8 +5,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
-import { PhoneMemory } from '../../../core/phone-memory';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { VendorService } from '../../vendor.service';
 
@@ -26,23 +26,21 @@ import { VendorService } from '../../vendor.service';
 export default class VendorSettingsPage {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
   private readonly vendors = inject(VendorService);
 
   /** Whoever never touched the switch sells. */
   protected readonly activeByVendor = signal(true);
-  private vendorId = '';
 
   async ionViewWillEnter(): Promise<void> {
-    this.vendorId = (await this.memory.get('uid')) ?? '';
-    const { activeByVendor } = (await this.vendors.getVendorData(this.vendorId)) ?? {};
+    const { activeByVendor } = (await this.vendors.getVendorData(this.session.uid())) ?? {};
     if (activeByVendor !== undefined) this.activeByVendor.set(activeByVendor);
   }
 
   protected async saveSettings(): Promise<void> {
     const setting = { activeByVendor: this.activeByVendor() };
     await this.shared.presentLoading();
-    const isSaved = await this.vendors.updateVendorInfo(this.vendorId, setting);
+    const isSaved = await this.vendors.updateVendorInfo(this.session.uid(), setting);
     await this.shared.dismissLoading();
     const { data_saved, some_issue_msg } = this.labels.labels['SHARED'];
     await this.shared.presentAlert(isSaved ? data_saved : some_issue_msg);
