@@ -12,7 +12,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { changedFields } from '../core/form-values';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { NewRecords } from '../core/new-records';
 import type { LatLng } from '../core/platform/position';
@@ -75,6 +75,19 @@ export class MultiRegionService {
     } catch (error) {
       this.logger.log(error, 'multi-region-service:toogleMultiRegionActive');
     }
+  }
+
+  /** How many active categories and brands no customer would see if the store worked with regions. */
+  @logged(toCaller)
+  async countWithoutRegion(): Promise<{ categories: number; brands: number }> {
+    const count = async (list: string) => {
+      const active = await getDocsFromServer(
+        query(collection(this.db, list), where('status', '==', true)),
+      );
+      return active.docs.filter((entry) => !entry.get('regionId')?.length).length;
+    };
+    const [categories, brands] = await Promise.all([count('categories'), count('brands')]);
+    return { categories, brands };
   }
 
   /** Every list waits for this. So what the phone remembers counts until the store has answered, once a run. */

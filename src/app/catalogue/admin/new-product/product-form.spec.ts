@@ -8,7 +8,10 @@ const row = (price: number | null, discountedPrice: number | null = null) => ({
   discountedPrice: discountedPrice!,
   totalQuantity: '0',
 });
-const list = (...priceList: ReturnType<typeof row>[]) => ({ isPriceList: true, priceList });
+const list = (...rows: ReturnType<typeof row>[]) => ({
+  isPriceList: true,
+  priceList: rows.map((entry, index) => ({ ...entry, weight: `${index + 1} kg` })),
+});
 
 const whole = { prodName: 'Tea', prodPrice: 10, prodDesc: 'Black', brands: ['hill'] };
 const picture = { base64Img: 'data:image/jpeg;base64,', cover: false, size: 1 };
@@ -21,6 +24,7 @@ it.each<[string | undefined, Partial<Product>]>([
   ['please_enter_product_price', { prodPrice: 0, priceList: [row(80)] }],
   ['please_enter_all_variants_data_of_product', list()],
   ['please_enter_all_variants_data_of_product', list(row(80), row(null))],
+  ['please_enter_stock_of_variants', list({ ...row(80), totalQuantity: '' })],
   [undefined, { discountedPrice: 10, minQty: 2, maxQty: 0 }],
   ['discounted_above_price', { discountedPrice: 11 }],
   ['discounted_above_price', { prodPrice: undefined, ...list(row(80, 79), row(80, 81)) }],

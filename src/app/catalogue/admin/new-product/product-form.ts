@@ -52,8 +52,8 @@ export function faultOf(product: Product, newImages: ImageUpload[]): string | un
   const { prodName, prodPrice, isPriceList, priceList = [], prodDesc, gst } = product;
   const { discountedPrice, minQty = 0, maxQty } = product;
   const { categories = [], brands = [], images = [], coverPic } = product;
-  const isRowWhole = ({ weight, price, totalQuantity }: (typeof priceList)[number]) =>
-    weight && price !== null && price >= 0 && totalQuantity !== '';
+  const isRowWhole = ({ weight, price }: (typeof priceList)[number]) =>
+    weight && price !== null && price >= 0;
   const prices = isPriceList ? priceList : [{ price: prodPrice ?? 0, discountedPrice }];
   const hasCover =
     (coverPic?.url && coverPic.url !== placeholderImage.url) ||
@@ -63,6 +63,9 @@ export function faultOf(product: Product, newImages: ImageUpload[]): string | un
   if (!isPriceList && !(prodPrice! > 0)) return 'please_enter_product_price';
   if (isPriceList && !(priceList.length > 0 && priceList.every(isRowWhole))) {
     return 'please_enter_all_variants_data_of_product';
+  }
+  if (isPriceList && priceList.some(({ totalQuantity }) => totalQuantity === '')) {
+    return 'please_enter_stock_of_variants';
   }
   // Price, stock and cart know a row by its label.
   if (isPriceList && new Set(priceList.map(({ weight }) => weight)).size < priceList.length) {
