@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import { Documents } from './documents.ts';
+import { completeOrder } from './query.ts';
 import { decode, encode } from './values.ts';
 import type { Transform, Write } from './writes.ts';
 
@@ -150,6 +151,24 @@ it('a loaded copy counts as newer than everything that phones remember', () => {
   expect(documents.id).not.toBe(id);
   documents.clear();
   expect(documents.read('c/a')).toBeUndefined();
+});
+
+it('odd questions leave no more than a few hundred indexes behind', () => {
+  const sqlite = new DatabaseSync(':memory:');
+  const documents = new Documents(sqlite);
+  documents.commit([set('c/b', { n: 2 }), set('c/a', { n: 1 })], null);
+  const sorted = (field: string) =>
+    documents.query({
+      collection: 'c',
+      either: [[]],
+      order: completeOrder([{ field, descending: true }], [[]]),
+    });
+  const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`);
+  for (let i = 0; i < 400; i++) {
+    sorted(`odd${i}`);
+    expect(sorted('n').map(({ path }) => path)).toEqual(['c/b', 'c/a']);
+  }
+  expect(known.all().length).toBeLessThanOrEqual(300);
 });
 
 it('what was acknowledged survives the killing of the process', async () => {

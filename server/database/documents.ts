@@ -36,7 +36,7 @@ export interface CommitResult {
 type CommitListener = (changes: DocumentChange[], by?: string) => void;
 
 /** So many documents are read within some milliseconds. */
-const PAGE = 200;
+export const PIECE = 200;
 
 const LARGEST_DOCUMENT = 1024 * 1024;
 
@@ -93,38 +93,31 @@ export class Documents {
   /** Only those changed since a time, when one is given. */
   query(query: Query, changedSince?: number): StoredDocument[] {
     this.indexes.demand(query);
-    const { limit, offset = 0, either } = query;
-    const most = limit === undefined ? undefined : limit + offset;
+    const { limit, either } = query;
     const pages = either.map((conditions) =>
-      this.lookup.find(query, conditions, most, changedSince),
+      this.lookup.find(query, conditions, limit, changedSince),
     );
-    const documents =
-      pages.length === 1 ? pages[0]!.map(documentFrom) : merged(query, pages.flat());
-    return documents.slice(offset, most);
+    if (pages.length === 1) return pages[0]!.map(documentFrom);
+    return merged(query, pages.flat()).slice(0, limit);
   }
 
   /** The same in pieces, each as of when it is taken: between them others are served, and may write. */
-  *pages(query: Query, changedSince?: number): Generator<StoredDocument[]> {
-    let rest = query;
-    for (let left = query.limit ?? Infinity; left > 0; left -= PAGE) {
-      const page = this.query({ ...rest, limit: Math.min(left, PAGE) }, changedSince);
-      yield page;
-      if (page.length < PAGE) return;
-      rest = { ...query, offset: 0, start: behind(query, page.at(-1)!) };
+  *pieces(query: Query, changedSince?: number): Generator<StoredDocument[]> {
+    let { start } = query;
+    for (let left = query.limit ?? Infinity; left > 0; left -= PIECE) {
+      const piece = this.query({ ...query, start, limit: Math.min(left, PIECE) }, changedSince);
+      yield piece;
+      if (piece.length < PIECE) return;
+      start = behind(query, piece.at(-1)!);
     }
   }
 
   count(query: Query): number {
     this.indexes.demand(query);
-    const { limit, offset = 0, either } = query;
-    const most = limit === undefined ? undefined : limit + offset;
-    const found =
-      either.length === 1
-        ? this.lookup.count(query, either[0]!, most)
-        : new Set(
-            either.flatMap((list) => this.lookup.find(query, list, most)).map((row) => row.path),
-          ).size;
-    return Math.max(0, Math.min(found, most ?? Infinity) - offset);
+    const { limit, either } = query;
+    if (either.length === 1) return this.lookup.count(query, either[0]!, limit);
+    const found = either.flatMap((conditions) => this.lookup.find(query, conditions, limit));
+    return Math.min(new Set(found.map(({ path }) => path)).size, limit ?? Infinity);
   }
 
   /**

@@ -1,7 +1,17 @@
 // Live queries. A commit costs only those of the collections that it touched, and people who look at the
 // same page share one query.
-import type { DocumentChange, Documents, StoredDocument } from './documents.ts';
-import { type Query, collectionOf, comparePlaces, lastName, matches, orderKeys } from './query.ts';
+import { randomUUID } from 'node:crypto';
+import { type DocumentChange, type Documents, PIECE, type StoredDocument } from './documents.ts';
+import {
+  type Cursor,
+  type Query,
+  behind,
+  collectionOf,
+  comparePlaces,
+  lastName,
+  matches,
+  orderKeys,
+} from './query.ts';
 
 /** What one commit did to the answer of a query. */
 export interface Difference {
@@ -35,17 +45,29 @@ export class Live {
     };
   }
 
-  watchQuery(query: Query, listener: (difference: Difference) => void): () => void {
+  /**
+   * Tells what changes in the answer from now on. The answer itself is read in pieces, and what has changed
+   * in those that were taken is told in between.
+   */
+  watchQuery(
+    query: Query,
+    listener: (difference: Difference) => void,
+  ): { answer: Iterable<StoredDocument[]>; stop: () => void } {
     const collection = lastName(query.collection);
-    const asked = JSON.stringify(query);
+    const isLong = query.limit !== undefined && query.limit > PIECE;
+    // A long page grows while it is read, at the pace of the one who asked.
+    const asked = isLong ? randomUUID() : JSON.stringify(query);
     const queries = this.queries.get(collection) ?? new Map<string, LiveQuery>();
     this.queries.set(collection, queries);
     const live = queries.get(asked) ?? new LiveQuery(this.documents, query);
     queries.set(asked, live);
     live.listeners.add(listener);
-    return () => {
-      live.listeners.delete(listener);
-      if (!live.listeners.size && queries.get(asked) === live) queries.delete(asked);
+    return {
+      answer: isLong ? live.pieces() : this.documents.pieces(query),
+      stop() {
+        live.listeners.delete(listener);
+        if (!live.listeners.size && queries.get(asked) === live) queries.delete(asked);
+      },
     };
   }
 
@@ -67,60 +89,111 @@ export class Live {
   }
 }
 
+/** Where a document stands in the order. */
+interface Place {
+  path: string;
+  keys: string[];
+  behind: Cursor;
+}
+
 class LiveQuery {
   readonly listeners = new Set<(difference: Difference) => void>();
   private readonly documents: Documents;
   private readonly query: Query;
   /** What a limited query shows now. Without a limit each document can be judged by itself. */
-  private page?: StoredDocument[];
+  private page: Place[] = [];
+  /** Whether other documents may stand behind the page. */
+  private goesOn = true;
 
   constructor(documents: Documents, query: Query) {
     this.documents = documents;
     this.query = query;
-    if (query.limit !== undefined) this.page = documents.query(query);
+    if (query.limit !== undefined && query.limit <= PIECE) this.extend(query.limit);
+  }
+
+  *pieces(): Generator<StoredDocument[]> {
+    for (let piece; (piece = this.extend(PIECE)).length;) yield piece;
   }
 
   after(changes: DocumentChange[]): Difference | undefined {
-    const { query } = this;
-    const difference: Difference = { shown: [], left: [], deleted: [], pushedOut: [] };
-    const belongs = (document?: StoredDocument) => document && matches(query, document);
-    if (!this.page) {
-      for (const { path, before, after } of changes) {
-        if (after && belongs(after)) difference.shown.push(after);
-        else if (belongs(before)) {
-          if (after) difference.left.push(after);
-          else difference.deleted.push(path);
-        }
-      }
-    } else {
-      const old = new Set(this.page.map(({ path }) => path));
-      if (!changes.some(({ path, after }) => old.has(path) || (after && this.enters(after)))) {
-        return undefined;
-      }
-      this.page = this.documents.query(query);
-      const changed = new Map(changes.map((change) => [change.path, change]));
-      for (const document of this.page) {
-        if (!old.delete(document.path) || changed.has(document.path))
-          difference.shown.push(document);
-      }
-      for (const path of old) {
-        const change = changed.get(path);
-        if (!change || belongs(change.after)) difference.pushedOut.push(path);
-        else if (change.after) difference.left.push(change.after);
-        else difference.deleted.push(path);
-      }
-    }
+    const difference =
+      this.query.limit === undefined ? this.among(changes) : this.turnPage(changes);
     return Object.values(difference).some((list: unknown[]) => list.length)
       ? difference
       : undefined;
   }
 
-  /** Whether a document now belongs to the page, not behind its end. */
-  private enters(document: StoredDocument): boolean {
-    if (!matches(this.query, document)) return false;
-    const last = this.page!.length < this.query.limit! ? undefined : this.page!.at(-1);
-    if (!last) return true;
-    const [place, end] = [document, last].map((one) => orderKeys(this.query, one)!);
-    return comparePlaces(this.query, place!, end!) < 0;
+  private among(changes: DocumentChange[]): Difference {
+    const difference: Difference = { shown: [], left: [], deleted: [], pushedOut: [] };
+    for (const { path, before, after } of changes) {
+      if (this.belongs(after)) difference.shown.push(after);
+      else if (this.belongs(before)) {
+        if (after) difference.left.push(after);
+        else difference.deleted.push(path);
+      }
+    }
+    return difference;
+  }
+
+  private turnPage(changes: DocumentChange[]): Difference {
+    const { query } = this;
+    const end = this.page.at(-1);
+    const changed = new Map(changes.map((change) => [change.path, change]));
+    const gone = this.page.filter(({ path }) => changed.has(path));
+    if (gone.length) this.page = this.page.filter(({ path }) => !changed.has(path));
+
+    const entered = changes
+      .map(({ after }) => after)
+      .filter((after) => this.belongs(after))
+      .filter((after) => {
+        const place = this.placeOf(after);
+        // What stands behind the page is not known, so a document there has to wait until it is read.
+        if (this.goesOn && !(end && comparePlaces(query, place.keys, end.keys) <= 0)) return false;
+        const next = this.page.findIndex(({ keys }) => comparePlaces(query, place.keys, keys) < 0);
+        this.page.splice(next < 0 ? this.page.length : next, 0, place);
+        return true;
+      });
+    const pushedOut = new Set(this.page.splice(query.limit!).map(({ path }) => path));
+    if (pushedOut.size) this.goesOn = true;
+    const shown = [
+      ...entered.filter(({ path }) => !pushedOut.has(path)),
+      ...this.extend(gone.length),
+    ];
+
+    const difference: Difference = { shown, left: [], deleted: [], pushedOut: [] };
+    const isShown = new Set(shown.map(({ path }) => path));
+    for (const { path } of gone) {
+      const { after } = changed.get(path)!;
+      if (isShown.has(path)) continue;
+      if (this.belongs(after)) pushedOut.add(path);
+      else if (after) difference.left.push(after);
+      else difference.deleted.push(path);
+    }
+    difference.pushedOut.push(...pushedOut);
+    return difference;
+  }
+
+  /** Reads what stands behind the page, as far as the limit allows. */
+  private extend(most: number): StoredDocument[] {
+    const room = Math.min(most, this.query.limit! - this.page.length);
+    if (!this.goesOn || room <= 0) return [];
+    const start = this.page.at(-1)?.behind ?? this.query.start;
+    const found = this.documents.query({ ...this.query, start, limit: room });
+    for (const document of found) this.page.push(this.placeOf(document));
+    this.goesOn = found.length === room;
+    return found;
+  }
+
+  private belongs(document?: StoredDocument): document is StoredDocument {
+    return document !== undefined && matches(this.query, document);
+  }
+
+  private placeOf(document: StoredDocument): Place {
+    const { query } = this;
+    return {
+      path: document.path,
+      keys: orderKeys(query, document)!,
+      behind: behind(query, document),
+    };
   }
 }

@@ -3,7 +3,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { Documents, type StoredDocument } from './documents.ts';
-import { Live } from './live.ts';
+import { type Difference, Live } from './live.ts';
 import {
   type Condition,
   type Cursor,
@@ -112,6 +112,20 @@ function expected(query: Query, all: StoredDocument[]): string[] {
     .map(({ path }) => path);
 }
 
+/** What somebody sees who follows a live query. */
+class Versions extends Map<string, number> {
+  show(documents: StoredDocument[]): void {
+    for (const { path, updated } of documents) this.set(path, updated);
+  }
+
+  change({ shown, left, deleted, pushedOut }: Difference): void {
+    for (const path of [...left.map((document) => document.path), ...deleted, ...pushedOut]) {
+      this.delete(path);
+    }
+    this.show(shown);
+  }
+}
+
 const whole: Query = { collection: 'c', either: [[]], order: completeOrder([], [[]]) };
 
 it('finds exactly the matching documents, in order', () => {
@@ -134,12 +148,9 @@ it('live queries always show what a new query would find', () => {
   const live = new Live(documents);
   const queries = Array.from({ length: 60 }, () => anyQuery(documents.query(whole)));
   const shown = queries.map((query) => {
-    const versions = new Map(documents.query(query).map(({ path, updated }) => [path, updated]));
-    live.watchQuery(query, (difference) => {
-      const gone = [...difference.left.map(({ path }) => path), ...difference.deleted];
-      for (const path of [...gone, ...difference.pushedOut]) versions.delete(path);
-      for (const { path, updated } of difference.shown) versions.set(path, updated);
-    });
+    const versions = new Versions();
+    const { answer } = live.watchQuery(query, (difference) => versions.change(difference));
+    for (const piece of answer) versions.show(piece);
     return versions;
   });
   for (let i = 0; i < 80; i++) {
@@ -150,7 +161,37 @@ it('live queries always show what a new query would find', () => {
     documents.commit(writes, null);
     for (const [n, query] of queries.entries()) {
       const now = documents.query(query).map(({ path, updated }) => [path, updated] as const);
-      expect(shown[n], JSON.stringify(query)).toEqual(new Map(now));
+      expect(shown[n], JSON.stringify(query)).toEqual(new Versions(now));
     }
   }
 });
+
+it.each([undefined, 450, 700])(
+  'a long answer (limit %s) is right, whatever changes while its pieces are read',
+  (limit) => {
+    const documents = new Documents(new DatabaseSync(':memory:'), open);
+    const change = (): Write => {
+      const path = `c/${roll(900)}`;
+      const fields = encode({ a: roll(1000) });
+      return roll(3) ? { kind: 'set', path, fields } : { kind: 'delete', path };
+    };
+    const several = (most: number) => Array.from({ length: most }, change);
+    documents.commit(several(1500), null);
+    const order = completeOrder([{ field: 'a', descending: false }], [[]]);
+    const query: Query = { collection: 'c', either: [[]], order, limit };
+    const versions = new Versions();
+    const { answer } = new Live(documents).watchQuery(query, (news) => versions.change(news));
+    let pieces = 0;
+    for (const piece of answer) {
+      versions.show(piece);
+      pieces++;
+      documents.commit(several(20), null);
+    }
+    expect(pieces).toBeGreaterThan(2);
+    for (let i = 0; i < 30; i++) {
+      const now = documents.query(query).map(({ path, updated }) => [path, updated] as const);
+      expect(versions).toEqual(new Versions(now));
+      documents.commit(several(20), null);
+    }
+  },
+);

@@ -34,7 +34,6 @@ export interface Query {
   start?: Cursor;
   end?: Cursor;
   limit?: number;
-  offset?: number;
 }
 
 export const everythingIn = (collection: string): Query => ({

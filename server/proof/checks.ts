@@ -267,6 +267,28 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     });
   },
 
+  async 'a long answer comes whole, with what changes while it is sent'({ a, b }) {
+    const shelf = collection(a.db, 'shelf');
+    for (let from = 0; from < 900; from += 300) {
+      const batch = writeBatch(a.db);
+      for (let n = from; n < from + 300; n++) {
+        batch.set(doc(shelf, `${n}`), { n, text: 'x'.repeat(4000) });
+      }
+      await batch.commit();
+    }
+    const all = collection(b.db, 'shelf');
+    const [seen, first] = [
+      watch(all),
+      watch(query(all, orderBy('n'), limit(500)), ({ n }) => n as number),
+    ];
+    await updateDoc(doc(shelf, '7'), { n: 1000 });
+    await until(() => seen.now.length, 900);
+    await until(() => [first.now.length, first.now[7], first.now.at(-1)], [500, 8, 500]);
+    same((await getDocsFromServer(all)).size, 900);
+    seen.stop();
+    first.stop();
+  },
+
   async 'a live page of three always shows the first three'({ a, b }) {
     const put = (id: string, n: number) => setDoc(doc(b.db, 'window', id), { n });
     for (const n of [1, 2, 3, 4, 5]) await put(`d${n}`, n);

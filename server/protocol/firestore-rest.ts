@@ -1,4 +1,5 @@
 // Transactions, counts and single questions come as requests of their own.
+import type { ServerResponse } from 'node:http';
 import type { Requester } from '../database/access.ts';
 import { timeText } from '../database/clock.ts';
 import { DatabaseError, invalid } from '../database/errors.ts';
@@ -6,7 +7,7 @@ import { fieldPath, valueAt } from '../database/field-path.ts';
 import { NULL, type Value, pathIn } from '../database/values.ts';
 import { sum } from '../database/writes.ts';
 import type { Guard } from './guard.ts';
-import { parse } from './http.ts';
+import { parse, send, sendPieces } from './http.ts';
 import {
   type DatabaseName,
   type SentQuery,
@@ -25,7 +26,7 @@ interface Call {
   parent: string;
 }
 
-const METHODS: Record<string, (call: Call, body: never) => unknown> = {
+const METHODS: Record<string, (call: Call, body: never) => object> = {
   commit: ({ guard, who }, { writes = [] }: { writes?: SentWrite[] }) =>
     sentResult(guard.commit(who, writes.map(writeFrom))),
 
@@ -41,14 +42,15 @@ const METHODS: Record<string, (call: Call, body: never) => unknown> = {
     });
   },
 
-  runQuery({ guard, who, database, parent }, body: { structuredQuery: SentQuery }) {
+  *runQuery({ guard, who, database, parent }, body: { structuredQuery: SentQuery }) {
     const query = queryFrom(parent, body.structuredQuery);
     guard.demandList(who, query);
-    const readTime = timeText(guard.documents.time);
-    const found = guard.documents.query(query);
-    return found.length
-      ? found.map((document) => ({ document: sentDocument(database, document), readTime }))
-      : [{ readTime }];
+    for (const piece of guard.documents.pieces(query)) {
+      const readTime = timeText(guard.documents.time);
+      yield piece.length
+        ? piece.map((document) => ({ document: sentDocument(database, document), readTime }))
+        : [{ readTime }];
+    }
   },
 
   runAggregationQuery({ guard, who, parent }, body: { structuredAggregationQuery: Aggregation }) {
@@ -91,10 +93,19 @@ function average(numbers: Value[]): Value {
 
 const ADDRESS = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents(\/[^:]*)?:(\w+)$/;
 
-export function answerCall(guard: Guard, who: Requester, pathname: string, text: string): unknown {
+export async function answerCall(
+  guard: Guard,
+  who: Requester,
+  pathname: string,
+  text: string,
+  response: ServerResponse,
+): Promise<void> {
   const [, database, parent = '', method] = ADDRESS.exec(decodeURIComponent(pathname)) ?? [];
   if (!database || !method || !Object.hasOwn(METHODS, method)) {
     throw new DatabaseError('UNIMPLEMENTED', 'The store does not know this call.');
   }
-  return METHODS[method]!({ guard, who, database, parent: parent.slice(1) }, parse(text) as never);
+  const call = { guard, who, database, parent: parent.slice(1) };
+  const answer = METHODS[method]!(call, parse(text) as never);
+  if ('next' in answer) await sendPieces(response, answer as Iterator<unknown[], void>);
+  else send(response, 200, answer);
 }

@@ -162,6 +162,33 @@ async function listen(target: object) {
 const set = (id: string, data: Record<string, unknown> = {}) =>
   documents.commit([{ kind: 'set', path: `c/${id}`, fields: encode(data) }], null);
 
+it('a long answer waits for a slow client, and lets changes in between', async () => {
+  const text = 'x'.repeat(5000);
+  for (let n = 0; n < 1000; n++) set(`${n}`, { text });
+  const addTarget = { targetId: 2, ...query({}) };
+  const { back } = await openChannel('Listen', { database: DATABASE, addTarget });
+  const told: string[] = [];
+  let last = 0;
+  // Each answer is ended when it has grown long; the client comes back for more.
+  const take = async () => {
+    for await (const messages of pieces(await back(last))) {
+      for (const [number, message] of messages) {
+        told.push(JSON.stringify(message));
+        last = number;
+      }
+      if (told.at(-1)!.startsWith('[{"targetChange":{"resumeToken"')) return;
+    }
+  };
+  await take();
+  expect(told.length).toBeLessThan(500);
+  set('between');
+  while (!told.at(-1)!.startsWith('[{"targetChange":{"resumeToken"')) await take();
+  const names = told.flatMap((message) => /documents\/c\/(\w+)/.exec(message)?.[1] ?? []);
+  expect(new Set(names).size).toBe(1001);
+  const place = (part: string) => told.findIndex((message) => message.includes(part));
+  expect(place('c/between"')).toBeLessThan(place('"CURRENT"'));
+});
+
 it('a live query sees a replaced store anew', async () => {
   set('old');
   const seen = await listen(query({}));

@@ -67,7 +67,7 @@ export function firestore(
       });
     }
     const who = whoAsks(request.headers.authorization);
-    send(response, 200, answerCall(guard, who, pathname, await readText(request)));
+    await answerCall(guard, who, pathname, await readText(request), response);
   }
 
   const port = (request: IncomingMessage, response: ServerResponse) => {

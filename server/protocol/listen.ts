@@ -1,7 +1,7 @@
-// Live queries of a phone. Also its plain reads, which are live queries that it ends after the first answer.
+// A client's live queries. Also its plain reads, which are live queries that it ends after the first answer.
 import type { Requester } from '../database/access.ts';
 import { timeText } from '../database/clock.ts';
-import type { Documents, StoredDocument } from '../database/documents.ts';
+import { type Documents, PIECE, type StoredDocument } from '../database/documents.ts';
 import { invalid } from '../database/errors.ts';
 import type { Difference, Live } from '../database/live.ts';
 import type { Query } from '../database/query.ts';
@@ -21,8 +21,15 @@ interface Target {
   targetId: number;
   query?: { parent: string; structuredQuery?: SentQuery };
   documents?: { documents: string[] };
-  /** Given when the phone still has the answer as of then. */
+  /** Given when the client still has the answer as of then. */
   resumeToken?: string;
+}
+
+interface Followed {
+  target: Target;
+  stop: () => void;
+  /** Whether the whole answer has been sent. */
+  isAnswered: boolean;
 }
 
 interface Message {
@@ -37,7 +44,7 @@ export class ListenConversation implements Conversation {
   private readonly live: Live;
   private readonly who: Requester;
   private readonly channel: Channel;
-  private readonly targets = new Map<number, { target: Target; stop: () => void }>();
+  private readonly targets = new Map<number, Followed>();
   private database: DatabaseName = '';
   private outbox: object[] = [];
 
@@ -76,20 +83,29 @@ export class ListenConversation implements Conversation {
   }
 
   private start(target: Target): void {
-    const { targetId, documents, query } = target;
-    try {
-      let stop;
-      if (documents) stop = this.startDocument(targetId, pathIn(documents.documents[0] ?? ''));
-      else if (query?.structuredQuery) {
-        const asked = queryFrom(query.parent, query.structuredQuery);
-        stop = this.startQuery(targetId, asked, target.resumeToken);
-      } else throw invalid('This kind of question is unknown.');
-      this.targets.set(targetId, { target, stop });
-      const change = { targetChangeType: 'CURRENT', targetIds: [targetId], ...this.moment() };
-      this.send({ targetChange: change });
-    } catch (error) {
-      this.refuse(targetId, error);
-    }
+    const followed: Followed = { target, stop: () => {}, isAnswered: false };
+    this.targets.set(target.targetId, followed);
+    this.answer(followed).catch((error: unknown) => {
+      if (this.isFollowed(followed)) this.refuse(target.targetId, error);
+    });
+  }
+
+  private async answer(followed: Followed): Promise<void> {
+    const { documents, query } = followed.target;
+    if (documents) this.followDocument(followed, pathIn(documents.documents[0] ?? ''));
+    else if (query?.structuredQuery) {
+      await this.followQuery(followed, queryFrom(query.parent, query.structuredQuery));
+    } else throw invalid('This kind of question is unknown.');
+  }
+
+  private finish(followed: Followed): void {
+    followed.isAnswered = true;
+    const targetIds = [followed.target.targetId];
+    this.send({ targetChange: { targetChangeType: 'CURRENT', targetIds, ...this.moment() } });
+  }
+
+  private isFollowed(followed: Followed): boolean {
+    return this.targets.get(followed.target.targetId) === followed;
   }
 
   private stop(targetId: number): void {
@@ -105,35 +121,28 @@ export class ListenConversation implements Conversation {
     this.send({ targetChange: { targetChangeType: 'REMOVE', targetIds: [targetId], cause } });
   }
 
-  private startDocument(targetId: number, path: string): () => void {
+  private followDocument(followed: Followed, path: string): void {
+    const { targetId } = followed.target;
     const show = (document?: StoredDocument) => {
       this.guard.demandGet(this.who, path, document);
       if (document) this.show(document, targetId);
       else this.delete(path, targetId);
     };
     show(this.documents.read(path));
-    return this.live.watchDocument(path, (document) => {
+    followed.stop = this.live.watchDocument(path, (document) => {
       try {
         show(document);
       } catch (error) {
         this.refuse(targetId, error);
       }
     });
+    this.finish(followed);
   }
 
-  private startQuery(targetId: number, query: Query, resumeToken?: string): () => void {
+  private async followQuery(followed: Followed, query: Query): Promise<void> {
+    const { targetId, resumeToken } = followed.target;
     this.guard.demandList(this.who, query);
-    const since = this.timeOf(resumeToken);
-    // In a limited answer an unchanged document may have moved up, so that one is always sent whole.
-    if (since !== undefined && query.limit === undefined) {
-      for (const document of this.documents.query(query, since)) this.show(document, targetId);
-      // If something has gone since, the phone sees it by the number, and asks again for everything.
-      this.send({ filter: { targetId, count: this.documents.count(query) } });
-    } else {
-      if (resumeToken) this.reset(targetId);
-      for (const document of this.documents.query(query)) this.show(document, targetId);
-    }
-    return this.live.watchQuery(query, (difference) => {
+    const { answer, stop } = this.live.watchQuery(query, (difference) => {
       try {
         // Whoever asked may have lost the right since.
         this.guard.demandList(this.who, query);
@@ -142,12 +151,28 @@ export class ListenConversation implements Conversation {
         this.refuse(targetId, error);
       }
     });
+    followed.stop = stop;
+    // In a limited answer an unchanged document may have moved up, so that one is always sent whole.
+    const since = query.limit === undefined ? this.timeOf(resumeToken) : undefined;
+    if (resumeToken && since === undefined) this.reset(targetId);
+    const pieces = since === undefined ? answer : this.documents.pieces(query, since);
+    for (const piece of pieces) {
+      for (const document of piece) this.show(document, targetId);
+      if (piece.length < PIECE) break;
+      await this.channel.turn();
+      if (!this.isFollowed(followed)) return;
+    }
+    // If something has gone since, the client sees it by the number, and asks again for everything.
+    if (since !== undefined) {
+      this.send({ filter: { targetId, count: this.documents.count(query) } });
+    }
+    this.finish(followed);
   }
 
   private change(targetId: number, { shown, left, deleted, pushedOut }: Difference): void {
     for (const document of shown) this.show(document, targetId);
     for (const document of left) {
-      // The phone learns what became of it, if it may still read it.
+      // The client learns what became of it, if it may still read it.
       if (this.guard.mayGet(this.who, document.path, document).allowed) {
         const sent = sentDocument(this.database, document);
         this.send({ documentChange: { document: sent, removedTargetIds: [targetId] } });
@@ -179,14 +204,16 @@ export class ListenConversation implements Conversation {
   }
 
   /**
-   * Phones show nothing before they hear that all their questions are answered as of one time. That holds
-   * whenever the work in hand is done, since every commit is told to all before anything else happens.
+   * Clients show nothing before they hear that all their questions are answered as of one time. That holds
+   * whenever the work in hand is done and no answer is under way, since every commit is told to all before
+   * anything else happens.
    */
   private send(message: object): void {
     this.outbox.push(message);
     if (this.outbox.length > 1) return;
     queueMicrotask(() => {
-      this.channel.send([...this.outbox, { targetChange: this.moment() }]);
+      const isWhole = [...this.targets.values()].every(({ isAnswered }) => isAnswered);
+      this.channel.send([...this.outbox, ...(isWhole ? [{ targetChange: this.moment() }] : [])]);
       this.outbox = [];
     });
   }

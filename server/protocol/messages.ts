@@ -39,7 +39,6 @@ export interface SentQuery {
   startAt?: { values?: Value[]; before?: boolean };
   endAt?: { values?: Value[]; before?: boolean };
   limit?: number | { value: number };
-  offset?: number;
 }
 
 export function queryFrom(parent: string, sent: SentQuery): Query {
@@ -63,7 +62,6 @@ export function queryFrom(parent: string, sent: SentQuery): Query {
     start: cursorFrom(sent.startAt),
     end: cursorFrom(sent.endAt),
     limit: count(typeof sent.limit === 'object' ? sent.limit.value : sent.limit),
-    offset: count(sent.offset),
   };
 }
 

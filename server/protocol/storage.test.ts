@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { NewFile } from '../hosts/local/background.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
@@ -70,7 +71,7 @@ it.each([
   expect(headers.get('content-security-policy')).toContain("frame-ancestors 'none'");
 });
 
-it('puts a large file together from its pieces', async () => {
+it('puts a large file together from its pieces, which wait on the disk', async () => {
   const post = (address: string, command: string, body = '', offset = 0) =>
     fetch(address, {
       method: 'POST',
@@ -79,12 +80,15 @@ it('puts a large file together from its pieces', async () => {
     });
   const start = await post(`${files}?name=open/big`, 'start', '{"contentType":"text/plain"}');
   const address = start.headers.get('x-goog-upload-url')!;
+  const arriving = () => readdirSync(host.files.arriving);
   await post(address, 'upload', 'abc');
+  expect(arriving()).toHaveLength(1);
   expect((await post(address, 'upload', 'abc')).status).toBe(400);
   expect((await post(address, 'query')).headers.get('x-goog-upload-size-received')).toBe('3');
   const end = await post(address, 'upload, finalize', 'def', 3);
   expect(end.headers.get('x-goog-upload-status')).toBe('final');
   expect(await (await fetch(`${at('open/big')}?alt=media`)).text()).toBe('abcdef');
+  expect(arriving()).toEqual([]);
 });
 
 it.each([

@@ -1,6 +1,6 @@
 import { randomUUID, timingSafeEqual } from 'node:crypto';
-import { mkdirSync } from 'node:fs';
-import { open, readFile, rename, rm } from 'node:fs/promises';
+import { mkdirSync, rmSync } from 'node:fs';
+import { appendFile, readFile, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import type { Files } from '../../host.ts';
@@ -9,7 +9,7 @@ export const BUCKET = 'corner-shop.local';
 
 export interface StoredFile {
   path: string;
-  /** The file's name on the disk. Paths come from phones, and never become names. */
+  /** The file's name on the disk. Paths come from clients, and never become names. */
   name: string;
   contentType: string;
   size: number;
@@ -17,7 +17,7 @@ export interface StoredFile {
   created: number;
   /** Whoever knows it may read the file. */
   token: string;
-  /** What the phone wanted to have kept with it. */
+  /** What the client wanted to have kept with it. */
   notes: Record<string, string>;
 }
 
@@ -25,13 +25,18 @@ export interface StoredFile {
 export class LocalFiles implements Files {
   private readonly sqlite: DatabaseSync;
   private readonly folder: string;
+  /** Files that are still arriving: nobody's yet. */
+  readonly arriving: string;
   private readonly origin: string;
 
   constructor(sqlite: DatabaseSync, folder: string, origin: string) {
     this.sqlite = sqlite;
     this.folder = folder;
+    this.arriving = join(folder, 'arriving');
     this.origin = origin;
-    mkdirSync(folder, { recursive: true });
+    // Nobody goes on with what was arriving when the server ended.
+    rmSync(this.arriving, { recursive: true, force: true });
+    mkdirSync(this.arriving, { recursive: true });
     sqlite.exec(`
       CREATE TABLE IF NOT EXISTS files (
         path TEXT PRIMARY KEY, name TEXT NOT NULL, content_type TEXT NOT NULL, size INTEGER NOT NULL,
@@ -53,27 +58,37 @@ export class LocalFiles implements Files {
       .map(fileFrom);
   }
 
+  /** Adds a piece to a file that is still arriving: on the disk before anybody hears of it. */
+  async append(name: string, piece: Uint8Array): Promise<void> {
+    try {
+      await appendFile(join(this.arriving, name), piece, { flush: true });
+    } catch (error) {
+      await this.drop(name);
+      throw error;
+    }
+  }
+
+  /** Forgets a file that was arriving. */
+  async drop(name: string): Promise<void> {
+    await rm(join(this.arriving, name), { force: true });
+  }
+
+  /** Takes the bytes of a file, or the name under which it has arrived. */
   async store(
     path: string,
-    bytes: Uint8Array,
+    content: Uint8Array | string,
     contentType: string,
     notes: Record<string, string> = {},
   ): Promise<StoredFile> {
-    const name = randomUUID();
+    const name = typeof content === 'string' ? content : randomUUID();
+    if (typeof content !== 'string') await this.append(name, content);
     const place = join(this.folder, name);
-    const file = await open(`${place}.part`, 'w');
-    try {
-      await file.writeFile(bytes);
-      // On the disk before anybody hears of it.
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-    await rename(`${place}.part`, place);
+    await rename(join(this.arriving, name), place);
+    const { size } = await stat(place);
     const before = this.find(path);
     this.sqlite
       .prepare('INSERT OR REPLACE INTO files VALUES (?, ?, ?, ?, ?, ?, ?)')
-      .run(path, name, contentType, bytes.length, Date.now(), randomUUID(), JSON.stringify(notes));
+      .run(path, name, contentType, size, Date.now(), randomUUID(), JSON.stringify(notes));
     if (before) await this.remove(before);
     return this.find(path)!;
   }
@@ -111,7 +126,7 @@ export class LocalFiles implements Files {
     for (const path of await this.list('')) await this.delete(path);
   }
 
-  /** As the phone's SDK writes it. */
+  /** As the SDK writes it. */
   private addressOf({ path, token }: StoredFile): string {
     const place = `/v0/b/${BUCKET}/o/${encodeURIComponent(path)}`;
     return `${this.origin}${place}?alt=media&token=${token}`;

@@ -106,7 +106,7 @@ export class LocalSearch implements Search {
       }
     };
     this.atOnce(() => {
-      for (const products of documents.pages(everythingIn('products'))) {
+      for (const products of documents.pieces(everythingIn('products'))) {
         for (const product of products) {
           add(product);
           if (!product.fields['options']?.arrayValue?.values?.length) continue;
