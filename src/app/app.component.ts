@@ -112,7 +112,7 @@ export class AppComponent {
   }
 
   async initailzeSubscriptions(): Promise<void> {
-    const { services } = await load(() => import('./core/start-up'));
+    const { services } = await load(() => import('./services'));
     for (const service of services) {
       try {
         this.injector.get(service).initializeSubscriptions();

@@ -26,6 +26,7 @@ import { LanguageLoader } from './core/language-loader';
 import { onceThere } from './core/once-there';
 import { PhoneMemory } from './core/phone-memory';
 import { Session } from './core/session';
+import { Shop } from './settings/shop.service';
 import { WidgetRecords } from './widgets/widget-records.service';
 
 /** What the first screen can't do without. */
@@ -35,7 +36,7 @@ async function prepare(): Promise<void> {
   const memory = inject(PhoneMemory);
   const translate = inject(TranslateService);
   void inject(WidgetRecords).remember();
-  await Promise.all([config.loadConfig(), inject(Session).remember()]);
+  await Promise.all([config.loadConfig(), inject(Session).remember(), inject(Shop).remember()]);
   const code = (await memory.get('appLang')) ?? config.environment.DEFAULT_APP_LANG ?? 'en';
   await onceThere(() => firstValueFrom(translate.use(code)));
   labels.intializeSubscriptions();

@@ -17,8 +17,6 @@ declare global {
     'admin-settings:saveSettingsDataSuccess': [];
     'admin-settings:getSettingsData': [];
     'admin-settings:publishSettingsData': [store?: StoreSettings];
-    'admin-settings:getSettingsDataForHome': [];
-    'admin-settings:publishSettingsDataForHome': [store?: StoreSettings];
     'admin-settings:getInvoiceData': [];
     'admin-settings:publishInvoiceData': [invoice?: InvoiceSettings];
     'admin-settings:getAppData': [];
@@ -31,15 +29,9 @@ declare global {
     'admin-settings:saveTermsAndPrivacySuccess': [];
     'admin-settings:getTermsAndPrivacyData': [];
     'admin-settings:publishTermsAndPrivacyData': [policies?: StorePolicies];
-    'admin-settings:getStoreInfo': [];
-    /** Asks for the live store document: it comes at once and after each change. */
-    'admin-settings:getSubscribedStoreInfo': [];
-    'admin-settings:storeInfo': [store?: StoreSettings];
   }
 
   interface StoredValues {
-    /** The store document as it was read last. */
-    storeInfo: StoreSettings;
     /** The app's listings, for sharing and rating it. */
     appUrls: AppLinks;
   }

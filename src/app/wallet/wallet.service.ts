@@ -27,7 +27,6 @@ import { NewRecords } from '../core/new-records';
 import { RequestIds } from '../core/request-ids';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
-import { PhoneMemory } from '../core/phone-memory';
 import type { Savable } from '../core/edit';
 import { deleteNow, setNow } from '../core/write-now';
 import type { GatewayWay } from '../payment/gateways/gateways';
@@ -42,6 +41,7 @@ import {
   type WalletTransaction,
   purseOf,
 } from './wallet';
+import { Shop } from '../settings/shop.service';
 
 const logged = loggedAs('wallet-service');
 
@@ -55,8 +55,8 @@ export class WalletService {
   private readonly functions = inject(ServerFunctions);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly memory = inject(PhoneMemory);
   private readonly topUps = inject(OpenTopUps);
+  private readonly shop = inject(Shop);
   private readonly settings = doc(this.db, 'settings/wallet');
   private readonly cashbacks = collection(this.settings, 'cashbacks');
   private readonly moveIds = new RequestIds(() => this.newTxnId());
@@ -122,7 +122,7 @@ export class WalletService {
   /** The store credits the customers one after the other, when it finds the request. Answers what to tell. */
   @logged(toCaller)
   async addAmountToUsersByAdmin(amount: number): Promise<string> {
-    const credit: WalletBulkCredit = { amount, storeName: builtIn.storeName };
+    const credit: WalletBulkCredit = { amount, storeName: this.shop.name() };
     await this.newCredits.add(credit);
     return `<strong>${builtIn.currencyCode}${amount}</strong> has been added to all users wallet successfully. It may take upto 10 mins to reflect amount in wallet for all users.`;
   }
@@ -134,7 +134,7 @@ export class WalletService {
     uid: string,
     type: 'wallet' | 'cashback',
   ): Promise<string> {
-    const credit = { amount, storeName: await this.storeName(), uid, type };
+    const credit = { amount, storeName: this.shop.name(), uid, type };
     const isDone = await this.moves('wallet-addMoneyToSingleUserWallet', credit);
     return isDone
       ? `${this.inBold(`${amount}`)} ${this.text('added_to_user_wallet_successfully')}`
@@ -144,7 +144,7 @@ export class WalletService {
   /** Takes from the main balance. */
   @logged(toCaller)
   async chargeUser({ amount, msg }: { amount: string; msg: string }, uid: string): Promise<string> {
-    const storeName = await this.storeName();
+    const storeName = this.shop.name();
     const charge = { amount: wholeAmount(amount), message: msg, storeName, uid };
     const isDone = await this.moves('wallet-chargeUser', charge);
     return isDone
@@ -157,12 +157,6 @@ export class WalletService {
     const { status } = await this.functions.call<{ status?: unknown }>(name, asked);
     this.moveIds.answered();
     return Boolean(status);
-  }
-
-  private async storeName(): Promise<string> {
-    const { storeName } = (await this.memory.get('storeInfo')) ?? {};
-    if (!storeName) throw new Error("The phone doesn't know the store's name yet.");
-    return storeName;
   }
 
   // ---- one customer's wallet

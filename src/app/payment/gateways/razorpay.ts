@@ -4,6 +4,7 @@ import { ConfigService } from '../../core/config.service';
 import { loadScript } from '../../core/load-script';
 import type { Bill, Gateway, GatewaySettings } from './gateway';
 import { GatewayPages, isSandbox } from './gateway-pages';
+import { Shop } from '../../settings/shop.service';
 
 interface RazorpaySettings extends GatewaySettings {
   /** The public key id; without it the gateway is off. */
@@ -40,6 +41,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
   private readonly pages = inject(GatewayPages);
+  private readonly shop = inject(Shop);
 
   isOffered({ active, id }: RazorpaySettings): boolean {
     return active === true && Boolean(id);
@@ -54,14 +56,14 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
     key: string,
     method: string,
   ): Promise<RazorpayPayment | undefined> {
-    const { razorpay, storeName, currencyCode: currency } = this.config.environment;
+    const { razorpay, currencyCode: currency } = this.config.environment;
     const { description, image, theme } = razorpay;
     const options = {
       description,
       currency,
       key,
       amount: Math.round(amount * 100),
-      name: storeName ?? '',
+      name: this.shop.name(),
       image,
       prefill: {
         method,

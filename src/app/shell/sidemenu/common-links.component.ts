@@ -29,7 +29,7 @@ export class CommonLinksComponent {
 
   protected readonly appVersionNumber = resource({ loader: appVersion });
   protected readonly socialLinks = computed(() => {
-    const { facebookUrl, instagramUrl, youtubeUrl, whatsappNumber } = this.menu().storeData() ?? {};
+    const { facebookUrl, instagramUrl, youtubeUrl, whatsappNumber } = this.menu().storeData();
     const { defaultCountryCode } = this.menu().environment();
     const whatsappURL = whatsappNumber && `https://wa.me/${defaultCountryCode}${whatsappNumber}`;
     return [

@@ -31,8 +31,8 @@ import type { SidemenuPage } from './sidemenu.page';
 
 /** What customers and guests find in the menu. */
 export function customerEntries(menu: SidemenuPage): MenuGroup[] {
-  const { appointmentFeature, membership, referralFeature, storeName } = menu.environment();
-  const { externalContact, storePhone } = menu.storeData() ?? {};
+  const { appointmentFeature, membership, referralFeature } = menu.environment();
+  const { externalContact, storePhone } = menu.storeData();
   const signedIn = menu.loginStatus();
   const invites = signedIn && menu.isReferralActive();
   return [
@@ -141,7 +141,7 @@ export function customerEntries(menu: SidemenuPage): MenuGroup[] {
       },
       {
         label: 'SIDEMENU.call',
-        name: storeName,
+        name: menu.shop.name(),
         icon: callOutline,
         glyph: 'telephone',
         tap: () => menu.callAdmin(),

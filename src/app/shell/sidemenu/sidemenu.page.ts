@@ -29,7 +29,7 @@ import { SharedService } from '../../core/shared.service';
 import { SharingService } from '../../core/sharing.service';
 import { PhoneMemory } from '../../core/phone-memory';
 import { AdminSettingsService } from '../../settings/admin-settings.service';
-import type { AppLinks, StoreSettings } from '../../settings/store-settings';
+import type { AppLinks } from '../../settings/store-settings';
 import { tabsRoutes } from '../tabs.routes';
 import { adminEntries } from './admin-entries';
 import { agentEntries } from './agent-entries';
@@ -38,6 +38,7 @@ import { CommonLinksComponent } from './common-links.component';
 import { customerEntries } from './customer-entries';
 import { type MenuEntry, type MenuGroup, screenOf } from './menu-entry';
 import { vendorEntries } from './vendor-entries';
+import { Shop } from '../../settings/shop.service';
 
 const logged = loggedAs('sidemenu-page');
 
@@ -102,7 +103,8 @@ export class SidemenuPage {
   private readonly managerPermissions = signal<string[]>([]);
 
   readonly environment = signal(this.config.environment);
-  readonly storeData = signal<StoreSettings | undefined>(undefined);
+  readonly shop = inject(Shop);
+  readonly storeData = this.shop.settings;
   /** Where the phone's own app store lists this app. */
   readonly appUrl = signal('');
   readonly hasQuestions = signal(false);
@@ -148,8 +150,6 @@ export class SidemenuPage {
   @logged()
   async menuOpen(): Promise<void> {
     this.environment.set(this.config.environment);
-    const store = await this.memory.get('storeInfo');
-    if (store) this.storeData.set(store);
     await this.getUserData();
     await this.getStoreData();
   }
@@ -261,13 +261,19 @@ export class SidemenuPage {
 
   @logged()
   async callAdmin(): Promise<void> {
-    await dial(this.storeData()?.storePhone ?? '');
+    await dial(this.storeData().storePhone ?? '');
   }
 
   async shareApp(): Promise<void> {
     void this.close();
-    const { appSharingImg, storeName } = this.environment();
-    await this.sharing.socialShare(`${storeName} link:`, '', appSharingImg, this.appUrl(), 'all');
+    const { appSharingImg } = this.environment();
+    await this.sharing.socialShare(
+      `${this.shop.name()} link:`,
+      '',
+      appSharingImg,
+      this.appUrl(),
+      'all',
+    );
   }
 }
 

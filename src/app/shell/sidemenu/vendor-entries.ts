@@ -30,10 +30,10 @@ export const vendorEntries = (menu: SidemenuPage): MenuGroup[] => [
     { label: 'SIDEMENU.profile', icon: personOutline, route: 'profile' },
     {
       label: 'SIDEMENU.call',
-      name: menu.environment().storeName,
+      name: menu.shop.name(),
       icon: callOutline,
       tap: () => menu.callAdmin(),
-      when: Boolean(menu.storeData()?.storePhone),
+      when: Boolean(menu.storeData().storePhone),
     },
   ],
 ];

@@ -28,12 +28,12 @@ import { MultiCountriesService } from '../../../core/multi-countries.service';
 import type { SocialProvider } from '../../../core/platform/sign-in';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
-import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import type { StoreSettings } from '../../../settings/store-settings';
 import { givenName, isEmail } from '../../user';
 import { UserService } from '../../user.service';
 import { PhoneFieldComponent } from './phone-field.component';
 import { latinDigits } from './phone-number';
+import { Shop } from '../../../settings/shop.service';
+import type { StoreSettings } from '../../../settings/store-settings';
 
 /** What the action button says, a label of the section HOME. */
 type Caption =
@@ -67,6 +67,12 @@ const loginTopics = {
 } as const;
 
 const resendAfter = 30;
+/** Where the store doesn't say what its sign-in form asks for. */
+const usualFields: NonNullable<StoreSettings['loginPopup']> = {
+  name: true,
+  email: true,
+  dob: true,
+};
 
 /** Answers of the account service; they count even when the screen was left before they came. */
 let stopHearing = () => {};
@@ -97,10 +103,10 @@ export default class HomePage {
   private readonly labels = inject(LabelService);
   private readonly memory = inject(PhoneMemory);
   private readonly shared = inject(SharedService);
-  private readonly settings = inject(AdminSettingsService);
   private readonly multiCountries = inject(MultiCountriesService);
   private readonly users = inject(UserService);
   private readonly nav = inject(NavController);
+  private readonly shop = inject(Shop);
   private readonly opening = inject(Router).currentNavigation()?.extras.state as
     | Opening
     | undefined;
@@ -135,10 +141,9 @@ export default class HomePage {
   protected readonly customInput = signal('');
   protected readonly maxDate = new Date().toISOString().slice(0, 10);
   protected readonly taxType = signal('');
-  protected readonly loginPopupSettings = signal<NonNullable<StoreSettings['loginPopup']>>({
-    name: true,
-    email: true,
-    dob: true,
+  protected readonly loginPopupSettings = computed(() => {
+    const { loginPopup = {} } = this.shop.settings();
+    return Object.keys(loginPopup).length > 0 ? loginPopup : usualFields;
   });
 
   protected readonly btnTxt = signal<Caption>(this.showIdentity() ? 'save' : 'submit');
@@ -209,10 +214,6 @@ export default class HomePage {
       'user:updateNameOfNewUserSuccess': () => void this.initializeSubs(),
     });
     void this.chooseFirstStep();
-    void this.settings.getSettingsData().then((store) => {
-      const fields = store?.loginPopup;
-      if (fields && Object.keys(fields).length > 0) this.loginPopupSettings.set(fields);
-    });
   }
 
   ionViewWillLeave(): void {

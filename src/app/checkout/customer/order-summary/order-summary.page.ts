@@ -37,7 +37,6 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { type NewOrder, type OrderLine, deliveryCounts } from '../../../orders/order';
 import { OrderService } from '../../../orders/order.service';
 import type { PaymentInfoSettings } from '../../../payment/payment-settings';
-import type { StoreSettings } from '../../../settings/store-settings';
 import { Attachments } from './attachments';
 import { AttachmentsComponent } from './attachments.component';
 import { CommentComponent } from './comment.component';
@@ -47,6 +46,7 @@ import { Discounts } from './discounts';
 import { DiscountsComponent } from './discounts.component';
 import { TotalsComponent } from './totals.component';
 import { type CheckoutPriceDetails, Totals } from './totals';
+import { Shop } from '../../../settings/shop.service';
 
 /** The checkout: what the cart or a buy-now button handed over becomes an order. */
 @Component({
@@ -98,7 +98,7 @@ export default class OrderSummaryPage {
   readonly products = signal<OrderLine[]>([]);
   /** Empty for a guest. */
   readonly userId = signal('');
-  readonly store = signal<StoreSettings>({});
+  readonly store = inject(Shop).settings;
   readonly paymentInfo = signal<PaymentInfoSettings | undefined>(undefined);
   /** There is nothing to deliver. */
   readonly isOnlyMembership = computed(() =>
@@ -128,11 +128,10 @@ export default class OrderSummaryPage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    const [lines, address, billingAddress, store] = await Promise.all([
+    const [lines, address, billingAddress] = await Promise.all([
       this.memory.get('productsInCart'),
       this.memory.get('userDefaultAddress'),
       this.memory.get('userBillingAddress'),
-      this.memory.get('storeInfo'),
     ]);
     this.products.update((earlier) =>
       (lines ?? []).map((line, position) => {
@@ -144,7 +143,6 @@ export default class OrderSummaryPage {
     );
     this.address.set(address ?? undefined);
     this.billingAddress.set(billingAddress ?? address ?? undefined);
-    this.store.set(store ?? {});
     const uid = this.session.uid();
     this.userId.set(uid);
     this.showLoader.set(false);

@@ -14,8 +14,6 @@ import type { User } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { ConfigService } from '../../../core/config.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
-import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import type { StoreSettings } from '../../../settings/store-settings';
 import type { StoredOrder } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { Session } from '../../../core/session';
@@ -25,6 +23,7 @@ import { OrderActions } from './order-actions';
 import { OrderLinesComponent } from './order-lines.component';
 import { ProgressComponent } from './progress.component';
 import { TotalsComponent } from './totals.component';
+import { Shop } from '../../../settings/shop.service';
 
 /** One order as its customer sees it, live while the screen is open. */
 @Component({
@@ -48,7 +47,6 @@ import { TotalsComponent } from './totals.component';
 })
 export default class UserOrderDetailsPage {
   private readonly records = inject(OrderRecordsService);
-  private readonly settings = inject(AdminSettingsService);
   private readonly users = inject(UserService);
   private readonly session = inject(Session);
   private readonly nav = inject(NavController);
@@ -60,7 +58,7 @@ export default class UserOrderDetailsPage {
   readonly showLoader = signal(true);
   readonly orderData = signal<StoredOrder | undefined>(undefined);
   /** Empty until they have arrived. */
-  readonly storeSettings = signal<StoreSettings>({});
+  readonly storeSettings = inject(Shop).settings;
   readonly deliveryAgent = signal<User | undefined>(undefined);
 
   protected readonly actions = new OrderActions(this);
@@ -72,7 +70,6 @@ export default class UserOrderDetailsPage {
 
   async ionViewWillEnter(): Promise<void> {
     await this.followOrder();
-    this.storeSettings.set((await this.settings.getStoreInfo()) ?? {});
   }
 
   ionViewWillLeave(): void {

@@ -14,10 +14,10 @@ import { NumberPrompt } from '../../../core/number-prompt';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { CardActions, getDiscountPercent } from '../../../product-cards/card-actions';
-import type { StoreSettings } from '../../../settings/store-settings';
 import type { SubscriptionSettings } from '../../../subscriptions/product-subscription';
 import { BuyNowService } from '../../buy-now.service';
 import type ProductDetailsPage from './product-details.page';
+import { Shop } from '../../../settings/shop.service';
 
 /** How many the customer wants, what that costs, and the ways to get it. */
 export class Ordering {
@@ -37,7 +37,7 @@ export class Ordering {
   private readonly session = inject(Session);
 
   readonly currentQuantity = signal(1);
-  private readonly storeInfo = signal<StoreSettings>({});
+  private readonly shop = inject(Shop);
 
   /** None is left of the product, or of the chosen variant, and it can't be had without stock. */
   readonly checkPdtStock = computed(
@@ -99,7 +99,6 @@ export class Ordering {
 
   constructor(private readonly page: ProductDetailsPage) {
     whileEntered({
-      'admin-settings:storeInfo': (store) => this.storeInfo.set(store ?? {}),
       'price-req:requestForQuoteSuccess': () =>
         void this.shared.presentAlert(this.text('request_for_quote_success_msg')),
       'product-subscriptions:publishSettings': (settings) => this.subSettings.set(settings),
@@ -196,7 +195,7 @@ export class Ordering {
 
   async buyNowOrder(): Promise<void> {
     if (!(await this.shared.checkCartAvailability())) return;
-    const { shopInactive, inactiveMsg } = this.storeInfo();
+    const { shopInactive, inactiveMsg } = this.shop.settings();
     const { minQty = 0 } = this.page.data()!;
     if (shopInactive) {
       return this.shared.presentAlert(inactiveMsg || this.labels.labels['SHARED']['not_available']);

@@ -129,7 +129,6 @@ export default class ProductDetailsPage {
 
   async ionViewWillEnter(): Promise<void> {
     this.showProductPrices.set(await this.sharedNew.showPrices());
-    this.bus.publish('admin-settings:getSubscribedStoreInfo');
     this.open(this.productId());
     this.regionId.set((await this.display.checkRegionIdForApi()).regionId);
   }

@@ -13,6 +13,7 @@ import { CardActions } from '../../../product-cards/card-actions';
 import type { ProductClick } from '../../../product-cards/feature-products/feature-products.component';
 import { WishlistService } from '../../../storefront/wishlist.service';
 import type ProductDetailsPage from './product-details.page';
+import { Shop } from '../../../settings/shop.service';
 
 /** What a product's screen does besides selling it: the wishlist, shares, and the ways to other screens. */
 export class Sharing {
@@ -24,6 +25,7 @@ export class Sharing {
   private readonly shared = inject(SharedService);
   private readonly sharing = inject(SharingService);
   private readonly wishlist = inject(WishlistService);
+  private readonly shop = inject(Shop);
 
   readonly isProductSharing = () => this.config.environment.productSharing;
   /** The wishlist holds main products only. */
@@ -74,7 +76,7 @@ export class Sharing {
   private async shareProduct(): Promise<void> {
     const { prodName, dynamicLink } = this.page.data()!;
     if (!dynamicLink) return this.shared.presentToast(this.text('product_sharing_error'));
-    const { storeName } = this.config.environment;
+    const storeName = this.shop.name();
     const goods = `${prodName} ${this.text('on')} ${storeName} ${this.priceText()}`;
     await this.sharing.socialShare(
       `${this.text('check_out_this_product')}\n${goods}\n`,

@@ -18,6 +18,7 @@ import { SharedService } from '../../../core/shared.service';
 import { SharingService } from '../../../core/sharing.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { ReferralSettings } from '../../referral';
+import { Shop } from '../../../settings/shop.service';
 
 /** The customer's invitation for friends, and what it brings. */
 @Component({
@@ -43,6 +44,7 @@ export default class UserReferralPage {
   private readonly session = inject(Session);
   private readonly sharing = inject(SharingService);
   private readonly environment = inject(ConfigService).environment;
+  private readonly shop = inject(Shop);
 
   /** Undefined until it has arrived, null when the store has none. */
   protected readonly settings = signal<ReferralSettings | null | undefined>(undefined);
@@ -81,7 +83,8 @@ export default class UserReferralPage {
     if (!(await this.shared.checkLoginStatus(SHARED['must_be_user_msg']))) return;
     const link = this.referralLink() || (await this.makeLink());
     if (!link) return this.shared.presentToast(text['app_sharing_error']);
-    const { storeName, appSharingImg } = this.environment;
+    const { appSharingImg } = this.environment;
+    const storeName = this.shop.name();
     const message = [
       text['hey_msg'],
       `*${storeName}*.`,

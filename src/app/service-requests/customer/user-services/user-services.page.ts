@@ -18,10 +18,10 @@ import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
-import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { RequestStatusComponent } from '../../request-status.component';
 import { type ServiceOffering, type ServiceRequest, bannerOf } from '../../service-request';
+import { Shop } from '../../../settings/shop.service';
 
 /** The store's services, and what the customer has asked for. */
 @Component({
@@ -54,7 +54,7 @@ export default class UserServicesPage {
   /** Both undefined until they have arrived. */
   protected readonly services = signal<ServiceOffering[] | undefined>(undefined);
   protected readonly requests = signal<ServiceRequest[] | undefined>(undefined);
-  protected readonly store = signal<StoredValues['storeInfo'] | undefined>(undefined);
+  protected readonly store = inject(Shop).settings;
 
   protected readonly bannerOf = bannerOf;
 
@@ -66,9 +66,6 @@ export default class UserServicesPage {
       'services-feature:publishUserRequests': (requests) => this.requests.set(requests),
     });
     this.loadServices();
-    void inject(PhoneMemory)
-      .get('storeInfo')
-      .then((store) => this.store.set(store));
   }
 
   ionViewWillEnter(): void {

@@ -49,7 +49,7 @@ import type { PromoVideo } from '../../../promotions/promo-popup';
 import { PromoPopupService } from '../../../promotions/promo-popup.service';
 import type { MultiRegionSettings, SelectedRegion } from '../../../regions/region';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import type { AppLinks, StoreSettings } from '../../../settings/store-settings';
+import type { AppLinks } from '../../../settings/store-settings';
 import { VendorService } from '../../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../../../widgets/section-skeleton.component';
 import type { PageSection } from '../../../widgets/widget';
@@ -57,6 +57,7 @@ import { WidgetRecords, readAgain } from '../../../widgets/widget-records.servic
 import { VideoCoverComponent } from '../../../widgets/widget-video-block/video-cover.component';
 import { WidgetsComponent } from '../../../widgets/widgets.component';
 import { WidgetsService } from '../../../widgets/widgets.service';
+import { Shop } from '../../../settings/shop.service';
 
 /** The store's front window, where every run of the app begins. */
 @Component({
@@ -105,8 +106,7 @@ export default class ShopCategoriesPage {
   private readonly memory = inject(PhoneMemory);
   private readonly widgets = inject(WidgetsService);
 
-  protected readonly storeName = this.config.environment.storeName;
-  protected readonly storeInfo = signal<StoreSettings | undefined>(undefined);
+  protected readonly shop = inject(Shop);
   /** Undefined: not here yet. */
   protected readonly sections = signal<PageSection[] | undefined>(undefined);
   protected readonly drawnSections = drawnInTurn(() => this.sections() ?? [], 3);
@@ -146,7 +146,6 @@ export default class ShopCategoriesPage {
     });
 
     readAgain(() => this.getSections());
-    void this.getStoreInfo();
     this.countUnreadMessages();
     void inject(DeliverySettingsService).deliverySettingsDataInStorage();
   }
@@ -188,13 +187,6 @@ export default class ShopCategoriesPage {
     this.regionId.set(regionId);
     this.sections.set(sections);
     this.region.set(regionId ? await this.shared.getStorageRegion() : undefined);
-  }
-
-  private async getStoreInfo(): Promise<void> {
-    // What the phone remembers keeps the notice from pushing the goods down later.
-    this.storeInfo.set(await this.memory.get('storeInfo'));
-    const present = await this.adminSettings.getStoreInfo();
-    if (present) this.storeInfo.set(present);
   }
 
   private async getPromoVideo(): Promise<void> {
