@@ -1,9 +1,9 @@
-// Times are in microseconds, as phones get them.
+// Times are in microseconds, as clients get them.
 
-/** Later than the last, whatever the machine's clock does: phones throw away what is older than what they have. */
+/** Later than the last, whatever the machine's clock does: clients throw away what is older than what they have. */
 export const timeAfter = (last: number) => Math.max(Date.now() * 1000, last + 1);
 
-/** As phones read it, with all six digits. */
+/** As clients read it, with all six digits. */
 export function timeText(time: number): string {
   const micros = String(time % 1_000_000).padStart(6, '0');
   return new Date(Math.floor(time / 1000)).toISOString().slice(0, 20) + micros + 'Z';

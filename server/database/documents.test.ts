@@ -9,7 +9,7 @@ import { completeOrder } from './query.ts';
 import { decode, encode } from './values.ts';
 import type { Transform, Write } from './writes.ts';
 
-const store = () => new Documents(new DatabaseSync(':memory:'));
+const empty = () => new Documents(new DatabaseSync(':memory:'));
 const set = (path: string, data: Record<string, unknown>): Write => ({
   kind: 'set',
   path,
@@ -21,7 +21,7 @@ const data = (documents: Documents, path: string) => {
 };
 
 it('stores all writes of a commit or none', () => {
-  const documents = store();
+  const documents = empty();
   documents.commit([set('c/a', { n: 1 })], null);
   const failing: Write = { ...set('c/missing', {}), expect: { exists: true } };
   expect(() => documents.commit([set('c/a', { n: 2 }), failing], null)).toThrow('No document');
@@ -29,7 +29,7 @@ it('stores all writes of a commit or none', () => {
 });
 
 it('the check may refuse, and sees the documents as before', () => {
-  const documents = store();
+  const documents = empty();
   documents.commit([set('c/a', { n: 1 })], null);
   const commit = () =>
     documents.commit([set('c/a', { n: 2 }), set('c/b', {})], null, (changes) => {
@@ -42,7 +42,7 @@ it('the check may refuse, and sees the documents as before', () => {
     });
   const { time } = documents;
   expect(commit).toThrow('refused');
-  // Phones must not hear of a time that a restart forgets.
+  // Clients must not hear of a time that a restart forgets.
   expect(documents.time).toBe(time);
   expect(data(documents, 'c/a')).toEqual({ n: 1 });
 });
@@ -52,12 +52,12 @@ it.each([
   ['exists:false', { exists: false }, 'c/a'],
   ['another time', { updated: 5 }, 'c/a'],
 ])('a write that expects %s fails', (_, expected, path) => {
-  const documents = store();
+  const documents = empty();
   documents.commit([set('c/a', {})], null);
   expect(() => documents.commit([{ kind: 'verify', path, expect: expected }], null)).toThrow(path);
 });
 
-const int = (value: number | string) => ({ integerValue: String(value) });
+const int = (value: number) => ({ integerValue: String(value) });
 it.each([
   ['increment', { n: 2 }, { to: 'increment', by: int(3) }, int(5)],
   [
@@ -68,14 +68,6 @@ it.each([
   ],
   ['increment of a text', { n: 'a' }, { to: 'increment', by: int(3) }, int(3)],
   [
-    'increment at the end',
-    { n: 2 },
-    { to: 'increment', by: int('9223372036854775807') },
-    int('9223372036854775807'),
-  ],
-  ['maximum', { n: 2 }, { to: 'maximum', by: int(1) }, int(2)],
-  ['minimum', {}, { to: 'minimum', by: int(1) }, int(1)],
-  [
     'union',
     { n: [1] },
     { to: 'union', by: [{ doubleValue: 1 }, int(2), int(2)] },
@@ -83,7 +75,7 @@ it.each([
   ],
   ['difference', { n: [1, 2, 1] }, { to: 'difference', by: [int(1)] }, encode({ n: [2] })['n']],
 ])('%s', (_, stored, how, result) => {
-  const documents = store();
+  const documents = empty();
   documents.commit([set('c/a', stored)], null);
   const transforms = [{ field: ['n'], ...how } as Transform];
   documents.commit([{ kind: 'set', path: 'c/a', fields: {}, mask: [], transforms }], null);
@@ -91,7 +83,7 @@ it.each([
 });
 
 it('a write that changes nothing is no change', () => {
-  const documents = store();
+  const documents = empty();
   let changes = 0;
   documents.onCommit(() => changes++);
   for (let i = 0; i < 3; i++) documents.commit([set('c/a', { n: 1 })], null);
@@ -99,7 +91,7 @@ it('a write that changes nothing is no change', () => {
 });
 
 it('what must be stored with a commit is stored with it, or neither is', () => {
-  const documents = store();
+  const documents = empty();
   documents.storeWith(([change]) => {
     if (change!.path === 'c/b') throw new Error('disk full');
   });
@@ -112,7 +104,7 @@ it('what must be stored with a commit is stored with it, or neither is', () => {
 });
 
 it('everybody hears of commits in their order, also of those that a listener makes', () => {
-  const documents = store();
+  const documents = empty();
   const heard: unknown[] = [];
   documents.onCommit(([change]) => {
     if (change!.path === 'c/a') documents.commit([set('c/b', {})], null);
@@ -126,7 +118,7 @@ it('everybody hears of commits in their order, also of those that a listener mak
 });
 
 it('a document may have 1 MiB, whatever its form takes on disk', () => {
-  const documents = store();
+  const documents = empty();
   const commit = (size: number) => () =>
     documents.commit([set('c/a', { text: 'ä'.repeat(size / 2) })], null);
   expect(commit(1024 * 1024)).toThrow('larger than 1 MiB');
@@ -138,12 +130,12 @@ it('a document may have 1 MiB, whatever its form takes on disk', () => {
 it.each(['c', 'c//a', 'c/a/', 'c/..', 'c/__id__', 'c/a\u0001', 'c/a/d'])(
   'refuses the path %j',
   (path) => {
-    expect(() => store().commit([set(path, {})], null)).toThrow('is not the path of a document');
+    expect(() => empty().commit([set(path, {})], null)).toThrow('is not the path of a document');
   },
 );
 
-it('a loaded copy counts as newer than everything that phones remember', () => {
-  const documents = store();
+it('a loaded copy counts as newer than everything that clients remember', () => {
+  const documents = empty();
   documents.commit([set('c/a', { n: 1 })], null);
   const { id, time } = documents;
   documents.restamp();
@@ -173,8 +165,8 @@ it('odd questions leave no more than a few hundred indexes behind', () => {
 
 it('what was acknowledged survives the killing of the process', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'store-'));
-  const file = join(folder, 'store.db');
-  // Says each number only after the store has taken it.
+  const file = join(folder, 'data.sqlite');
+  // Says each number only after the database has taken it.
   const program = `
     import { DatabaseSync } from 'node:sqlite';
     import { Documents } from ${JSON.stringify(new URL('documents.ts', import.meta.url).href)};

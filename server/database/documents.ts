@@ -1,4 +1,14 @@
-// The store's documents, in one SQLite database.
+// The documents, in one SQLite database. To know the whole of it, read in this order:
+//
+//   values.ts      how a value is written, and made a plain one
+//   keys.ts        a text for each value that sorts as the value does
+//   query.ts       a question for documents, and whether one document answers it
+//   lookup.ts      how SQLite answers it, with an index for each form of question
+//   documents.ts   this: reading, and writing all or nothing (writes.ts: what one write does)
+//   live.ts        what a write changes in the answers that somebody follows
+//   access.ts      who may do what: the rules of firestore.rules and storage.rules (rules-parser.ts reads them)
+//
+// indexes.ts refuses what the hosted database would; file.ts opens and guards the file.
 import { randomUUID } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
 import indexFile from '../../firestore.indexes.json' with { type: 'json' };
@@ -48,10 +58,10 @@ export class Documents {
   private readonly companions: CommitListener[] = [];
   private readonly news: Parameters<CommitListener>[] = [];
   private readonly replacedListeners: (() => void)[] = [];
-  /** Changes when the documents are replaced as a whole: what phones remember then counts no more. */
+  /** Changes when the documents are replaced as a whole: what clients remember then counts no more. */
   id: string;
   /**
-   * Of the last commit: everything read now is as of then. It is on disk, since what phones are told
+   * Of the last commit: everything read now is as of then. It is on disk, since what clients are told
    * must not be earlier after a restart.
    */
   time: number;
@@ -177,7 +187,7 @@ export class Documents {
     this.replacedListeners.push(listener);
   }
 
-  /** For a loaded copy of the database: makes phones forget what they know of a later state. */
+  /** For a loaded copy of the database: makes clients forget what they know of a later state. */
   restamp(): void {
     this.replace('UPDATE documents SET updated = ?');
   }
@@ -288,7 +298,7 @@ export function checkPath(path: string, kind: 'document' | 'collection' = 'docum
   }
 }
 
-/** As the hosted store counts: names and texts with one byte more, numbers and times with eight. */
+/** As the hosted database counts: names and texts with one byte more, numbers and times with eight. */
 function sizeOf({ path, fields }: StoredDocument): number {
   const text = (value: string) => Buffer.byteLength(value) + 1;
   const map = (values: Values): number =>

@@ -1,4 +1,4 @@
-/** Why the store refuses, in the words that phones understand. */
+/** Why a request is refused, in the words that clients understand. */
 export type Reason =
   | 'INVALID_ARGUMENT'
   | 'NOT_FOUND'

@@ -1,4 +1,4 @@
-// The hosted store answers a composite query only with an index that `firestore.indexes.json` names.
+// The hosted database answers a composite query only with an index that `firestore.indexes.json` names.
 // Here such a query would work without, so it is refused: else it would fail on the first day in production.
 import { DatabaseError } from './errors.ts';
 import { type Condition, NAME, type Query, lastName } from './query.ts';
@@ -54,7 +54,7 @@ export class Indexes {
 
   private serves(wanted: Index, filters: IndexField[], order: IndexField[]): boolean {
     const isEqualitiesAlone = !order.length && filters.every((filter) => filter.order);
-    // The hosted store indexes each field by itself.
+    // The hosted database indexes each field by itself.
     if (isEqualitiesAlone || wanted.fields.length === 1) return true;
     // Indexes that end with the same order serve a query together.
     const covered = this.file.indexes

@@ -5,7 +5,6 @@ import type { Value } from './values.ts';
 const text = (stringValue: string): Value => ({ stringValue });
 const list = (...values: Value[]): Value => ({ arrayValue: { values } });
 const map = (fields: Record<string, Value>): Value => ({ mapValue: { fields } });
-const integer = (value: bigint): Value => ({ integerValue: String(value) });
 
 const SORTED: Value[] = [
   { nullValue: 'NULL_VALUE' },
@@ -13,17 +12,12 @@ const SORTED: Value[] = [
   { booleanValue: true },
   { doubleValue: 'NaN' },
   { doubleValue: '-Infinity' },
-  integer(-(2n ** 53n) - 1n),
-  integer(-(2n ** 53n)),
   { doubleValue: -1.5 },
   { integerValue: '-1' },
   { integerValue: '0' },
   { doubleValue: 5e-324 },
   { integerValue: '2' },
   { doubleValue: 10.5 },
-  integer(2n ** 53n),
-  integer(2n ** 53n + 1n),
-  integer(2n ** 63n - 1n),
   { doubleValue: 'Infinity' },
   { timestampValue: '2026-01-01T00:00:00Z' },
   { timestampValue: '2026-01-01T00:00:00.000001Z' },

@@ -58,7 +58,7 @@ export function keysOf(fields: Values, above: string[] = []): Record<string, str
 function wholeKey(value: Value, depth: number): string {
   if (depth > DEEPEST) throw invalid(`Values may lie ${DEEPEST} levels deep at most.`);
   if (typeof value.stringValue === 'string') return KIND.string + textKey(value.stringValue);
-  if (value.integerValue !== undefined) return KIND.number + integerKey(String(value.integerValue));
+  if (value.integerValue !== undefined) return KIND.number + integerKey(value.integerValue);
   if (value.doubleValue !== undefined) return KIND.number + doubleKey(value.doubleValue);
   if (typeof value.booleanValue === 'boolean') return KIND.boolean + (value.booleanValue ? 1 : 0);
   if (value.nullValue !== undefined) return KIND.null;
@@ -85,7 +85,7 @@ function wholeKey(value: Value, depth: number): string {
   if (typeof value.bytesValue === 'string') {
     return KIND.bytes + Buffer.from(value.bytesValue, 'base64').toString('hex') + END;
   }
-  throw invalid(`The store knows no value like ${JSON.stringify(value)?.slice(0, 100)}.`);
+  throw invalid(`There is no value like ${JSON.stringify(value)?.slice(0, 100)}.`);
 }
 
 const textKey = (text: string) =>
@@ -110,19 +110,13 @@ function doubleKey(value: number | string): string {
   }
   bits.setFloat64(0, number === 0 ? 0 : number);
   const sorted = bits.getBigUint64(0) ^ (number < 0 ? 0xffffffffffffffffn : 0x8000000000000000n);
-  return sorted.toString(16).padStart(16, '0') + (isExact(number) ? '' : '800');
+  return sorted.toString(16).padStart(16, '0');
 }
 
-/** Doubles cannot tell large integers apart: these carry the difference, from -512 to 512, behind. */
-function integerKey(text: string): string {
-  if (!/^-?\d{1,19}$/.test(text)) throw invalid(`"${text}" is no integer.`);
-  const number = Number(text);
-  const key = doubleKey(number);
-  if (isExact(number)) return key;
-  return key.slice(0, 16) + (0x800n + BigInt(text) - BigInt(number)).toString(16);
+function integerKey(value: string | number): string {
+  if (!/^-?\d{1,19}$/.test(String(value))) throw invalid(`"${value}" is no integer.`);
+  return doubleKey(value);
 }
-
-const isExact = (number: number) => Math.abs(number) < 2 ** 53 || !Number.isFinite(number);
 
 /** Compares as SQLite does, by the bytes of UTF-8; JavaScript's own order differs for emoji. */
 export function compareKeys(a: string, b: string): number {

@@ -59,15 +59,14 @@ function anyFields(): Fields {
 }
 
 const FIELDS = ['a', 'b', '`odd "name\'`.c'];
-const condition = (field: string, op: Condition['op'] | 'in' | 'not-in', value: unknown) =>
+const condition = (field: string, op: Condition['op'] | 'in', value: unknown) =>
   ({ field, op, value: encodeValue(value) }) as Filter;
 
 function anyFilter(): Filter {
-  const kind = roll(8);
+  const kind = roll(7);
   if (kind === 0) return { or: [anyFilter(), anyFilter()] };
   if (kind === 1) return { field: 'tags', op: 'array-contains', value: encodeValue(pick(TAGS)) };
   if (kind === 2) return condition(pick(FIELDS), 'in', [pick(VALUES), pick(VALUES), roll(3)]);
-  if (kind === 3) return condition(pick(FIELDS), 'not-in', [pick(VALUES), roll(3)]);
   const op = pick(['==', '==', '!=', '<', '<=', '>', '>='] as const);
   return condition(pick(FIELDS), op, roll(2) ? pick(VALUES) : roll(3));
 }

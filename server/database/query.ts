@@ -46,7 +46,7 @@ export type Filter =
   | { and: Filter[] }
   | { or: Filter[] }
   | { field: string; op: Condition['op']; value: Value }
-  | { field: string; op: 'in' | 'not-in' | 'array-contains-any'; value: Value };
+  | { field: string; op: 'in' | 'array-contains-any'; value: Value };
 
 const MOST_BRANCHES = 30;
 
@@ -77,12 +77,6 @@ function branches(filter: Filter): Condition[][] {
   if (op === 'in') return listed(value).map((one) => [{ field, op: '==', value: one }]);
   if (op === 'array-contains-any') {
     return listed(value).map((one) => [{ field, op: 'array-contains', value: one }]);
-  }
-  if (op === 'not-in') {
-    const values = listed(value);
-    // Nothing can be said to differ from null.
-    if (values.some((one) => one.nullValue !== undefined)) return [];
-    return [values.map((one) => ({ field, op: '!=', value: one }))];
   }
   return [[{ field, op, value }]];
 }

@@ -1,4 +1,5 @@
 // Reads the text of access rules into functions that can be run.
+import { RulesText } from './rules-text.ts';
 import {
   RuleError,
   callMethod,
@@ -56,9 +57,6 @@ const OPERATORS: [RegExp, Record<string, (a: unknown, b: unknown) => unknown>][]
   [/\*/y, { '*': product }],
 ];
 
-const NAME = /[A-Za-z_]\w*/y;
-const BLANK = /(?:\s|\/\/[^\n]*)*/y;
-
 /** Either side decides alone, even when the other one fails. */
 const either =
   (left: Term, right: Term, decisive: boolean): Term =>
@@ -72,101 +70,104 @@ const either =
     return truth(right(scope));
   };
 
-export function parseRules(source: string): Block {
-  const root: Block = { path: [], allows: [], blocks: [], functions: new Map() };
-  const calls: { name: string; block: Block; at: number }[] = [];
-  let block = root;
-  let at = 0;
+export const parseRules = (source: string): Block => new Grammar(source).rules();
 
-  const lineAt = (place: number) => source.slice(0, place).split('\n').length;
-  const fail = (message: string, place = at): never => {
-    throw new Error(`Access rules, line ${lineAt(place)}: ${message}`);
-  };
+/**
+ * Each method reads one of these, from the outside to the inside:
+ *
+ *     content     { match … allow … function … }
+ *     match       match /users/{uid} content
+ *     allow       allow read, write: if term;
+ *     define      function isOwner(uid) { let one = term; return term; }
+ *     term        any ? term : term
+ *     any         all || all
+ *     all         operation && operation
+ *     operation   not == not, and the other OPERATORS
+ *     not         !access
+ *     access      simple.field.method(term)[term]
+ *     simple      (term)  [term, term]  { 'key': term }  'text'  1.5  documentPath  named
+ *     named       true  request  isOwner(term)
+ */
+class Grammar {
+  private readonly text: RulesText;
+  private readonly root: Block = { path: [], allows: [], blocks: [], functions: new Map() };
+  /** The one that is being read. */
+  private block = this.root;
+  private readonly calls: { name: string; block: Block; at: number }[] = [];
 
-  /** The text here, if it has this form. */
-  function direct(form: RegExp): RegExpExecArray | null {
-    form.lastIndex = at;
-    const found = form.exec(source);
-    if (found) at = form.lastIndex;
-    return found;
+  constructor(source: string) {
+    this.text = new RulesText(source);
   }
-  function take(form: RegExp): string | undefined {
-    direct(BLANK);
-    return direct(form)?.[0];
-  }
-  const sign = (text: string): boolean => {
-    direct(BLANK);
-    if (!source.startsWith(text, at)) return false;
-    at += text.length;
-    return true;
-  };
-  const need = (text: string): void => {
-    if (!sign(text)) fail(`"${text}" is missing.`);
-  };
-  const name = (): string => take(NAME) ?? fail('a name is missing.');
-  function listed<T>(end: string, item: () => T): T[] {
-    const items: T[] = [];
-    while (!sign(end)) {
-      if (items.length) need(',');
-      items.push(item());
+
+  rules(): Block {
+    this.text.take(/rules_version\s*=\s*'2'\s*;/y);
+    if (!this.text.take(/service\s+[\w.]+/y)) this.text.fail('"service" is missing.');
+    this.content();
+    // A function may be declared after its first call.
+    for (const { name, block, at } of this.calls) {
+      if (!functionNamed(name, block)) this.text.fail(`there is no function ${name}.`, at);
     }
-    return items;
+    return this.root;
   }
 
-  function content(): void {
-    need('{');
-    while (!sign('}')) {
-      const word = name();
-      if (word === 'match') match();
-      else if (word === 'allow') allow();
-      else if (word === 'function') declare();
-      else fail(`"${word}" is unknown.`);
+  private content(): void {
+    this.text.need('{');
+    while (!this.text.sign('}')) {
+      const word = this.text.name();
+      if (word === 'match') this.match();
+      else if (word === 'allow') this.allow();
+      else if (word === 'function') this.define();
+      else this.text.fail(`"${word}" is unknown.`);
     }
   }
 
-  function match(): void {
+  private match(): void {
     const path: Step[] = [];
-    direct(BLANK);
+    this.text.skipBlank();
     let step;
-    while ((step = direct(/\/(?:\{(\w+)(=\*\*)?\}|([^/{}\s]+))/y))) {
+    while ((step = this.text.direct(/\/(?:\{(\w+)(=\*\*)?\}|([^/{}\s]+))/y))) {
       path.push(step[1] ? { name: step[1], rest: !!step[2] } : { literal: step[3]! });
     }
-    const above = block;
-    block = { path, allows: [], blocks: [], functions: new Map(), above };
-    above.blocks.push(block);
-    content();
-    block = above;
+    const above = this.block;
+    this.block = { path, allows: [], blocks: [], functions: new Map(), above };
+    above.blocks.push(this.block);
+    this.content();
+    this.block = above;
   }
 
-  function allow(): void {
-    const line = lineAt(at);
-    const kinds = [name()];
-    while (sign(',')) kinds.push(name());
-    need(':');
-    if (name() !== 'if') fail('"if" is missing.');
-    const condition = term();
-    need(';');
-    block.allows.push({ kinds: kinds.flatMap((kind) => GROUPS[kind] ?? [kind]), condition, line });
+  private allow(): void {
+    const { line } = this.text;
+    const kinds = [this.text.name()];
+    while (this.text.sign(',')) kinds.push(this.text.name());
+    this.text.need(':');
+    if (this.text.name() !== 'if') this.text.fail('"if" is missing.');
+    const condition = this.term();
+    this.text.need(';');
+    this.block.allows.push({
+      kinds: kinds.flatMap((kind) => GROUPS[kind] ?? [kind]),
+      condition,
+      line,
+    });
   }
 
-  function declare(): void {
-    const title = name();
-    need('(');
-    const parameters = listed(')', name);
-    need('{');
+  private define(): void {
+    const title = this.text.name();
+    this.text.need('(');
+    const parameters = this.text.listed(')', () => this.text.name());
+    this.text.need('{');
     const values: [string, Term][] = [];
     let word;
-    while ((word = name()) === 'let') {
-      const value = name();
-      need('=');
-      values.push([value, term()]);
-      need(';');
+    while ((word = this.text.name()) === 'let') {
+      const value = this.text.name();
+      this.text.need('=');
+      values.push([value, this.term()]);
+      this.text.need(';');
     }
-    if (word !== 'return') fail('"return" is missing.');
-    const result = term();
-    need(';');
-    need('}');
-    block.functions.set(title, (scope, given) => {
+    if (word !== 'return') this.text.fail('"return" is missing.');
+    const result = this.term();
+    this.text.need(';');
+    this.text.need('}');
+    this.block.functions.set(title, (scope, given) => {
       const own: Record<string, unknown> = {};
       parameters.forEach((parameter, i) => (own[parameter] = given[i]));
       const inside = { ...scope, own };
@@ -175,54 +176,54 @@ export function parseRules(source: string): Block {
     });
   }
 
-  function term(): Term {
-    const condition = any();
-    if (!sign('?')) return condition;
-    const yes = term();
-    need(':');
-    const no = term();
+  private term(): Term {
+    const condition = this.any();
+    if (!this.text.sign('?')) return condition;
+    const yes = this.term();
+    this.text.need(':');
+    const no = this.term();
     return (scope) => (truth(condition(scope)) ? yes(scope) : no(scope));
   }
 
-  function any(): Term {
-    let left = all();
-    while (sign('||')) left = either(left, all(), true);
+  private any(): Term {
+    let left = this.all();
+    while (this.text.sign('||')) left = either(left, this.all(), true);
     return left;
   }
 
-  function all(): Term {
-    let left = operation(0);
-    while (sign('&&')) left = either(left, operation(0), false);
+  private all(): Term {
+    let left = this.operation(0);
+    while (this.text.sign('&&')) left = either(left, this.operation(0), false);
     return left;
   }
 
-  function operation(level: number): Term {
-    if (level === OPERATORS.length) return not();
+  private operation(level: number): Term {
+    if (level === OPERATORS.length) return this.not();
     const [signs, operators] = OPERATORS[level]!;
-    let left = operation(level + 1);
+    let left = this.operation(level + 1);
     let found;
-    while ((found = take(signs))) {
-      const [first, second, work] = [left, operation(level + 1), operators[found]!];
+    while ((found = this.text.take(signs))) {
+      const [first, second, work] = [left, this.operation(level + 1), operators[found]!];
       left = (scope) => work(first(scope), second(scope));
     }
     return left;
   }
 
-  function not(): Term {
-    if (!sign('!')) return access();
-    const inner = not();
+  private not(): Term {
+    if (!this.text.sign('!')) return this.access();
+    const inner = this.not();
     return (scope) => !truth(inner(scope));
   }
 
   /** A value with the fields, places and methods that are asked of it. */
-  function access(): Term {
-    let value = simple();
+  private access(): Term {
+    let value = this.simple();
     for (;;) {
       const of = value;
-      if (sign('.')) {
-        const field = name();
-        if (sign('(')) {
-          const given = listed(')', term);
+      if (this.text.sign('.')) {
+        const field = this.text.name();
+        if (this.text.sign('(')) {
+          const given = this.text.listed(')', () => this.term());
           value = (scope) =>
             callMethod(
               of(scope),
@@ -232,9 +233,9 @@ export function parseRules(source: string): Block {
         } else {
           value = (scope) => member(of(scope), field);
         }
-      } else if (sign('[')) {
-        const place = term();
-        need(']');
+      } else if (this.text.sign('[')) {
+        const place = this.term();
+        this.text.need(']');
         value = (scope) => member(of(scope), place(scope));
       } else {
         return value;
@@ -242,41 +243,39 @@ export function parseRules(source: string): Block {
     }
   }
 
-  function simple(): Term {
-    if (sign('(')) {
-      const inner = term();
-      need(')');
+  private simple(): Term {
+    if (this.text.sign('(')) {
+      const inner = this.term();
+      this.text.need(')');
       return inner;
     }
-    if (sign('[')) {
-      const items = listed(']', term);
+    if (this.text.sign('[')) {
+      const items = this.text.listed(']', () => this.term());
       return (scope) => items.map((item) => item(scope));
     }
-    if (sign('{')) {
-      const entries = listed('}', () => {
-        const key = text() ?? fail('a key is missing.');
-        need(':');
-        return [key, term()] as const;
+    if (this.text.sign('{')) {
+      const entries = this.text.listed('}', () => {
+        const key = this.text.quoted() ?? this.text.fail('a key is missing.');
+        this.text.need(':');
+        return [key, this.term()] as const;
       });
       return (scope) => Object.fromEntries(entries.map(([key, value]) => [key, value(scope)]));
     }
-    const quoted = text();
+    const quoted = this.text.quoted();
     if (quoted !== undefined) return () => quoted;
-    const digits = take(/\d+(\.\d+)?/y);
+    const digits = this.text.take(/\d+(\.\d+)?/y);
     if (digits) return () => Number(digits);
-    return source[at] === '/' ? documentPath() : named();
+    return this.text.next === '/' ? this.documentPath() : this.named();
   }
 
-  const text = (): string | undefined => take(/'[^'\n]*'|"[^"\n]*"/y)?.slice(1, -1);
-
   /** `/databases/…/documents/users/$(uid)`, whose first three steps are always the same. */
-  function documentPath(): Term {
+  private documentPath(): Term {
     const steps: Term[] = [];
     let step;
-    while ((step = direct(/\/(?:(\$\()|(\(default\)|[\w-]+))/y))) {
+    while ((step = this.text.direct(/\/(?:(\$\()|(\(default\)|[\w-]+))/y))) {
       const literal = step[2];
-      steps.push(step[1] ? term() : () => literal);
-      if (step[1]) need(')');
+      steps.push(step[1] ? this.term() : () => literal);
+      if (step[1]) this.text.need(')');
     }
     return (scope) =>
       steps
@@ -289,38 +288,30 @@ export function parseRules(source: string): Block {
         .join('/');
   }
 
-  function named(): Term {
+  private named(): Term {
     // The rules of files say where they look for documents.
-    sign('firestore.');
-    const place = at;
-    const title = name();
+    this.text.sign('firestore.');
+    const { at } = this.text;
+    const title = this.text.name();
     if (title === 'true') return () => true;
     if (title === 'false') return () => false;
     if (title === 'null') return () => null;
     if (isKind(title)) return () => title;
-    if (!sign('(')) {
+    if (!this.text.sign('(')) {
       return ({ own, names }) => member(Object.hasOwn(own, title) ? own : names, title);
     }
-    const given = listed(')', term);
+    const given = this.text.listed(')', () => this.term());
     if (title === 'get') return (scope) => scope.read(given[0]!(scope) as string);
     if (title === 'exists') return (scope) => scope.exists(given[0]!(scope) as string);
-    const here = block;
-    calls.push({ name: title, block: here, at: place });
+    const here = this.block;
+    this.calls.push({ name: title, block: here, at });
     return (scope) =>
-      find(title, here)!(
+      functionNamed(title, here)!(
         scope,
         given.map((work) => work(scope)),
       );
   }
-
-  const find = (title: string, from?: Block): ReturnType<Block['functions']['get']> =>
-    from && (from.functions.get(title) ?? find(title, from.above));
-
-  take(/rules_version\s*=\s*'2'\s*;/y);
-  if (!take(/service\s+[\w.]+/y)) fail('"service" is missing.');
-  content();
-  for (const call of calls) {
-    if (!find(call.name, call.block)) fail(`there is no function ${call.name}.`, call.at);
-  }
-  return root;
 }
+
+const functionNamed = (name: string, from?: Block): ReturnType<Block['functions']['get']> =>
+  from && (from.functions.get(name) ?? functionNamed(name, from.above));

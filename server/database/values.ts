@@ -1,4 +1,4 @@
-// A document's fields are stored in the form in which phones send them, so that nothing is lost on the way.
+// A document's fields are stored in the form in which clients send them, so that nothing is lost on the way.
 // Here they become plain values and back.
 import { type Fields, GeoPoint } from '../db.ts';
 import { invalid } from './errors.ts';
@@ -29,7 +29,7 @@ export class Reference {
 
 export const NULL: Value = { nullValue: 'NULL_VALUE' };
 
-/** What a phone puts before a document's path. The project's name counts in the hosted store only. */
+/** What a client puts before a document's path. The project's name counts in the hosted database only. */
 const DATABASE = 'projects/corner-shop/databases/(default)/documents/';
 export const pathIn = (name: string) =>
   name.replace(/^projects\/[^/]+\/databases\/[^/]+\/documents\/?/, '');

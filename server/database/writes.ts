@@ -1,13 +1,13 @@
 // What one write makes of a document's fields.
 import { DatabaseError, invalid } from './errors.ts';
 import { type FieldPath, fieldText, valueAt, withValue } from './field-path.ts';
-import { compareKeys, keyOf } from './keys.ts';
+import { keyOf } from './keys.ts';
 import { NULL, type Value, type Values } from './values.ts';
 
 /** A value that depends on what is stored. */
 export type Transform = { field: FieldPath } & (
   | { to: 'serverTime' }
-  | { to: 'increment' | 'minimum' | 'maximum'; by: Value }
+  | { to: 'increment'; by: Value }
   | { to: 'union' | 'difference'; by: Value[] }
 );
 
@@ -63,10 +63,6 @@ function transformed(transform: Transform, old: Value | undefined, now: string):
       return { timestampValue: now };
     case 'increment':
       return isNumber(old) ? sum(old, transform.by) : number(transform);
-    case 'minimum':
-      return isNumber(old) && order(old, transform.by) <= 0 ? old : number(transform);
-    case 'maximum':
-      return isNumber(old) && order(old, transform.by) >= 0 ? old : number(transform);
     case 'union': {
       const values = [...(old?.arrayValue?.values ?? [])];
       const known = new Set(values.map(keyOf));
@@ -88,22 +84,15 @@ function transformed(transform: Transform, old: Value | undefined, now: string):
 const isNumber = (value?: Value): value is Value =>
   value?.integerValue !== undefined || value?.doubleValue !== undefined;
 
-const order = (a: Value, b: Value) => compareKeys(keyOf(a), keyOf(b));
-
 function number({ by, field }: { by: Value; field: FieldPath }): Value {
   if (!isNumber(by)) throw invalid(`${fieldText(field)} can only be changed by a number.`);
   return by;
 }
 
-const LARGEST = 2n ** 63n;
-
-/** Integers stay integers, and stop at their limits instead of turning round. */
-export function sum(a: Value, b: Value): Value {
-  if (a.integerValue !== undefined && b.integerValue !== undefined) {
-    const total = BigInt(a.integerValue) + BigInt(b.integerValue);
-    const held = total >= LARGEST ? LARGEST - 1n : total < -LARGEST ? -LARGEST : total;
-    return { integerValue: String(held) };
-  }
+/** Integers stay integers as far as they are exact. */
+function sum(a: Value, b: Value): Value {
   const total = Number(a.integerValue ?? a.doubleValue) + Number(b.integerValue ?? b.doubleValue);
+  const areIntegers = a.integerValue !== undefined && b.integerValue !== undefined;
+  if (areIntegers && Number.isSafeInteger(total)) return { integerValue: String(total) };
   return { doubleValue: Number.isFinite(total) ? total : String(total) };
 }

@@ -1,4 +1,4 @@
-// What the app needs of the Firebase SDK, tried against the store. Runs in a browser, and in Node as if in one.
+// What the app needs of the Firebase SDK, tried against the server. Runs in a browser, and in Node as if in one.
 import { initializeApp, setLogLevel } from 'firebase/app';
 import {
   type ApplicationVerifier,
@@ -24,10 +24,8 @@ import {
   and,
   arrayRemove,
   arrayUnion,
-  average,
   collection,
   connectFirestoreEmulator,
-  count,
   deleteDoc,
   deleteField,
   disableNetwork,
@@ -36,7 +34,7 @@ import {
   enableNetwork,
   endAt,
   endBefore,
-  getAggregateFromServer,
+  getCountFromServer,
   getDoc,
   getDocFromServer,
   getDocs,
@@ -56,7 +54,6 @@ import {
   setDoc,
   startAfter,
   startAt,
-  sum,
   updateDoc,
   where,
   writeBatch,
@@ -96,7 +93,7 @@ function client(name: string, port: number) {
 interface Scene {
   a: ReturnType<typeof client>;
   b: ReturnType<typeof client>;
-  /** Ends the store and starts it again with the same data. */
+  /** Ends the server and starts it again with the same data. */
   restart: () => Promise<unknown>;
 }
 
@@ -143,7 +140,7 @@ function watch(asked: Query, show: (data: DocumentData, id: string) => unknown =
   return seen;
 }
 
-/** What the local store takes in place of a provider's token. */
+/** What the local server takes in place of a provider's token. */
 const tokenOf = (name: string, email?: string) =>
   JSON.stringify({ sub: name.padEnd(32, '-'), email });
 
@@ -162,7 +159,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     await setDoc(doc(a.db, 'values/v'), { ...data, other });
     const { other: found, ...rest } = (await dataOf(doc(b.db, 'values/v')))!;
     same((found as DocumentReference).path, other.path);
-    // The store gives maps back with their fields in another order.
+    // The server gives maps back with their fields in another order.
     for (const [name, value] of Object.entries(data)) same(rest[name], value);
   },
 
@@ -231,7 +228,6 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
       ['a f d', where('price', '>=', 3)],
       ['b c', where('price', '<', 3)],
       ['e', where('price', '>', '')],
-      ['c d f', where('kind', 'not-in', ['tea', 'none'])],
       ['c d f', where('kind', '!=', 'tea'), orderBy('kind'), orderBy(documentId())],
       ['e', where('kind', '==', null)],
       ['a b f', where('kind', 'in', ['tea', 'soap'])],
@@ -259,12 +255,8 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
       and(where('price', '>', 2), where('kind', '==', 'tea')),
     );
     same(await idsOf(query(all, either)), 'a f');
-    const figures = { number: count(), total: sum('price'), mean: average('price') };
-    const { number, total, mean } = (await getAggregateFromServer(all, figures)).data();
-    same([number, total, mean], [6, 19.5, 3.9]);
-    same((await getAggregateFromServer(query(all, limit(2)), { number: count() })).data(), {
-      number: 2,
-    });
+    same((await getCountFromServer(all)).data(), { count: 6 });
+    same((await getCountFromServer(query(all, limit(2)))).data(), { count: 2 });
   },
 
   async 'a long answer comes whole, with what changes while it is sent'({ a, b }) {
@@ -307,7 +299,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     page.stop();
   },
 
-  async 'what happened without a line is there when it is back'({ a, b }) {
+  async 'what happened without a network is there when it is back'({ a, b }) {
     const put = (id: string, n: number) => setDoc(doc(b.db, 'offline', id), { n });
     for (const n of [1, 2, 3]) await put(`d${n}`, n);
     const all = watch(collection(a.db, 'offline'), ({ n }) => n);
@@ -364,7 +356,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     await fails(getDocFromServer(doc(b.db, 'secrets/none')), 'permission-denied');
   },
 
-  async 'the store starts again, and everybody goes on'({ a, b, restart }) {
+  async 'the server starts again, and everybody goes on'({ a, b, restart }) {
     const counter = doc(a.db, 'counters/restart');
     await setDoc(counter, { n: 0 });
     const live = [a, b].map(({ db }) => watch(collection(db, 'counters'), ({ n }) => n as number));
@@ -379,8 +371,8 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     for (const { stop } of live) stop();
   },
 
-  async 'people sign in, and the store knows them'({ a: { auth, db, functions } }) {
-    // A browser's own verifier shows a question here; the local store asks none.
+  async 'people sign in, and the server knows them'({ a: { auth, db, functions } }) {
+    // A browser's own verifier shows a question here; the local server asks none.
     const verifier = {
       type: 'recaptcha',
       verify: async () => 'local',

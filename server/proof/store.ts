@@ -1,4 +1,4 @@
-// A store with rules and functions of its own, for the proof that it speaks with the Firebase SDK.
+// A server with rules and functions of its own, for the proof that it speaks with the Firebase SDK.
 // Arguments: the data folder, and the first of four ports.
 import { createServer } from 'node:http';
 import { join } from 'node:path';

@@ -3,9 +3,7 @@ import type { ServerResponse } from 'node:http';
 import type { Requester } from '../database/access.ts';
 import { timeText } from '../database/clock.ts';
 import { DatabaseError, invalid } from '../database/errors.ts';
-import { fieldPath, valueAt } from '../database/field-path.ts';
-import { NULL, type Value, pathIn } from '../database/values.ts';
-import { sum } from '../database/writes.ts';
+import { pathIn } from '../database/values.ts';
 import type { Guard } from './guard.ts';
 import { parse, send, sendPieces } from './http.ts';
 import {
@@ -53,42 +51,21 @@ const METHODS: Record<string, (call: Call, body: never) => object> = {
     }
   },
 
+  /** Only counts. */
   runAggregationQuery({ guard, who, parent }, body: { structuredAggregationQuery: Aggregation }) {
     const { structuredQuery, aggregations } = body.structuredAggregationQuery;
     const query = queryFrom(parent, structuredQuery);
     guard.demandList(who, query);
-    const aggregateFields = Object.fromEntries(
-      aggregations.map(({ alias, count, ...of }) => {
-        if (count) return [alias, { integerValue: String(guard.documents.count(query)) }];
-        const field = of.sum?.field ?? of.avg?.field;
-        if (!field) throw invalid('This kind of aggregation is unknown.');
-        const numbers = guard.documents
-          .query(query)
-          .map(({ fields }) => valueAt(fields, fieldPath(field.fieldPath)))
-          .filter((value) => value?.integerValue !== undefined || value?.doubleValue !== undefined);
-        return [alias, of.sum ? total(numbers as Value[]) : average(numbers as Value[])];
-      }),
-    );
+    if (!aggregations.every(({ count }) => count)) throw invalid('Documents can only be counted.');
+    const count = { integerValue: String(guard.documents.count(query)) };
+    const aggregateFields = Object.fromEntries(aggregations.map(({ alias }) => [alias, count]));
     return [{ result: { aggregateFields }, readTime: timeText(guard.documents.time) }];
   },
 };
 
 interface Aggregation {
   structuredQuery: SentQuery;
-  aggregations: {
-    alias: string;
-    count?: object;
-    sum?: { field: { fieldPath: string } };
-    avg?: { field: { fieldPath: string } };
-  }[];
-}
-
-const total = (numbers: Value[]) => numbers.reduce(sum, { integerValue: '0' });
-
-function average(numbers: Value[]): Value {
-  if (!numbers.length) return NULL;
-  const { integerValue, doubleValue } = total(numbers);
-  return { doubleValue: Number(integerValue ?? doubleValue) / numbers.length };
+  aggregations: { alias: string; count?: object }[];
 }
 
 const ADDRESS = /^\/v1\/(projects\/[^/]+\/databases\/[^/]+)\/documents(\/[^:]*)?:(\w+)$/;
@@ -102,7 +79,7 @@ export async function answerCall(
 ): Promise<void> {
   const [, database, parent = '', method] = ADDRESS.exec(decodeURIComponent(pathname)) ?? [];
   if (!database || !method || !Object.hasOwn(METHODS, method)) {
-    throw new DatabaseError('UNIMPLEMENTED', 'The store does not know this call.');
+    throw new DatabaseError('UNIMPLEMENTED', 'This call is unknown.');
   }
   const call = { guard, who, database, parent: parent.slice(1) };
   const answer = METHODS[method]!(call, parse(text) as never);

@@ -189,7 +189,7 @@ it('a long answer waits for a slow client, and lets changes in between', async (
   expect(place('c/between"')).toBeLessThan(place('"CURRENT"'));
 });
 
-it('a live query sees a replaced store anew', async () => {
+it('a live query sees replaced documents anew', async () => {
   set('old');
   const seen = await listen(query({}));
   await seen('c/old');

@@ -1,4 +1,4 @@
-// The documents as a phone may see and change them: every step passes the access rules first.
+// The documents as a client may see and change them: every step passes the access rules first.
 import type { AccessRules, Requester, Verdict } from '../database/access.ts';
 import type { CommitResult, Documents, StoredDocument } from '../database/documents.ts';
 import { DatabaseError } from '../database/errors.ts';

@@ -14,7 +14,7 @@ import {
 import { NULL, type Value, type Values, pathIn } from '../database/values.ts';
 import type { Transform, Write } from '../database/writes.ts';
 
-/** `projects/P/databases/(default)`, as the phone calls it. */
+/** `projects/P/databases/(default)`, as the client calls it. */
 export type DatabaseName = string;
 
 export const nameOf = (database: DatabaseName, path: string) => `${database}/documents/${path}`;
@@ -85,7 +85,6 @@ const FIELD_FILTERS: Record<string, Extract<Filter, { field: string }>['op']> = 
   ARRAY_CONTAINS: 'array-contains',
   ARRAY_CONTAINS_ANY: 'array-contains-any',
   IN: 'in',
-  NOT_IN: 'not-in',
 };
 
 const NAN: Value = { doubleValue: 'NaN' };
@@ -112,7 +111,7 @@ function filterFrom({ compositeFilter, fieldFilter, unaryFilter }: SentFilter): 
     }
   }
   const unary = unaryFilter && UNARY_FILTERS[unaryFilter.op];
-  if (!unary) throw invalid('The query has a filter that the store does not know.');
+  if (!unary) throw invalid('The query has an unknown filter.');
   return { field: fieldFrom(unaryFilter.field.fieldPath), ...unary };
 }
 
@@ -120,8 +119,6 @@ interface SentTransform {
   fieldPath: string;
   setToServerValue?: string;
   increment?: Value;
-  minimum?: Value;
-  maximum?: Value;
   appendMissingElements?: { values?: Value[] };
   removeAllFromArray?: { values?: Value[] };
 }
@@ -156,11 +153,8 @@ export function writeFrom(sent: SentWrite): Write {
 function transformFrom(sent: SentTransform): Transform {
   const field = fieldPath(sent.fieldPath);
   if (sent.setToServerValue === 'REQUEST_TIME') return { field, to: 'serverTime' };
-  for (const to of ['increment', 'minimum', 'maximum'] as const) {
-    const by = sent[to];
-    if (by) return { field, to, by };
-  }
-  const { appendMissingElements, removeAllFromArray } = sent;
+  const { increment, appendMissingElements, removeAllFromArray } = sent;
+  if (increment) return { field, to: 'increment', by: increment };
   if (appendMissingElements) return { field, to: 'union', by: appendMissingElements.values ?? [] };
   if (removeAllFromArray) return { field, to: 'difference', by: removeAllFromArray.values ?? [] };
   throw invalid(`"${sent.fieldPath}" is changed in an unknown way.`);
@@ -188,14 +182,14 @@ export interface Failure {
 /** Of SQLite: busy, read or write error, disk full. */
 const PASSING = new Set([5, 10, 13]);
 
-/** A phone repeats a write for ever when it hears of an inner fault, so only passing troubles are told as such. */
+/** A client repeats a write for ever when it hears of an inner fault, so only passing troubles are told as such. */
 export function failureFrom(error: unknown): Failure {
   let known = error;
   if (!(known instanceof DatabaseError)) {
     console.error(error);
     const { errcode } = error as { errcode?: number };
     known = PASSING.has((errcode ?? 0) & 0xff)
-      ? new DatabaseError('UNAVAILABLE', 'The store cannot write at the moment.')
+      ? new DatabaseError('UNAVAILABLE', 'The database cannot be written at the moment.')
       : invalid('The request cannot be understood.');
   }
   const { reason, message } = known as DatabaseError;

@@ -7,7 +7,7 @@ import { filterFrom } from './search-filter.ts';
 
 type Parameters = Record<string, unknown>;
 
-// What a phone may ask of a store that others use too; the app stays far below.
+// What a client may ask of a store that others use too; the app stays far below.
 const LARGEST_QUESTION = 100_000;
 const MOST_QUESTIONS = 5;
 const MOST_RECORDS = 100;

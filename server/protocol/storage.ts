@@ -155,7 +155,7 @@ export function storage(
         'Cache-Control': 'private, max-age=31536000, immutable',
         // A browser must not use for a script what it has kept for a picture: that lacks the leave to read it.
         Vary: 'Origin',
-        // Phones send what they like: it must not run when somebody opens it.
+        // Clients send what they like: it must not run when somebody opens it.
         'X-Content-Type-Options': 'nosniff',
         'Content-Security-Policy': "script-src 'none'; frame-ancestors 'none'",
       })

@@ -117,7 +117,7 @@ class Attempt implements Transaction {
   }
 
   private read(again: () => (StoredDocument | undefined)[]): (StoredDocument | undefined)[] {
-    // The hosted store allows it no other way.
+    // The hosted database allows it no other way.
     if (this.writes.length) throw new Error('A transaction reads before it writes.');
     const found = again();
     this.reads.push({ again, seen: stateOf(found) });
