@@ -113,8 +113,8 @@ const creditEverybody: Step = {
 /** The staff read what the contact form brings where they read feedback. */
 const contact: Step = {
   on: 'contactMessages/{id}',
-  async run(host, { before, after }) {
-    if (before || !after) return;
+  async run(host, { after }) {
+    if (!after) return;
     const { createdAt } = after.data;
     // Anybody may write these.
     const text = (field: string) => {

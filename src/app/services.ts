@@ -14,27 +14,18 @@ import { VariantsService } from './catalogue/variants.service';
 import { ChatService } from './chat/chat.service';
 import { MediaService } from './chat/media.service';
 import { OlderOrdersService } from './chat/older-orders.service';
-import { CouponCodesService } from './coupons/coupon-codes.service';
 import { AgentLocationService } from './delivery/agent-location.service';
 import { DeliverySettingsService } from './delivery/delivery-settings.service';
 import { DeliveryService } from './delivery/delivery.service';
 import { NearbyOrdersService } from './delivery/nearby-orders.service';
-import { FeedbackService } from './info/feedback.service';
-import { HelpService } from './info/help.service';
 import { OrderListsService } from './orders/order-lists.service';
 import { OrderStatusService } from './orders/order-status.service';
 import { OrderService } from './orders/order.service';
 import { OrderPaymentService } from './payment/order-payment.service';
 import { PriceRequestService } from './product/price-request.service';
 import { RatingService } from './product/rating.service';
-import { BannersService } from './promotions/banners.service';
-import { BestSellersService } from './promotions/best-sellers.service';
-import { OfferService } from './promotions/offer.service';
-import { PromoPopupService } from './promotions/promo-popup.service';
-import { ReferralService } from './referral/referral.service';
 import { MultiRegionService } from './regions/multi-region.service';
 import { SearchEngineService } from './search/search-engine.service';
-import { SearchSuggestionsService } from './search/search-suggestions.service';
 import { ServicesFeatureService } from './service-requests/services-feature.service';
 import { AdminSettingsService } from './settings/admin-settings.service';
 import { LanguageService } from './settings/language.service';
@@ -49,8 +40,6 @@ interface Starting {
 /** The services that answer topics, in the order in which they start. One line each. */
 export const services: Type<Starting>[] = [
   AuthService,
-  BannersService,
-  BestSellersService,
   BrandsService,
   ProductService,
   ProductListsService,
@@ -64,29 +53,22 @@ export const services: Type<Starting>[] = [
   OrderListsService,
   UserDirectoryService,
   SearchEngineService,
-  SearchSuggestionsService,
   DeliveryService,
   AgentLocationService,
   NearbyOrdersService,
   AdminSettingsService,
   OrderService,
   OrderPaymentService,
-  CouponCodesService,
   DeliverySettingsService,
-  HelpService,
   VariantsService,
   ProductOptionsService,
   PriceRequestService,
   UserDetailsService,
-  OfferService,
-  FeedbackService,
   WishlistService,
   ServicesFeatureService,
   FiltersService,
   LanguageService,
   ProductSubscriptionsService,
-  ReferralService,
-  PromoPopupService,
   RatingService,
   MultiRegionService,
   VendorService,

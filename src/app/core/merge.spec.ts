@@ -28,6 +28,13 @@ it.each([
     { at: { city: 'Pune', pin: '2', old: true } },
     { at: { city: 'Goa', pin: '2' } },
   ],
+  [
+    'a new picture without the copies of the one before',
+    { picture: { url: '1' } },
+    { picture: { url: '2' } },
+    { picture: { url: '1', small: '1s' } },
+    { picture: { url: '2' } },
+  ],
   ['pieces sold meanwhile', { stock: 10 }, { stock: 30 }, { stock: 7 }, { stock: 27 }],
   [
     'a time, and another order of fields',
@@ -37,7 +44,9 @@ it.each([
     {},
   ],
 ])('%s', (_case, before, mine, now, changes) => {
-  expect(mergedChanges(before, mine, now, { counted: ['stock'] })).toEqual(changes);
+  expect(mergedChanges(before, mine, now, { counted: ['stock'], whole: ['picture'] })).toEqual(
+    changes,
+  );
 });
 
 it('refuses two changes that make no sense together', () => {

@@ -6,6 +6,8 @@ export interface MergeRules {
   together?: string[][];
   /** Numbers that others count up and down meanwhile, such as a stock: what was typed over them counts as a difference. */
   counted?: string[];
+  /** Records that are one value, such as a picture with its small copies. */
+  whole?: string[];
   /** What tells the entries of a list apart, where it isn't their `id`. */
   keys?: string[];
 }
@@ -43,7 +45,7 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
   if (Array.isArray(mine) && Array.isArray(now)) {
     return mergedList(Array.isArray(was) ? was : [], mine, now, rules);
   }
-  if (isRecord(mine) && isRecord(now)) {
+  if (isRecord(mine) && isRecord(now) && !rules.whole?.includes(field)) {
     const before = isRecord(was) ? was : {};
     const merged = { ...now, ...mergedChanges(before, mine, now, rules) };
     return Object.fromEntries(

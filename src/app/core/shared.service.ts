@@ -27,13 +27,6 @@ export interface ManagerAccess {
   permissions?: string[];
 }
 
-/** The store's questions and addresses, `settings/contactUs`. */
-export interface ContactSettings {
-  faq?: { quest: string; ans: string }[];
-  address?: { heading: string; address: string; phoneNo: string; email: string }[];
-  location?: { active: boolean };
-}
-
 const logged = loggedAs('shared-service');
 
 const staffCannotOrder: Partial<Record<UserRole, string>> = {
@@ -65,8 +58,6 @@ export class SharedService {
   sharedLinkRouted = false;
   /** The storefront home has tested the stored region in this run. */
   regionEvSubscribed = false;
-
-  private contact?: ContactSettings;
 
   // ---- messages
 
@@ -275,19 +266,6 @@ export class SharedService {
       return access;
     } catch {
       return { status: false };
-    }
-  }
-
-  /** The store's questions and addresses, read once a run; nothing when they can't be read. */
-  async getFaqData(): Promise<ContactSettings | undefined> {
-    if (this.contact) return this.contact;
-    try {
-      const found = await getDoc(doc(this.db, 'settings/contactUs'));
-      const stored: ContactSettings = found.data() ?? {};
-      if (Object.keys(stored).length > 0) this.contact = stored;
-      return stored;
-    } catch {
-      return undefined;
     }
   }
 

@@ -30,6 +30,12 @@ export interface CouponCode extends CouponAmount {
 
 export type StoredCouponCode = CouponCode & { id: string };
 
+/** As its form saves it. */
+export type EditedCoupon = Pick<
+  CouponCode,
+  'name' | 'qty' | 'perUser' | 'minOrderAmount' | 'type' | 'amount' | 'maxDiscount' | 'validUpto'
+>;
+
 /** What the checkout sends with a code. */
 export interface CouponRequest {
   code: string;

@@ -4,9 +4,11 @@ import type { BannerLink } from './banner-link';
 export interface HomeBanner {
   /** Customers see it. */
   active: boolean;
-  /** The picture's address, or the data URL of a new one; empty for none. */
+  /** The picture's address; empty for none. */
   org: string;
   link: BannerLink;
+  /** The form that added it, which may not have heard of it. */
+  form?: string;
 }
 
 /** Older ones lack some fields, and a new picture's address comes some seconds after the save. */

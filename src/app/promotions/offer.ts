@@ -14,3 +14,6 @@ export interface Offer {
   /** Where a tap leads. */
   link?: { link: BannerLink };
 }
+
+/** A new one comes with its place in the order. */
+export type EditedOffer = Pick<Offer, 'name' | 'description' | 'images'> & Partial<Offer>;

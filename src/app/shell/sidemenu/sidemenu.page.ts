@@ -26,6 +26,7 @@ import { LogglyLoggerService } from '../../core/loggly-logger.service';
 import { dial } from '../../core/platform/browser';
 import { Session, type UserRole } from '../../core/session';
 import { SharedService } from '../../core/shared.service';
+import { ContactService } from '../../info/contact.service';
 import { SharingService } from '../../core/sharing.service';
 import { PhoneMemory } from '../../core/phone-memory';
 import { AdminSettingsService } from '../../settings/admin-settings.service';
@@ -85,6 +86,7 @@ export class SidemenuPage {
   private readonly links = inject(LinkOpener);
   private readonly menu = inject(MenuController);
   private readonly nav = inject(NavController);
+  private readonly contact = inject(ContactService);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
   private readonly sharing = inject(SharingService);
@@ -175,7 +177,7 @@ export class SidemenuPage {
     const [app, contact, brands, wallet, services, referral, subscriptions, parcels] =
       await Promise.all([
         this.adminSettings.getAppData('menu'),
-        this.shared.getFaqData(),
+        this.contact.getFaqData().catch(() => undefined),
         this.brandsService.getAllBrandsForSideMenu(),
         this.isActive('settings/wallet'),
         this.isActive('features/services'),

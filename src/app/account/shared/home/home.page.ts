@@ -358,7 +358,6 @@ export default class HomePage {
 
   /** Signed in: wakes what belongs to the person and opens the store, or first its terms for who hasn't accepted them. */
   private async initializeSubs(): Promise<void> {
-    this.bus.publish('best-sellers:getBestSellersForShopCategory');
     if (this.config.environment.multiRegion) {
       this.shared.regionEvSubscribed = false;
       this.bus.publish('multi-region:getActiveStatus');

@@ -5,7 +5,7 @@ import {
   memberDiscount,
   rounded,
 } from '../../../../../common/money.ts';
-import { whileEntered } from '../../../core/bus';
+import { Busy } from '../../../core/busy';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { SharedService } from '../../../core/shared.service';
@@ -43,6 +43,7 @@ export function freeLine(tiers: FreeProductTier[], value: number): OrderLine | u
 
 /** What comes off the order: a coupon, a member's discount, and a free product. */
 export class Discounts {
+  private readonly busy = inject(Busy);
   private readonly coupons = inject(CouponCodesService);
   private readonly shared = inject(SharedService);
   private readonly labels = inject(LabelService);
@@ -92,28 +93,20 @@ export class Discounts {
     return free ? [...lines, free] : lines;
   });
 
-  constructor(private readonly page: OrderSummaryPage) {
-    whileEntered({
-      'coupon-codes:couponCodeApplied': (coupon) => this.coupon.set(coupon),
-      'coupon-codes:couponCodeNotApplied': (reason) => {
-        this.coupon.set(undefined);
-        void this.shared.presentAlert(reason);
-      },
-    });
-  }
+  constructor(private readonly page: OrderSummaryPage) {}
 
   async applyCouponCode(): Promise<void> {
     const paymentDetails = this.page.totals.paymentDetails();
     if (!this.page.userId()) return this.shared.openLoginModal();
     if (!paymentDetails) return;
     const message = this.labels.labels['ORDER_SUMMARY']['verifying_coupon_code'];
-    await this.shared.presentLoading(30_000, message);
-    await this.coupons.verifyCouponCode({
+    const request = {
       code: this.couponCode(),
       paymentDetails,
       isGstApplicable: this.page.isGstApplicable(),
-    });
-    await this.shared.dismissLoading();
+    };
+    const apply = async () => this.coupon.set(await this.coupons.verifyCouponCode(request));
+    if (!(await this.busy.while(apply, message))) this.coupon.set(undefined);
   }
 
   removeCouponCode(): void {

@@ -190,7 +190,7 @@ export default class ShopCategoriesPage {
   }
 
   private async getPromoVideo(): Promise<void> {
-    const video = await this.promo.getPromoVideoData();
+    const video = await this.promo.getPromoVideoData().catch(() => undefined);
     this.promoVideo.set(video?.active && video.videoId ? video : undefined);
   }
 
@@ -198,7 +198,7 @@ export default class ShopCategoriesPage {
   private async openPromoPopup(): Promise<void> {
     // The sign-in screen asks too, but its answer may come before this page hears it.
     if (this.shared.isPromoPopupViewed) return this.askForPlace();
-    const popup = await this.promo.getPopupData();
+    const popup = await this.promo.getPopupData().catch(() => undefined);
     // On a slow line the person may have gone on meanwhile: then the next visit greets.
     if (this.shared.isPromoPopupViewed || !this.isEntered) return;
     if (popup?.active && popup.banner && ('url' in popup.banner || 'mob' in popup.banner)) {

@@ -1,8 +1,0 @@
-import type { HelpTopic } from './help-topic';
-
-declare global {
-  interface BusTopics {
-    'help:getHelpData': [];
-    'help:publishHelpData': [topics: HelpTopic[]];
-  }
-}
