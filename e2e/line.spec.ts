@@ -36,7 +36,7 @@ const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
   'the order does not leave the phone': (line) => line.setOffline(true),
   'the order arrives, but its answer does not': (line) =>
     line.route(
-      /documents:commit/,
+      /orders-placeOrder/,
       async (route) => {
         const address = route.request().url();
         // Only browsers know the names under localhost.

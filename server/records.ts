@@ -64,6 +64,8 @@ export interface Product extends CatalogPrices {
   productQty?: string;
   stopWhenNoQty?: boolean;
   vendorId?: string;
+  /** Its vendor doesn't sell at the moment. */
+  inactiveByVendor?: boolean;
   templateId?: string;
   deal?: Deal;
   retailDiscount?: number;
@@ -178,12 +180,17 @@ export interface StoreSettings {
   storeName: string;
   storePhone: string;
   storeAddress: Address;
+  shopInactive: boolean;
+  inactiveMsg: string;
   extraCharge: ExtraCharge;
   freeProducts: { id: string; orderAmount: number; freeProduct: Line }[];
 }
 
 export interface PaymentSettings {
   autoConfirmOrder: boolean;
+  /** What an order must come to at least, and may at most; typed by the staff, empty or 0 without a limit. */
+  minOrderAmount: number | string;
+  maxOrderAmount: number | string;
   isGstApplicable: boolean;
   gstNo: string;
   panNo: string;

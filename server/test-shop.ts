@@ -65,7 +65,7 @@ export async function openShop(): Promise<Shop> {
   const shop = new Shop();
   const documents: Record<string, Fields> = {
     'settings/store': { storeName: 'Corner Shop' },
-    'payment/info': { isCod: true, isGstApplicable: true },
+    'payment/info': { isCod: true, isGstApplicable: true, autoConfirmOrder: true },
     'features/delivery': { defaultDeliveryAmt: '40' },
     'products/tea': { prodName: 'Tea', prodPrice: 50, productQty: '5', stopWhenNoQty: true },
     'products/lamp': { prodName: 'Lamp', prodPrice: 300, productQty: '1' },

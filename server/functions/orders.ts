@@ -8,6 +8,7 @@ import { positionOf, priceCheckout } from '../orders/checkout.ts';
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { type Ledger, isByProof, ledgerPath, reserveStock } from '../orders/ledger.ts';
+import { placeOrder as place } from '../orders/place.ts';
 import { prepareStock } from '../orders/stock.ts';
 import { type Address, type Order, read } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
@@ -29,6 +30,15 @@ export async function getOrderPaymentDetails(host: Host, argument: unknown) {
     },
     await read<DeliveryRules>(host.db, rules),
   );
+}
+
+/** Places an order under the id of its message; the staff do so for their customers. */
+export async function placeOrder(host: Host, argument: unknown, caller: Caller) {
+  const { uid } = await signedIn(host, caller);
+  const sent = record<Order>(argument, 'The order');
+  const isByStaff = sent.userId !== undefined && sent.userId !== uid;
+  if (isByStaff) await staff(host, caller, 'admin-orders');
+  return place(host, { id: id(sent.msgId, 'The message id'), sent, uid, isByStaff });
 }
 
 /** Whether the goods are there; for an order that is placed they are taken at once. */

@@ -282,11 +282,11 @@ it('a cash order is written once, with its goods taken once', async () => {
 
 it('says before a payment whether an order still costs what the checkout said', async () => {
   const order = { msgId: 'tap', products: [TEA], address: { pincode: '110001' } };
-  const sent = { ...order, totalAmountToPaid: 140 };
+  const sent = { ...order, autoConfirmOrder: true, totalAmountToPaid: 140 };
   const ask = () => shop.call('payments-ac_checkTotal', sent, 'meera');
   expect(await ask()).toEqual({ status: true });
   await shop.db.update('features/delivery', { defaultDeliveryAmt: '50' });
-  expect(await ask()).toEqual({ status: false });
+  expect(await ask()).toEqual({ status: false, problem: { reason: 'price' } });
   expect(await shop.read('orders/tap')).toBeUndefined();
 });
 

@@ -1,9 +1,9 @@
 import { isGateway } from '../gateways/all.ts';
 import type { Caller, Host } from '../host.ts';
 import { pay, type PayAnswer, payOnline, takeWalletPart } from '../orders/pay.ts';
-import { isSoldAt, placeCashOrder } from '../orders/place.ts';
+import { looksRight, placeOrder } from '../orders/place.ts';
 import type { Order } from '../records.ts';
-import { isRecord, record } from './arguments.ts';
+import { id, isRecord, record } from './arguments.ts';
 import { owner, signedIn } from './callers.ts';
 import { CallError } from './function.ts';
 
@@ -15,14 +15,20 @@ export async function paymentWithCash(host: Host, argument: unknown, caller: Cal
 
 /** Cash on delivery for an order that isn't written yet. */
 export async function ac_paymentWithCash(host: Host, argument: unknown, caller: Caller) {
-  const { uid } = await signedIn(host, caller);
-  return placeCashOrder(host, uid, record<Order>(argument, 'The order'));
+  return placeOrder(host, { ...(await unwritten(host, argument, caller)), isCash: true });
 }
 
 /** Asked before a payment, so that nobody pays for an order that the store would refuse. */
 export async function ac_checkTotal(host: Host, argument: unknown, caller: Caller) {
+  const { status, problem } = await looksRight(host, await unwritten(host, argument, caller));
+  return { status: status === 'success', problem };
+}
+
+/** Such an order will have the id of its message. */
+async function unwritten(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await signedIn(host, caller);
-  return { status: await isSoldAt(host, uid, record<Order>(argument, 'The order')) };
+  const sent = record<Order>(argument, 'The order');
+  return { id: id(sent.msgId, 'The message id'), sent, uid };
 }
 
 /** Wallet and cashback cover the whole order. */

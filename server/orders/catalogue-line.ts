@@ -51,7 +51,7 @@ export async function catalogueLine(
   if (line.orderType === 'membership') return planLine(host, line);
   const path = productPath(line);
   const product = path === undefined ? undefined : await host.db.get<Product>(path);
-  if (!product || product.data.status === false) return undefined;
+  if (!product || product.data.status === false || product.data.inactiveByVendor) return undefined;
   const { gst, gstExclusive, isCod, isPriceList, priceList } = product.data;
   const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
   const { shippingWeight } = row || product.data;

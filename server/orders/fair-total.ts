@@ -9,6 +9,7 @@ import {
   typedNumber,
   withCoupon,
 } from '../../common/money.ts';
+import type { OrderProblem } from '../../common/placing.ts';
 import type { Doc } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
@@ -26,12 +27,28 @@ import { type Coupon, couponProblem, isCovered } from './coupon.ts';
 
 type Rules = DeliveryRules & { isStorePickup?: boolean; storePickupCharges?: number | string };
 
-/** The least that the order may cost, without a payment fee; nothing when it can't be sold as it is. */
+export interface FairPrice {
+  /** The least that the order may cost, without a payment fee. */
+  total: number;
+  /** The goods as the catalogue sells them. */
+  lines: Line[];
+  /** What the area of the address asks for. */
+  least?: number;
+}
+
+/** Nothing when the order can't be sold as it is. */
 export async function fairTotal(
+  ...order: Parameters<typeof fairPrice>
+): Promise<number | undefined> {
+  const price = await fairPrice(...order);
+  return 'reason' in price ? undefined : price.total;
+}
+
+export async function fairPrice(
   host: Host,
   { id, data: order }: Pick<Doc<Order>, 'id' | 'data'>,
   couponIsCounted: boolean,
-): Promise<number | undefined> {
+): Promise<FairPrice | OrderProblem> {
   const [buyer, payment] = await Promise.all([
     readBuyer(host, order.userId),
     read<PaymentSettings>(host.db, 'payment/info'),
@@ -40,7 +57,9 @@ export async function fairTotal(
   const bought = order.products.filter((line) => line.orderType !== 'free');
   const priced = await Promise.all(bought.map((line) => catalogueLine(host, line, buyer)));
   const lines = priced.filter((line) => line !== undefined);
-  if (lines.length < priced.length || lines.length === 0) return undefined;
+  if (lines.length < priced.length || lines.length === 0) {
+    return { reason: 'goods', text: namesOf(bought.filter((_, at) => !priced[at])) };
+  }
 
   let coupon = 0;
   if (order.couponId) {
@@ -48,7 +67,8 @@ export async function fairTotal(
       ? await host.db.get<Coupon>(`features/coupons/codes/${order.couponId}`)
       : undefined;
     const use = { uid: order.userId, lines, taxed, order: { id, isCounted: couponIsCounted } };
-    if (!found || (await couponProblem(host, found, use))) return undefined;
+    const text = await couponProblem(host, found, use);
+    if (!found || text) return { reason: 'coupon', text };
     coupon = withCoupon(
       lines,
       (line) => isCovered(found.data, line),
@@ -68,19 +88,29 @@ export async function fairTotal(
     chosenOption(host, order),
   ]);
   // The staff go by its name, so it must be one that was priced.
-  if (order.deliveryOption && !(option && isOffered(option, address ?? {}))) return undefined;
+  if (order.deliveryOption && !(option && isOffered(option, address ?? {}))) {
+    return { reason: 'delivery' };
+  }
   const rules = option ?? store;
   const prices = await priceCheckout(host, { lines, address, taxed }, rules);
   const withoutDelivery = prices.totalPayable - prices.delivery.deliveryCost;
   const isPickup = storePickupObj?.charges !== undefined;
-  if (!(isPickup ? rules.isStorePickup : prices.delivery.status)) return undefined;
+  if (isPickup && !rules.isStorePickup) return { reason: 'delivery' };
+  if (!isPickup && !prices.delivery.status) return { reason: 'address' };
   const gifts = order.products.filter((line) => line.orderType === 'free');
-  if (!(await areEarned(host, gifts, withoutDelivery))) return undefined;
+  if (!(await areEarned(host, gifts, withoutDelivery))) return { reason: 'price' };
   const fetched = typedNumber(rules.storePickupCharges || store.storePickupCharges) ?? 0;
   const brought = carriedFree ? 0 : prices.delivery.deliveryCost;
   const delivery = isPickup ? Math.trunc(fetched) : brought;
-  return Math.max(0, rounded(withoutDelivery + delivery - discount));
+  return {
+    total: Math.max(0, rounded(withoutDelivery + delivery - discount)),
+    lines,
+    ...(!isPickup && { least: prices.delivery.minAmount }),
+  };
 }
+
+export const namesOf = (lines: Line[]): string =>
+  [...new Set(lines.map(({ name = '' }) => name))].join(', ');
 
 async function chosenOption(host: Host, { deliveryOption }: Order): Promise<Rules | undefined> {
   if (!isId(deliveryOption)) return undefined;

@@ -25,6 +25,10 @@ export interface Ledger extends Book {
   /** What follows once from an order that is binding, or delivered. */
   isBinding?: boolean;
   isRewarded?: boolean;
+  /** What was asked for when it was placed, so that the same request is known when it comes again. */
+  request?: string;
+  /** Somebody has begun to work on it. */
+  isTouched?: boolean;
   /** The staff made the order, and its price. */
   byStaff?: boolean;
   /** The store has found the total right; later prices don't change it. */

@@ -29,8 +29,13 @@ export async function nextNumber(
   return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
 }
 
-/** `by` is who wrote the order; undefined for the store itself. */
-export async function registerOrder(host: Host, id: string, by: string | undefined): Promise<void> {
+/** `by` is who wrote the order; undefined for the store itself. `isChanged`: its customer has placed it in another way. */
+export async function registerOrder(
+  host: Host,
+  id: string,
+  by: string | undefined,
+  isChanged = false,
+): Promise<void> {
   await host.db.transaction(async (documents) => {
     const found = await documents.get<Order>(`orders/${id}`);
     if (!found) return;
@@ -49,7 +54,8 @@ export async function registerOrder(host: Host, id: string, by: string | undefin
     ]);
     const vendors = await vendorsOf(documents, lines);
     const ledger = book?.data ?? {};
-    if (order.orderId && (isQuotation || ledger.slot !== undefined)) return;
+    const isKnown = order.orderId && (isQuotation || ledger.slot !== undefined);
+    if (isKnown && !isChanged) return;
     const agentId = isPickup || order.deliveryAgentId ? '' : customer?.data.defaultDeliveryAgentId;
     const agent = isId(agentId) ? await documents.get<User>(`users/${agentId}`) : undefined;
     const stock =

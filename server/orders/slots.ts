@@ -1,5 +1,5 @@
 // Delivery windows take so many orders; each order counts in the one that it has chosen.
-import { dayText } from '../days.ts';
+import { dayText, isoDay, weekday } from '../days.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
@@ -8,7 +8,22 @@ import type { Slot } from './ledger.ts';
 interface Window {
   start: string;
   end: string;
+  active?: boolean;
+  orderLimit?: number;
   orderCreated?: number;
+}
+
+/** When the store brings orders at a time of the customer's choice. */
+export interface ScheduleRules {
+  isDeliverySchedule?: boolean;
+  deliveryDays?: string[];
+  timeSchedules?: Window[];
+  maxDaysOfDelivery?: number;
+  /** The notice that it needs. */
+  minHrs?: number | null;
+  allowSameDayDelivery?: boolean;
+  /** From then on it brings nothing more on the same day. */
+  lastDeliveryTime?: string;
 }
 
 export interface Day {
@@ -23,12 +38,40 @@ export function slotOf({ scheduledDate, scheduledTime }: Order, zone: string): S
   return { day: dayText(scheduledDate, zone), start, end };
 }
 
-/** Reads the days of both slots; `write` then moves the order's count from one to the other. */
+/** Minutes since midnight of a time such as "08:30 PM". */
+function minutesOf(time: string): number {
+  const [, hours, minutes, half] = /^(\d{1,2}):(\d{2})\s*([ap]m)?$/i.exec(time.trim()) ?? [];
+  const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours);
+  return hour * 60 + Number(minutes);
+}
+
+const oneDay = 24 * 60;
+
+/** Whether the store still brings orders in the window that this one has chosen. */
+export function isBrought(host: Host, order: Order, rules: ScheduleRules): boolean {
+  const { scheduledDate: date, scheduledTime: time } = order;
+  if (!(date instanceof Date) || !time || !time.start) return true;
+  const { deliveryDays = [], timeSchedules = [], maxDaysOfDelivery = 0, minHrs } = rules;
+  const { isDeliverySchedule, allowSameDayDelivery, lastDeliveryTime } = rules;
+  if (!isDeliverySchedule || !timeSchedules.some((window) => isSame(window, time))) return false;
+  const now = host.now();
+  const days = (Date.parse(isoDay(date, host.zone)) - Date.parse(isoDay(now, host.zone))) / 864e5;
+  const clock = minutesOf(now.toLocaleTimeString('en-GB', { timeZone: host.zone }).slice(0, 5));
+  const earliest = clock - (clock % 60) + (minHrs ?? 0) * 60;
+  if (days * oneDay + minutesOf(time.start) < earliest - (earliest % 60)) return false;
+  if (days > 0) return days <= maxDaysOfDelivery && deliveryDays.includes(weekday(date, host.zone));
+  return allowSameDayDelivery === true && !(clock >= minutesOf(lastDeliveryTime ?? ''));
+}
+
+/**
+ * Reads the days of both slots, and whether the second one has room for one more; `write` then moves the order's count from
+ * one to the other.
+ */
 export async function prepareSlotChange(
   documents: Transaction,
   from: Slot | null | undefined,
   to: Slot | null | undefined,
-): Promise<{ write: () => void }> {
+): Promise<{ hasRoom: boolean; write: () => void }> {
   const moves = [
     { slot: from, by: -1 },
     { slot: to, by: 1 },
@@ -38,7 +81,12 @@ export async function prepareSlotChange(
       documents.get<Day>(`features/delivery/manageSlots/${day}`),
     ),
   );
+  const isMoved = to && !(from?.day === to.day && isSame(from, to));
+  const chosen =
+    isMoved && days.find((day) => day?.id === to.day)?.data.slots.find((slot) => isSame(slot, to));
+  const { active = true, orderLimit = Infinity, orderCreated = 0 } = chosen || {};
   return {
+    hasRoom: active && orderLimit > orderCreated,
     write() {
       for (const day of days) {
         if (!day) continue;

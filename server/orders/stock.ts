@@ -22,44 +22,55 @@ const isGift = ({ orderType }: Line) => orderType === 'free';
 
 const WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
 
-/** Reads whether everything is there; `take` then takes it, and answers what it took. */
+/**
+ * Reads whether everything is there; `take` then takes it, and answers what it took. What the order `held` before goes back
+ * to the shelves first.
+ */
 export async function prepareStock(
   documents: Transaction,
   lines: Line[],
-): Promise<{ enough: boolean; take: () => Taken[] }> {
+  held: Taken[] = [],
+): Promise<{ enough: boolean; missing: Line[]; take: () => Taken[] }> {
   const wanted = Map.groupBy(
     lines.filter(({ orderType }) => !WITHOUT_STOCK.includes(orderType ?? '')),
     productPath,
   );
+  for (const { path } of held) if (!wanted.has(path)) wanted.set(path, []);
   const taken: Taken[] = [];
-  let enough = true;
+  const missing: Line[] = [];
   const shelves = await Promise.all(
     [...wanted].map(async ([path, same]) => {
-      const product = path === undefined ? undefined : await documents.get<Product>(path);
-      if ((!product || product.data.status === false) && !same.every(isGift)) enough = false;
-      return { product, packs: Map.groupBy(same, (line) => line.pack?.weight) };
+      const found = path === undefined ? undefined : await documents.get<Product>(path);
+      if ((!found || found.data.status === false) && !same.every(isGift)) missing.push(...same);
+      const own = held.filter((entry) => entry.path === path);
+      const returned = found ? changed(found.data, own, 1) : {};
+      const product = found && { ...found.data, ...returned };
+      return { path, product, returned, packs: Map.groupBy(same, (line) => line.pack?.weight) };
     }),
   );
-  for (const { product, packs } of shelves) {
-    if (!product) continue;
+  for (const { path, product, packs } of shelves) {
+    if (!path || !product) continue;
     for (const [weight, same] of packs) {
       // Phones write an order's lines.
-      if (!same.every((line) => line.quantity >= 0)) enough = false;
+      if (!same.every((line) => line.quantity >= 0)) missing.push(...same);
       const quantity = same.reduce((sum, line) => sum + line.quantity, 0);
       const bought = quantity - same.filter(isGift).reduce((sum, line) => sum + line.quantity, 0);
-      const stock = stockOf(product.data, weight);
-      if (stock === undefined && !same.every(isGift)) enough = false;
+      const stock = stockOf(product, weight);
+      if (stock === undefined && !same.every(isGift)) missing.push(...same);
       if (!stock) continue;
-      if (product.data.stopWhenNoQty === true && Number(stock) < bought) enough = false;
-      taken.push({ path: product.path, weight, quantity: Math.min(quantity, Number(stock)) });
+      if (product.stopWhenNoQty === true && Number(stock) < bought) missing.push(...same);
+      taken.push({ path, weight, quantity: Math.min(quantity, Number(stock)) });
     }
   }
   return {
-    enough,
+    enough: missing.length === 0,
+    missing,
     take() {
-      for (const { product } of shelves) {
-        const own = taken.filter(({ path }) => path === product?.path);
-        if (own.length > 0) documents.update(product!.path, changed(product!.data, own, -1));
+      for (const { path, product, returned } of shelves) {
+        if (!path || !product) continue;
+        const own = taken.filter((entry) => entry.path === path);
+        const changes = { ...returned, ...changed(product, own, -1) };
+        if (Object.keys(changes).length > 0) documents.update(path, changes);
       }
       return taken;
     },

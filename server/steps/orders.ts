@@ -51,7 +51,12 @@ const onOrder = (
 });
 
 const agreed = onOrder(async (host, id, order, before, { by }) => {
-  if (before) await keepAgreed(host, id, before, order, by);
+  if (!before) return;
+  // From now on its customer can't place it in another way.
+  if (by && by !== order.userId) {
+    await host.db.set(ledgerPath(id), { isTouched: true }, { merge: true });
+  }
+  await keepAgreed(host, id, before, order, by);
 });
 
 const register = onOrder(async (host, id, order, before, { by }) => {

@@ -20,7 +20,6 @@ import { DeliveryService } from './delivery/delivery.service';
 import { NearbyOrdersService } from './delivery/nearby-orders.service';
 import { OrderListsService } from './orders/order-lists.service';
 import { OrderStatusService } from './orders/order-status.service';
-import { OrderService } from './orders/order.service';
 import { OrderPaymentService } from './payment/order-payment.service';
 import { PriceRequestService } from './product/price-request.service';
 import { RatingService } from './product/rating.service';
@@ -57,7 +56,6 @@ export const services: Type<Starting>[] = [
   AgentLocationService,
   NearbyOrdersService,
   AdminSettingsService,
-  OrderService,
   OrderPaymentService,
   DeliverySettingsService,
   VariantsService,

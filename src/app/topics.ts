@@ -19,7 +19,6 @@ import './delivery/agent-location.topics';
 import './delivery/delivery-settings.topics';
 import './delivery/delivery.topics';
 import './orders/order-status.topics';
-import './orders/order.topics';
 import './payment/order-payment.topics';
 import './product/price-request.topics';
 import './product/rating.topics';

@@ -12,6 +12,7 @@ import {
   onSnapshot,
   setDoc,
   updateDoc,
+  waitForPendingWrites,
   writeBatch,
 } from 'firebase/firestore';
 import { filter, firstValueFrom } from 'rxjs';
@@ -232,6 +233,12 @@ export class CartService {
     if (!changed) return false;
     this.change(id, { quantity, addOns: changed.addOns });
     return true;
+  }
+
+  /** Done when the store has all of a customer's cart. Without a network it may take long. */
+  async isStoredNow(): Promise<void> {
+    await firstValueFrom(this.known);
+    await waitForPendingWrites(this.db);
   }
 
   /** Stores a line's quantity as it stands. */

@@ -84,9 +84,15 @@ export default class QuotationCheckoutPage {
     const address = this.address();
     if (!address) return this.onClickChangeOrAddAddress('shipping');
     this.isSending.set(true);
-    const isSent = await this.orders.normalPlaceOrder(this.request(address));
+    let refusal: string | undefined;
+    try {
+      const problem = await this.orders.normalPlaceOrder(this.request(address));
+      refusal = problem && this.orders.explain(problem);
+    } catch {
+      refusal = USER_SERVICE['placing_order_error_msg'];
+    }
     this.isSending.set(false);
-    if (!isSent) return this.shared.presentAlert(USER_SERVICE['placing_order_error_msg']);
+    if (refusal) return this.shared.presentAlert(refusal);
     await this.shared.showAlert(
       PRODUCT_DETAILS['request_for_quote_success_msg'],
       SHARED['ok'],

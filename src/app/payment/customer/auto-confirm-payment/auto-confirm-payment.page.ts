@@ -8,6 +8,7 @@ import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
+import { OrderService } from '../../../orders/order.service';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { AutoConfirmPaymentService } from '../../auto-confirm-payment.service';
 import type { PaymentWay } from '../../gateways/gateways';
@@ -33,6 +34,7 @@ export default class AutoConfirmPaymentPage {
   private readonly autoConfirm = inject(AutoConfirmPaymentService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
+  private readonly orders = inject(OrderService);
   private readonly shared = inject(SharedService);
   private readonly outcome = inject(PaymentOutcomeService);
 
@@ -82,13 +84,14 @@ export default class AutoConfirmPaymentPage {
     const order = this.amounts.order();
     if (!order || !(await this.outcome.confirm())) return undefined;
     await this.shared.presentLoading();
-    const isUnchanged = await this.amounts.checkOrderUpdation(this.autoConfirm.asWritten(order));
-    const isTotalRight = isUnchanged && (await this.autoConfirm.isTotalRight(order));
+    const problem = await this.autoConfirm.problemOf(order);
     await this.shared.dismissLoading();
-    if (!isTotalRight) {
-      const { SHARED } = this.labels.labels;
-      const message = SHARED[isUnchanged ? 'total_changed_alert' : 'cart_updated_alert'];
-      await this.presentAlert(message, 'user-cart');
+    if (problem) {
+      // The checkout looks again, and keeps what was typed.
+      const leave = () =>
+        problem.reason === 'cart' ? this.nav.navigateRoot('user-cart') : this.nav.back();
+      const ok = this.labels.labels['SHARED']['ok'];
+      await this.shared.showAlert(this.orders.explain(problem), ok, leave, false);
       return undefined;
     }
     const scheduledDate = toDate(order.scheduledDate)?.toString() ?? '';
@@ -96,13 +99,9 @@ export default class AutoConfirmPaymentPage {
   }
 
   private presentPlacedAlert(): Promise<void> {
-    return this.presentAlert(
-      this.labels.labels['ORDER_SERVICE']['order_has_been_placed_successfully'],
-    );
-  }
-
-  private presentAlert(msg: string, page = 'tabs/tabs/user-order-history'): Promise<void> {
-    const leave = () => this.nav.navigateRoot(page);
-    return this.shared.showAlert(msg, this.labels.labels['SHARED']['ok'], leave, false);
+    const { ORDER_SERVICE, SHARED } = this.labels.labels;
+    const leave = () => this.nav.navigateRoot('tabs/tabs/user-order-history');
+    const message = ORDER_SERVICE['order_has_been_placed_successfully'];
+    return this.shared.showAlert(message, SHARED['ok'], leave, false);
   }
 }

@@ -1,0 +1,34 @@
+// What a phone hears when it has sent an order.
+
+/** Why the store doesn't take an order as it is; the customer reads it in words, and can go on from there. */
+export interface OrderProblem {
+  reason:
+    /** The shop is closed. */
+    | 'closed'
+    /** The store now takes orders in the other way: before they are paid, or with the payment. */
+    | 'flow'
+    /** It doesn't lie in the cart any more. */
+    | 'cart'
+    | 'goods'
+    | 'price'
+    | 'address'
+    /** The way of delivery, or the window. */
+    | 'delivery'
+    | 'time'
+    | 'least'
+    | 'most'
+    | 'coupon'
+    /** An earlier try has arrived, and somebody works on it already. */
+    | 'stands';
+  /** The store's own words, or the names of the goods. */
+  text?: string;
+  /** The least or the most that can be ordered for. */
+  amount?: number;
+}
+
+export interface PlaceAnswer {
+  status: 'success' | 'failed';
+  orderDocId?: string;
+  /** Nothing when a payment is what failed. */
+  problem?: OrderProblem;
+}

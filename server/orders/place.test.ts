@@ -1,0 +1,240 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { PlaceAnswer } from '../../common/placing.ts';
+import type { Fields } from '../db.ts';
+import type { Order } from '../records.ts';
+import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+  await shop.db.update('payment/info', { autoConfirmOrder: false });
+});
+
+/** What the checkout sends: tea for 100, brought for 40. */
+const request = {
+  msgId: 'o1',
+  products: [TEA],
+  address: { address: '8 Rose Street', pincode: '110001' },
+  totalAmountToPaid: 140,
+};
+const place = (more: object = {}, uid = 'meera') =>
+  shop.call<PlaceAnswer>('orders-placeOrder', { ...request, ...more }, uid);
+const order = async (id = 'o1') => (await shop.read<Order>(`orders/${id}`))!;
+const stock = async (product = 'tea') =>
+  (await shop.read<{ productQty: string }>(`products/${product}`))!.productQty;
+
+const reasons = (answers: PlaceAnswer[]) => new Set(answers.map(({ problem }) => problem?.reason));
+
+const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
+const morning = { start: '09:00 AM', end: '12:00 PM' };
+const tomorrow = { scheduledDate: '2026-03-06T06:00:00.000Z', scheduledTime: morning };
+const schedule = {
+  isDeliverySchedule: true,
+  deliveryDays: ['Thursday', 'Friday'],
+  timeSchedules: [morning],
+  maxDaysOfDelivery: 3,
+  allowSameDayDelivery: true,
+};
+const coupon = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1, usage: 0 };
+
+// At noon on a Thursday.
+it.each<[string, object, Record<string, Fields>, object]>([
+  ['the shop closed', {}, { 'settings/store': { shopInactive: true } }, { reason: 'closed' }],
+  [
+    'it takes orders with the payment',
+    {},
+    { 'payment/info': { autoConfirmOrder: true } },
+    { reason: 'flow' },
+  ],
+  ['a price rose', {}, { 'products/tea': { prodPrice: 60 } }, { reason: 'price' }],
+  [
+    'the goods are sold out',
+    {},
+    { 'products/tea': { productQty: '1' } },
+    { reason: 'goods', text: 'Tea' },
+  ],
+  [
+    'the goods are no longer sold',
+    {},
+    { 'products/tea': { status: false } },
+    { reason: 'goods', text: 'Tea' },
+  ],
+  [
+    'their vendor closed',
+    {},
+    { 'features/multiVendor/vendors/v': { active: false }, 'products/tea': { vendorId: 'v' } },
+    { reason: 'goods', text: 'Tea' },
+  ],
+  [
+    'the address is no longer served',
+    {},
+    { 'features/delivery': { isAllowAllPincodes: false } },
+    { reason: 'address' },
+  ],
+  [
+    'an order must come to more',
+    {},
+    { 'payment/info': { minOrderAmount: '101' } },
+    { reason: 'least', amount: 101 },
+  ],
+  [
+    'an order may come to less',
+    {},
+    { 'payment/info': { maxOrderAmount: 99 } },
+    { reason: 'most', amount: 99 },
+  ],
+  [
+    'the coupon is over',
+    { couponId: 'ten' },
+    { 'features/coupons/codes/ten': { validUpto: '2026-03-04T00:00:00Z' } },
+    { reason: 'coupon' },
+  ],
+  ['the way of delivery is gone', { deliveryOption: 'Express' }, {}, { reason: 'delivery' }],
+  [
+    'the window is full',
+    tomorrow,
+    { [day]: { slots: [{ ...morning, active: true, orderLimit: 1, orderCreated: 1 }] } },
+    { reason: 'time' },
+  ],
+  [
+    'the window was closed',
+    tomorrow,
+    { [day]: { slots: [{ ...morning, active: false, orderLimit: 9 }] } },
+    { reason: 'time' },
+  ],
+  [
+    'the window was taken away',
+    tomorrow,
+    { 'features/delivery': { timeSchedules: [] } },
+    { reason: 'time' },
+  ],
+  [
+    'the window is over',
+    { ...tomorrow, scheduledDate: '2026-03-05T06:00:00.000Z' },
+    {},
+    { reason: 'time' },
+  ],
+  ['the cart is empty', { products: [{ ...TEA, id: 'tea' }] }, {}, { reason: 'cart' }],
+  [
+    'its price request is out of date',
+    { orderType: 'quotation', products: [LAMP] },
+    { 'products/lamp': { status: false } },
+    { reason: 'goods', text: 'Lamp' },
+  ],
+])('refuses an order when %s', async (_, more, changes, problem) => {
+  await shop.db.set('features/coupons/codes/ten', { ...coupon, validUpto: '2026-12-31T00:00:00Z' });
+  await shop.db.update('features/delivery', schedule);
+  for (const [path, change] of Object.entries(changes)) {
+    await shop.db.set(path, change, { merge: true });
+  }
+  await shop.settled();
+  expect(await place(more)).toMatchObject({ status: 'failed', problem });
+  expect(await shop.read('orders/o1')).toBeUndefined();
+  expect(await stock()).toBe(changes['products/tea']?.['productQty'] ?? '5');
+});
+
+it('takes what is ordered out of the cart, which a second phone then finds empty', async () => {
+  const products = [{ ...TEA, id: 'tea' }];
+  await shop.db.set('users/meera/cart/tea', TEA);
+  const answers = await Promise.all([place({ products }), place({ products, msgId: 'o2' })]);
+  expect(reasons(answers)).toEqual(new Set(['cart', undefined]));
+  expect(await shop.read('users/meera/cart/tea')).toBeUndefined();
+});
+
+it('gives the last place of a window to one of two customers', async () => {
+  await shop.db.update('features/delivery', schedule);
+  const slots = [{ ...morning, active: true, orderLimit: 1, orderCreated: 0 }];
+  await shop.db.set(day, { slots });
+  const answers = await Promise.all([
+    place(tomorrow),
+    place({ ...tomorrow, msgId: 'o2' }, 'rahul'),
+  ]);
+  expect(reasons(answers)).toEqual(new Set(['time', undefined]));
+  expect(await shop.read(day)).toMatchObject({ slots: [{ orderCreated: 1 }] });
+});
+
+it('an order that is sent again, its answer lost, stands once, and as it was sent last', async () => {
+  const first = await Promise.all([place(), place()]);
+  expect(first).toEqual(Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1' })));
+  const { orderId, deliveryVerification } = await order();
+  await shop.db.set('features/coupons/codes/ten', { ...coupon, validUpto: '2026-12-31T00:00:00Z' });
+  const address = { ...request.address, address: '9 Lily Lane' };
+  const products = [{ ...TEA, quantity: 1 }, LAMP];
+  const changed = { address, products, couponId: 'ten', totalAmountToPaid: 355 };
+  expect(await place(changed)).toMatchObject({ status: 'success' });
+  expect(await order()).toMatchObject({
+    orderId,
+    deliveryVerification,
+    address,
+    products,
+    totalAmountToPaid: 355,
+  });
+  expect([await stock(), await stock('lamp')]).toEqual(['4', '0']);
+  await place();
+  expect([await stock(), await stock('lamp')]).toEqual(['3', '1']);
+  expect(await shop.read('features/coupons/codes/ten')).toMatchObject({ usage: 0 });
+});
+
+it('an order that somebody works on stands as it was sent first', async () => {
+  await place();
+  shop.writeAs('anita', 'orders/o1', { ...(await order()), label: 'Urgent' });
+  await shop.settled();
+  const address = { ...request.address, address: '9 Lily Lane' };
+  expect(await place({ address })).toMatchObject({ problem: { reason: 'stands' } });
+  expect(await place()).toMatchObject({ status: 'success' });
+  expect(await order()).toMatchObject({ address: request.address });
+  await expect(place({}, 'rahul')).rejects.toThrow(/may not/);
+});
+
+it('cash that is agreed on is agreed once, and its order can still be changed', async () => {
+  await shop.db.update('payment/info', { autoConfirmOrder: true });
+  const pay = (more: object = {}) =>
+    shop.call<PlaceAnswer>('payments-ac_paymentWithCash', { ...request, ...more }, 'meera');
+  await place({ autoConfirmOrder: true });
+  expect(await order()).toMatchObject({ status: 'Pending' });
+  expect([await pay({ walletAmount: 40 }), await pay({ walletAmount: 40 })]).toEqual(
+    Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1' })),
+  );
+  const address = { ...request.address, address: '9 Lily Lane' };
+  expect(await pay({ address, walletAmount: 40 })).toMatchObject({ status: 'success' });
+  expect(await order()).toMatchObject({
+    status: 'Confirmed',
+    address,
+    payment: { mode: 'cash', details: { amount: 100 } },
+    invoice: { status: 'generated' },
+  });
+  expect(await shop.read('users/meera')).toMatchObject({ wallet: { balance: 60 } });
+  expect(await stock()).toBe('3');
+});
+
+it('the staff promise what the shelves do not hold, at their own price', async () => {
+  const made = {
+    userId: 'meera',
+    products: [{ ...TEA, quantity: 9 }],
+    totalAmountToPaid: 1,
+    autoConfirmOrder: true,
+    metaData: { source: 'manual' },
+  };
+  await expect(place(made, 'rahul')).rejects.toThrow(/may not/);
+  expect(await place(made, 'manoj')).toMatchObject({ status: 'success' });
+  expect(
+    await place({ ...made, additionalDiscount: 5, totalAmountToPaid: 2 }, 'manoj'),
+  ).toMatchObject({
+    status: 'success',
+  });
+  expect(await order()).toMatchObject({
+    status: 'Confirmed',
+    userId: 'meera',
+    payment: { mode: 'cash', details: { amount: 2 } },
+  });
+  expect(await stock()).toBe('0');
+});
+
+it('a request for a price is sent once, and takes no goods', async () => {
+  const asked = { orderType: 'quotation', products: [LAMP], totalAmountToPaid: 0 };
+  expect([await place(asked), await place(asked)]).toEqual(
+    Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1' })),
+  );
+  expect(await order()).toMatchObject({ orderType: 'quotation', status: 'Pending' });
+  expect(await stock('lamp')).toBe('1');
+});

@@ -1,0 +1,67 @@
+// Whether the store takes an order at this moment. A checkout may have stood open while something else was decided.
+import { goodsValue, typedNumber } from '../../common/money.ts';
+import type { OrderProblem } from '../../common/placing.ts';
+import { isId } from '../functions/arguments.ts';
+import type { Host } from '../host.ts';
+import {
+  type Line,
+  type Order,
+  type PaymentSettings,
+  read,
+  type StoreSettings,
+} from '../records.ts';
+import { fairPrice } from './fair-total.ts';
+import { isBrought, type ScheduleRules } from './slots.ts';
+
+/** What is wrong with a customer's order. Whether its goods and its window have room is seen when they are taken. */
+export async function problemOf(
+  host: Host,
+  id: string,
+  order: Order,
+  couponIsCounted: boolean,
+): Promise<OrderProblem | undefined> {
+  const [{ shopInactive, inactiveMsg }, payment] = await Promise.all([
+    read<StoreSettings>(host.db, 'settings/store'),
+    read<PaymentSettings>(host.db, 'payment/info'),
+  ]);
+  if (shopInactive) return { reason: 'closed', text: inactiveMsg };
+  if ((payment.autoConfirmOrder === true) !== order.autoConfirmOrder) return { reason: 'flow' };
+
+  const fair = await fairPrice(host, { id, data: order }, couponIsCounted);
+  if ('reason' in fair) return fair;
+  // A fee below 0 would make the order look dearer than it is.
+  const price = order.totalAmountToPaid - Math.max(0, order.extraChargeOnPayment?.charge ?? 0);
+  if (!(price >= fair.total - 0.01)) return { reason: 'price' };
+
+  const limit = limitProblem(fair.lines, payment, fair.least);
+  if (limit) return limit;
+  return isBrought(host, order, await scheduleOf(host, order)) ? undefined : { reason: 'time' };
+}
+
+function limitProblem(
+  lines: Line[],
+  { minOrderAmount, maxOrderAmount, isGstApplicable }: Partial<PaymentSettings>,
+  leastOfArea = 0,
+): OrderProblem | undefined {
+  const addOns = lines.reduce((sum, line) => sum + (line.addOns?.totalPrice ?? 0), 0);
+  const least = Math.max(Math.trunc(typedNumber(minOrderAmount) ?? 0), leastOfArea);
+  const most = Math.trunc(typedNumber(maxOrderAmount) ?? 0);
+  // The cart, which tells of the most, shows prices without tax.
+  if (most > 0 && goodsValue(lines, false) + addOns > most) return { reason: 'most', amount: most };
+  const isOnlyPlan = lines.every(({ orderType }) => orderType === 'membership');
+  const isTooLittle = !isOnlyPlan && goodsValue(lines, isGstApplicable === true) + addOns < least;
+  return isTooLittle ? { reason: 'least', amount: least } : undefined;
+}
+
+/** What a delivery option leaves out is as with the store, but for whether there are windows, and for how many days. */
+async function scheduleOf(host: Host, { deliveryOption }: Order): Promise<ScheduleRules> {
+  const [store, option] = await Promise.all([
+    read<ScheduleRules>(host.db, 'features/delivery'),
+    isId(deliveryOption)
+      ? read<ScheduleRules>(host.db, `features/delivery/custom/${deliveryOption}`)
+      : undefined,
+  ]);
+  if (!option) return store;
+  const { isDeliverySchedule, maxDaysOfDelivery } = option;
+  return { ...store, ...option, isDeliverySchedule, maxDaysOfDelivery };
+}
