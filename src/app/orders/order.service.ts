@@ -168,7 +168,9 @@ export class OrderService {
     order: Partial<Order>,
     by: Placing = 'orders-placeOrder',
   ): Promise<OrderProblem | undefined> {
-    const { status, problem } = await this.functions.call<PlaceAnswer>(by, order);
+    const ask = () => this.functions.call<PlaceAnswer>(by, order);
+    // Only the answer may have got lost. The store knows the order again, and tells what became of it.
+    const { status, problem } = await ask().catch(ask);
     if (status === 'failed' && !problem) throw new Error('The payment was refused.');
     return problem;
   }
