@@ -14,13 +14,10 @@ import { VariantsService } from './catalogue/variants.service';
 import { ChatService } from './chat/chat.service';
 import { MediaService } from './chat/media.service';
 import { OlderOrdersService } from './chat/older-orders.service';
-import { AgentLocationService } from './delivery/agent-location.service';
 import { DeliverySettingsService } from './delivery/delivery-settings.service';
 import { DeliveryService } from './delivery/delivery.service';
 import { NearbyOrdersService } from './delivery/nearby-orders.service';
 import { OrderListsService } from './orders/order-lists.service';
-import { OrderStatusService } from './orders/order-status.service';
-import { OrderPaymentService } from './payment/order-payment.service';
 import { PriceRequestService } from './product/price-request.service';
 import { RatingService } from './product/rating.service';
 import { MultiRegionService } from './regions/multi-region.service';
@@ -47,16 +44,13 @@ export const services: Type<Starting>[] = [
   ChatService,
   UserService,
   AddressBookService,
-  OrderStatusService,
   OlderOrdersService,
   OrderListsService,
   UserDirectoryService,
   SearchEngineService,
   DeliveryService,
-  AgentLocationService,
   NearbyOrdersService,
   AdminSettingsService,
-  OrderPaymentService,
   DeliverySettingsService,
   VariantsService,
   ProductOptionsService,

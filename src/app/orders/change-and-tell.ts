@@ -1,11 +1,8 @@
-import { type DocumentReference, onSnapshot } from 'firebase/firestore';
+import { type DocumentReference, getDocFromServer, onSnapshot } from 'firebase/firestore';
 import { runTransaction } from '../core/write-now';
 import type { Order } from './order';
 
-/**
- * Takes an order a step on, and has the customer told of it once. `changesOf` answers nothing for an order that stands
- * there already. When the line loses the store's answer, the customer is told as soon as the line is back.
- */
+/** Takes an order a step on, and has the customer told of it once. `changesOf` answers nothing for one that stands there. */
 export async function changeAndTell(
   place: DocumentReference,
   changesOf: (order: Order) => Partial<Order> | undefined,
@@ -20,17 +17,26 @@ export async function changeAndTell(
       write.update(place, changes);
     });
   } catch (error) {
-    const tellIfArrived = (order: Order) => {
-      if (!changesOf(order)) tell();
-    };
-    // It may also have come to nothing.
-    if (isSent)
-      nextAnswer(place)
-        .then(tellIfArrived)
-        .catch(() => {});
-    throw error;
+    if (!isSent || !(await hasArrived(place, (order) => !changesOf(order), tell))) throw error;
   }
   if (isSent) tell();
+}
+
+/**
+ * Asks the order itself whether a change arrived whose answer got lost. As long as the store can't be reached nobody
+ * knows; the customer is told as soon as it can.
+ */
+export async function hasArrived(
+  place: DocumentReference,
+  isThere: (order: Order) => boolean,
+  tell: () => void,
+): Promise<boolean> {
+  const now = await getDocFromServer(place).catch(() => undefined);
+  if (now) return isThere(now.data() as Order);
+  nextAnswer(place)
+    .then((order) => isThere(order) && tell())
+    .catch(() => {});
+  return false;
 }
 
 /** The order as the store has it, once the store can be reached. */

@@ -1,6 +1,6 @@
 import type { StoredImage } from '../core/image-upload';
 import type { Moment } from '../core/dates';
-import type { Order, OrderLine, StoredOrder } from '../orders/order';
+import type { OrderLine, StoredOrder } from '../orders/order';
 import type { VendorLineStatus } from '../orders/order-vendor';
 import type { PageSection } from '../widgets/widget';
 
@@ -97,27 +97,4 @@ export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrd
   products: order.products
     .map((line, index) => ({ ...line, index }))
     .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId),
-});
-
-/**
- * A vendor's progress put into the order as it stands now: what others changed since it was read is kept. Refused when
- * they changed the vendor's own lines.
- */
-export const withProgress = (
-  now: Pick<Order, 'products' | 'vendors'>,
-  sent: Pick<Order, 'products' | 'vendors'>,
-  vendorId: string,
-): Pick<Order, 'products' | 'vendors'> => ({
-  products: now.products.map((line, index) => {
-    if (line.vendorStatus?.id !== vendorId || line.vendorStatus.status === 'cancelled') return line;
-    const { productId, quantity, vendorStatus } = sent.products[index] ?? {};
-    if (line.productId !== productId || line.quantity !== quantity) {
-      throw new Error("The vendor's lines have changed meanwhile.");
-    }
-    return { ...line, vendorStatus };
-  }),
-  vendors: now.vendors?.map((vendor) => {
-    const own = vendor.id === vendorId && sent.vendors?.find(({ id }) => id === vendorId);
-    return own ? { ...vendor, status: own.status } : vendor;
-  }),
 });

@@ -9,7 +9,6 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { EditOrderButtonComponent } from '../../../orders/edit-order-button.component';
 import type { OrderLine, StoredOrder } from '../../../orders/order';
 import { UnavailableLinesComponent } from '../../../orders/unavailable-lines.component';
-import type DeliveryOrderDetailsPage from './delivery-order-details.page';
 
 /** What the agent hands over, and what the store couldn't supply. */
 @Component({
@@ -29,8 +28,8 @@ import type DeliveryOrderDetailsPage from './delivery-order-details.page';
   ],
 })
 export class OrderLinesComponent {
-  readonly page = input.required<DeliveryOrderDetailsPage>();
   readonly order = input.required<StoredOrder>();
+  readonly canEdit = input.required<boolean>();
 
   /** False for a line of which nothing is left. */
   protected hideUnavailableProduct(index: number, { quantity }: OrderLine): boolean {

@@ -1,6 +1,6 @@
-import type { OrderLine } from '../../../orders/order';
-import type { OrderVendor, VendorProgress } from '../../../orders/order-vendor';
-import { type VendorOrderView, vendorOrderView } from '../../vendor';
+import type { OrderLine } from '../orders/order';
+import type { OrderVendor, VendorProgress } from '../orders/order-vendor';
+import { type VendorOrderView, vendorOrderView } from './vendor';
 import { overallStatus, withStep } from './vendor-step';
 
 type Line = [id: string, status: VendorProgress, missing?: number];

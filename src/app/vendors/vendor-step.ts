@@ -1,6 +1,6 @@
-import type { Order } from '../../../orders/order';
-import type { VendorProgress } from '../../../orders/order-vendor';
-import type { VendorOrderLine, VendorOrderView } from '../../vendor';
+import type { Order } from '../orders/order';
+import type { VendorProgress } from '../orders/order-vendor';
+import type { VendorOrderLine, VendorOrderView } from './vendor';
 
 /** How far a vendor is with an order: as far as with the first line that wasn't cancelled. */
 export function overallStatus(lines: VendorOrderLine[]): VendorProgress {
