@@ -22,8 +22,10 @@ export async function build(
   return true;
 }
 
-/** The best quality takes ten times as long, for three per cent. */
-const quick = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
+/** The best quality takes several times as long: it is for what every start loads. */
+const quality = (file: string) => ({
+  params: { [constants.BROTLI_PARAM_QUALITY]: /^(main|program)-/.test(file) ? 11 : 9 },
+});
 
 /** Puts compressed copies beside the texts, which the store server sends in their place. */
 async function compress(folder: string): Promise<void> {
@@ -33,7 +35,7 @@ async function compress(folder: string): Promise<void> {
     texts.map(async (text) => {
       const file = join(folder, text);
       const bytes = await readFile(file);
-      await writeFile(`${file}.br`, await promisify(brotliCompress)(bytes, quick));
+      await writeFile(`${file}.br`, await promisify(brotliCompress)(bytes, quality(text)));
       await writeFile(`${file}.gz`, await promisify(gzip)(bytes));
     }),
   );
