@@ -148,7 +148,8 @@ it('a loaded copy counts as newer than everything that clients remember', () => 
 it('odd questions leave no more than a few hundred indexes behind', () => {
   const sqlite = new DatabaseSync(':memory:');
   const documents = new Documents(sqlite);
-  documents.commit([set('c/b', { n: 2 }), set('c/a', { n: 1 })], null);
+  const odd = Object.fromEntries(Array.from({ length: 400 }, (_, i) => [`odd${i}`, i]));
+  documents.commit([set('c/b', { n: 2 }), set('c/a', { n: 1 }), set('c/odd', odd)], null);
   const sorted = (field: string) =>
     documents.query({
       collection: 'c',
@@ -156,8 +157,10 @@ it('odd questions leave no more than a few hundred indexes behind', () => {
       order: completeOrder([{ field, descending: true }], [[]]),
     });
   const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`);
+  for (let i = 0; i < 400; i++) expect(sorted(`none${i}`)).toEqual([]);
+  expect(known.all()).toEqual([]);
   for (let i = 0; i < 400; i++) {
-    sorted(`odd${i}`);
+    expect(sorted(`odd${i}`)).toHaveLength(1);
     expect(sorted('n').map(({ path }) => path)).toEqual(['c/b', 'c/a']);
   }
   expect(known.all().length).toBeLessThanOrEqual(300);

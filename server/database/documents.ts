@@ -209,7 +209,9 @@ export class Documents {
       if (data && Buffer.byteLength(data) > LARGEST_DOCUMENT && sizeOf(after) > LARGEST_DOCUMENT) {
         throw invalid(`The document ${path} is larger than 1 MiB.`);
       }
-      return { path, after, data, keys: after && JSON.stringify(keysOf(after.fields)) };
+      const keys = after && keysOf(after.fields);
+      if (keys) this.lookup.knowFields(lastName(collectionOf(path)), Object.keys(keys));
+      return { path, after, data, keys: JSON.stringify(keys) };
     });
     this.transaction(() => {
       for (const { path, after, data, keys } of rows) {

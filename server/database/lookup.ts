@@ -30,6 +30,9 @@ const BY_PATH = 'sqlite_autoindex_documents_1';
 /** Each one slows the writes. The app has some 150 forms of queries; others may have their turn. */
 const MOST_INDEXES = 300;
 
+/** In a collection with more names of fields than this, each new one may exist. */
+const MOST_FIELDS = 2000;
+
 /** With more matches than this in a list field, walking the order is faster than sorting them. */
 const FEW = 500;
 
@@ -40,6 +43,8 @@ export class Lookup {
   private readonly indexes: Set<string>;
   /** The list fields that have been asked for, by the last name of their collection. */
   private readonly listFields = new Map<string, Set<string>>();
+  /** The fields that documents have, or have had: nothing else needs an index, since nothing is found by it. */
+  private readonly fields = new Map<string, Set<string>>();
 
   constructor(sqlite: DatabaseSync) {
     this.sqlite = sqlite;
@@ -53,9 +58,16 @@ export class Lookup {
       CREATE TABLE IF NOT EXISTS element_fields (
         collection TEXT, field TEXT, PRIMARY KEY (collection, field)
       ) WITHOUT ROWID;
+      CREATE TABLE IF NOT EXISTS fields AS
+        SELECT DISTINCT collection, key AS field FROM documents, json_each(documents.keys);
     `);
-    for (const row of sqlite.prepare('SELECT collection, field FROM element_fields').all()) {
-      this.listFieldsOf(row['collection'] as string).add(row['field'] as string);
+    for (const [table, known] of [
+      ['element_fields', this.listFields],
+      ['fields', this.fields],
+    ] as const) {
+      for (const { collection, field } of sqlite.prepare(`SELECT * FROM ${table}`).all()) {
+        fieldsOf(known, collection as string).add(field as string);
+      }
     }
     const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`).all();
     this.indexes = new Set(known.map(({ name }) => name as string));
@@ -63,6 +75,7 @@ export class Lookup {
 
   /** The rows of one alternative of the query, in its order. */
   find(query: Query, conditions: Condition[], limit?: number, changedSince?: number): Row[] {
+    if (!this.areKnown(query, conditions)) return [];
     const { from, where, order, values } = this.plan(query, conditions, limit !== undefined);
     if (changedSince !== undefined) {
       where.push('updated > ?');
@@ -74,6 +87,7 @@ export class Lookup {
   }
 
   count(query: Query, conditions: Condition[], limit?: number): number {
+    if (!this.areKnown(query, conditions)) return 0;
     const { from, where, values } = this.plan(query, conditions, true);
     const sql = `SELECT count(*) AS count FROM
       (SELECT 1 FROM ${from} WHERE ${where.join(' AND ')} LIMIT ?)`;
@@ -86,6 +100,27 @@ export class Lookup {
     if (!listFields?.size) return;
     this.prepared('DELETE FROM elements WHERE document = ?').run(path);
     if (fields) for (const field of listFields) this.addElements(path, parent, field, fields);
+  }
+
+  /** Called before documents with these fields are written. */
+  knowFields(collection: string, fields: string[]): void {
+    const known = fieldsOf(this.fields, collection);
+    const others = fields.filter((field) => !known.has(field));
+    if (!others.length || known.size > MOST_FIELDS) return;
+    this.prepared('INSERT INTO fields SELECT ?, value FROM json_each(?)').run(
+      collection,
+      JSON.stringify(others),
+    );
+    for (const field of others) known.add(field);
+  }
+
+  private areKnown(query: Query, conditions: Condition[]): boolean {
+    const known = this.fields.get(lastName(query.collection)) ?? new Set();
+    const fields = [...conditions, ...query.order].map(({ field }) => field);
+    return (
+      known.size > MOST_FIELDS ||
+      fields.every((field) => field === NAME || known.has(keyName(field)))
+    );
   }
 
   prepared(sql: string): StatementSync {
@@ -101,14 +136,8 @@ export class Lookup {
     }
   }
 
-  private listFieldsOf(collection: string): Set<string> {
-    let fields = this.listFields.get(collection);
-    if (!fields) this.listFields.set(collection, (fields = new Set()));
-    return fields;
-  }
-
   private knowElements(collection: string, field: string): void {
-    const fields = this.listFieldsOf(collection);
+    const fields = fieldsOf(this.listFields, collection);
     if (fields.has(field)) return;
     const lists = `FROM documents WHERE collection = ? AND ${column(field)} > ? AND ${column(field)} < ?`;
     const places = [collection, NO_LIST, endOfKind(NO_LIST)];
@@ -217,6 +246,12 @@ interface Plan {
   where: string[];
   values: (string | number)[];
   order: string[];
+}
+
+function fieldsOf(known: Map<string, Set<string>>, collection: string): Set<string> {
+  let fields = known.get(collection);
+  if (!fields) known.set(collection, (fields = new Set()));
+  return fields;
 }
 
 /** The first key of all lists. */
