@@ -4,7 +4,7 @@ import type { Geo, GeocodingReply, Position } from '../../host.ts';
 
 const FARTHEST_PLACE = 50;
 
-/** A geocoder that needs no line: it knows some 150 places, and puts every address near one of them. */
+/** A geocoder that needs no network: it knows some 150 places, and puts every address near one of them. */
 export const builtInGeo: Geo = {
   async find(address) {
     const place = placeIn(address);
