@@ -26,7 +26,7 @@ export async function prepareMoves(
   documents: Transaction,
   uid: string,
   movements: Movement[],
-): Promise<{ covered: boolean; write: () => void }> {
+): Promise<{ covered: boolean; isRepeated: boolean; write: () => void }> {
   const pathOf = ({ key }: Movement) => `users/${uid}/walletTransactions/${key}`;
   const [user, ...known] = await Promise.all([
     documents.get<User>(`users/${uid}`),
@@ -40,6 +40,7 @@ export async function prepareMoves(
   return {
     // Written this way round, it also refuses what isn't a number.
     covered: user !== undefined && open.every(({ purse: name }) => purse[name] >= 0),
+    isRepeated: movements.length > 0 && known.every(Boolean),
     write() {
       if (open.length === 0) return;
       documents.update(`users/${uid}`, {

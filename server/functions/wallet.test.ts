@@ -59,7 +59,17 @@ it.each([
   async (_, name, more, status, balance, cashback) => {
     const argument = { uid: 'meera', storeName: 'Corner Shop', ...more };
     const tap = () => shop.call(`wallet-${name}`, argument, 'anita');
-    expect(await Promise.all([tap(), tap()])).toEqual([{ status }, { status }]);
+    expect(await Promise.all([tap(), tap()])).toMatchObject([{ status }, { status }]);
     expect(await wallet('meera')).toEqual({ balance, cashback });
   },
 );
+
+it('a credit that is corrected under its own id stays as it arrived first', async () => {
+  const credit = (amount: number) => {
+    const argument = { id: 'c1', uid: 'meera', storeName: 'Corner Shop', type: 'wallet', amount };
+    return shop.call('wallet-addMoneyToSingleUserWallet', argument, 'anita');
+  };
+  expect(await credit(50)).toEqual({ status: true, isRepeated: false });
+  expect(await credit(5)).toEqual({ status: true, isRepeated: true });
+  expect(await wallet('meera')).toMatchObject({ balance: 150 });
+});

@@ -4,7 +4,7 @@ import type { Caller, Host } from '../host.ts';
 import { pay } from '../orders/pay.ts';
 import { namesOf, proofOf } from '../gateways/proof.ts';
 import type { Order } from '../records.ts';
-import { move, type Movement } from '../wallet.ts';
+import { type Movement, prepareMoves } from '../wallet.ts';
 import { id, isId, isRecord, number, record, text } from './arguments.ts';
 import { owner, signedIn, staff } from './callers.ts';
 import { CallError } from './function.ts';
@@ -59,11 +59,16 @@ async function byStaff(
   caller: string,
   asked: Partial<Record<string, unknown>>,
   movement: Omit<Movement, 'key'>,
-): Promise<{ status: boolean }> {
+): Promise<{ status: boolean; isRepeated?: boolean }> {
   const uid = id(asked['uid'], 'The customer');
   if (!(number(asked['amount'], 'The amount') > 0)) return { status: false };
   // Without an id a second tap is known by its minute.
   const minute = Math.floor(host.now().getTime() / 60_000);
   const once = isId(asked['id']) ? asked['id'] : `${movement.purse}-${movement.amount}-${minute}`;
-  return { status: await move(host, uid, { ...movement, key: `staff-${caller}-${once}` }) };
+  const key = `staff-${caller}-${once}`;
+  return host.db.transaction(async (documents) => {
+    const wallet = await prepareMoves(documents, uid, [{ ...movement, key }]);
+    if (wallet.covered) wallet.write();
+    return { status: wallet.covered, isRepeated: wallet.isRepeated };
+  });
 }

@@ -1,9 +1,6 @@
 import { type Type } from '@angular/core';
 import { AuthService } from './account/auth.service';
-import { UserDirectoryService } from './account/user-directory.service';
-import { UserService } from './account/user.service';
 import { AddressBookService } from './addresses/address-book.service';
-import { UserDetailsService } from './addresses/user-details.service';
 import { BrandsService } from './catalogue/brands.service';
 import { CategoriesService } from './catalogue/categories.service';
 import { FiltersService } from './catalogue/filters.service';
@@ -12,8 +9,6 @@ import { ProductOptionsService } from './catalogue/product-options.service';
 import { ProductService } from './catalogue/product.service';
 import { VariantsService } from './catalogue/variants.service';
 import { ChatService } from './chat/chat.service';
-import { MediaService } from './chat/media.service';
-import { OlderOrdersService } from './chat/older-orders.service';
 import { DeliverySettingsService } from './delivery/delivery-settings.service';
 import { DeliveryService } from './delivery/delivery.service';
 import { NearbyOrdersService } from './delivery/nearby-orders.service';
@@ -40,13 +35,9 @@ export const services: Type<Starting>[] = [
   ProductService,
   ProductListsService,
   CategoriesService,
-  MediaService,
   ChatService,
-  UserService,
   AddressBookService,
-  OlderOrdersService,
   OrderListsService,
-  UserDirectoryService,
   SearchEngineService,
   DeliveryService,
   NearbyOrdersService,
@@ -55,7 +46,6 @@ export const services: Type<Starting>[] = [
   VariantsService,
   ProductOptionsService,
   PriceRequestService,
-  UserDetailsService,
   WishlistService,
   ServicesFeatureService,
   FiltersService,

@@ -1,9 +1,6 @@
 // Each area's topics and stored values, for the tests: a test's program holds only what it imports.
 import './account/auth.topics';
-import './account/user-directory.topics';
 import './account/user.topics';
-import './addresses/address-book.topics';
-import './addresses/user-details.topics';
 import './catalogue/brands.topics';
 import './catalogue/categories.topics';
 import './catalogue/filters.topics';
@@ -13,8 +10,6 @@ import './catalogue/product-options.topics';
 import './catalogue/product.topics';
 import './catalogue/variants.topics';
 import './chat/chat.topics';
-import './chat/media.topics';
-import './chat/older-orders.topics';
 import './delivery/delivery-settings.topics';
 import './delivery/delivery.topics';
 import './payment/order-payment.topics';

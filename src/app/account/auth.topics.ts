@@ -1,25 +1,14 @@
 import type { UserRole } from '../core/session';
 
+/** Why the store has ended a sign-in, as a label of the section AUTH_SERVICE. */
+export type LogoutReason = 'account_is_gone' | 'admin_has_blocked_you' | 'signed_out_by_store';
+
 declare global {
   interface BusTopics {
-    'auth:checkUserStatus': [phoneNo: string];
-    'auth:phoneAlreadyInUse': [mode?: string];
-    'auth:newUser': [];
-
-    'auth:login': [phoneNo: string];
-    'auth:gotVerificationId': [];
-    'auth:blockUserForTooManyOTP': [];
-    'auth:sendotp': [otp: string];
-    'auth:incorrectOTP': [message: string];
-
-    'auth:fbLogin': [phoneNo: string];
-    'auth:googleLogin': [phoneNo: string];
-    'auth:appleLogin': [phoneNo: string];
-    /** A sign-in ended without an account; the message is empty when the person broke it off. */
-    'auth:signInFailure': [message: string];
-
     'auth:roleOnAuthState': [role: UserRole];
-    'auth:logout': [];
-    'auth:logoutSuccess': [];
+    /** Without a reason, the person wants it. */
+    'auth:logout': [reason?: LogoutReason];
+    /** A reason has been told to the person. */
+    'auth:logoutSuccess': [reason?: LogoutReason];
   }
 }

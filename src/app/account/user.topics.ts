@@ -1,44 +1,9 @@
-import type { LoginMode, User, UserSubRole, Vacations } from './user';
+import type { UserSubRole } from './user';
 
 declare global {
   interface BusTopics {
-    'user:getUserInfo': [];
-    'user:publishUserInfo': [user: User];
-    'user:getUserDetails': [callType: string, userId?: string];
-    'user:publishUserDetails': [user: User];
-
+    /** Somebody whom the store knows has signed in. */
     'user:userAlreadyExists': [uid: string];
-    'user:userCreatedSuccessfully': [
-      uid: string,
-      name: string,
-      email: string,
-      phoneNo: string,
-      mode: LoginMode,
-    ];
-    'user:updateNameOfNewUser': [
-      name: string,
-      email: string,
-      uid: string,
-      phoneNo: string,
-      birthday: string,
-      gst: string,
-      customInput: string,
-    ];
-    'user:updateNameOfNewUserSuccess': [];
-    'user:updateNameOfNewUserFailure': [];
-
-    'user:updateUserDetails': [name: string, email: string, birthday: string, role: string];
-    'user:updateUserDetailsSuccess': [];
-    'user:addUserImage': [dataUrl: string];
-    'user:uploadProdilePicSuccess': [address: string];
-    'user:uploadProdilePicFailure': [];
-
-    'user:setActiveVacation': [vacations: Vacations];
-    'user:vacationsSuccess': [];
-    'user:getVacationsDetails': [];
-    'user:publishVacationsDetails': [vacations: Vacations, name: string];
-    'user:acceptTermsAndConds': [uid: string];
-    'user:termsAndCondsAcceptedSuccess': [];
   }
   interface StoredValues {
     userName: string;

@@ -38,13 +38,3 @@ export function checkoutOf({ routeFromQuotation, routeFromSubSummary }: AddressR
   if (routeFromSubSummary) return 'subscription-summary';
   return routeFromQuotation ? 'quotation-checkout' : 'order-summary';
 }
-
-/** What a position is called, the closest first. */
-export interface GeocodingReply {
-  status: string;
-  success?: boolean;
-  results: {
-    formatted_address: string;
-    address_components: { long_name: string; types: string[] }[];
-  }[];
-}

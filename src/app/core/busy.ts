@@ -4,6 +4,7 @@ import { DeletedMeanwhileError } from './edit';
 import { LabelService } from './label.service';
 import { ChangedMeanwhileError } from './merge';
 import { SharedService } from './shared.service';
+import { EarlierStandsError } from './single-request';
 import { ToldFailure } from './told-failure';
 
 /** For what a person waits for. */
@@ -44,6 +45,7 @@ const reasonOf = (error: unknown): string => {
   const isGone = error instanceof DeletedMeanwhileError || codeOf(error) === 'not-found';
   if (isGone) return 'deleted_meanwhile';
   if (error instanceof ChangedMeanwhileError) return 'changed_meanwhile';
+  if (error instanceof EarlierStandsError) return 'earlier_stands';
   return 'some_issue_msg';
 };
 

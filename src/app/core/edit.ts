@@ -51,24 +51,33 @@ export class Edit<T extends object> {
     return saveTogether([{ edit: this, place, record }]);
   }
 
-  /** Looks at what stands by now; the answered function then writes, as transactions read before they write. */
+  /**
+   * Looks at what stands by now; the answered function then writes, as transactions read before they write, and answers the
+   * whole record.
+   */
   async prepare(
     write: Transaction,
     place: DocumentReference,
     record: Partial<T>,
-  ): Promise<() => void> {
+  ): Promise<() => object> {
     const stands = (await write.get(place)).data();
     if (!stands) {
       if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
       this.sent = copyOf(record);
-      return () => write.set<DocumentData, DocumentData>(place, record);
+      return () => {
+        write.set<DocumentData, DocumentData>(place, record);
+        return record;
+      };
     }
     const changes = mergedChanges(this.lastKnown(stands), record, stands, this.rules);
-    if (Object.keys(changes).length === 0) return () => {};
+    if (Object.keys(changes).length === 0) return () => stands;
     this.sent = copyOf(changes);
     // An emptied field leaves the record.
     const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
-    return () => write.update(place, Object.fromEntries(fields));
+    return () => {
+      write.update(place, Object.fromEntries(fields));
+      return { ...stands, ...changes };
+    };
   }
 
   saved(record: Partial<T>): void {

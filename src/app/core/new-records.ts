@@ -1,11 +1,6 @@
-import {
-  type CollectionReference,
-  type DocumentReference,
-  doc,
-  getDocFromServer,
-} from 'firebase/firestore';
+import { type CollectionReference, type DocumentReference, doc } from 'firebase/firestore';
 import { RequestIds } from './request-ids';
-import { setNow } from './write-now';
+import { isStored, setNow } from './write-now';
 
 /** Adds records to a list. One whose answer got lost isn't there twice when it is sent again. */
 export class NewRecords {
@@ -16,7 +11,7 @@ export class NewRecords {
   /** The id of the same record, if it has arrived without the phone hearing of it. */
   async arrived(record: object): Promise<string | undefined> {
     const id = this.ids.unanswered(record);
-    if (!id || !(await stands(doc(this.list, id)))) return undefined;
+    if (!id || !(await isStored(doc(this.list, id)))) return undefined;
     this.ids.answered();
     return id;
   }
@@ -35,12 +30,6 @@ export async function createNow(place: DocumentReference, record: object): Promi
   try {
     await setNow(place, record);
   } catch (error) {
-    if (!(await stands(place))) throw error;
+    if (!(await isStored(place))) throw error;
   }
 }
-
-const stands = (place: DocumentReference): Promise<boolean> =>
-  getDocFromServer(place).then(
-    (found) => found.exists(),
-    () => false,
-  );

@@ -5,6 +5,7 @@ import {
   type Transaction,
   type UpdateData,
   type WithFieldValue,
+  getDocFromServer,
   runTransaction as tryTransaction,
 } from 'firebase/firestore';
 import { changedFields } from './form-values';
@@ -68,6 +69,13 @@ export const saveNow = (
   opened: object | undefined,
 ): Promise<void> =>
   opened ? updateNow(place, changedFields(opened, record)) : setNow(place, record);
+
+/** For a new record whose answer got lost. */
+export const isStored = (place: DocumentReference): Promise<boolean> =>
+  getDocFromServer(place).then(
+    (found) => found.exists(),
+    () => false,
+  );
 
 export const deleteNow = (place: DocumentReference): Promise<void> =>
   runTransaction(place.firestore, async (write) => {

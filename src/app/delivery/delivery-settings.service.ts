@@ -6,7 +6,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { addDays, dayText } from '../core/dates';
 import { givenFields } from '../core/given-fields';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
@@ -40,7 +40,6 @@ export class DeliverySettingsService {
       'delivery-settings:getDeliverySettingsData': () => void this.getDeliverySettingsData(),
       'delivery-settings:getOrderPaymentDetails': (...request) =>
         void this.getOrderPaymentDetails(...request),
-      'delivery-settings:checkPincode': (pincode) => void this.checkPincode(pincode),
       'delivery-settings:getSlotsWithDate': (day) => void this.getSlotsWithDate(day),
       'delivery-settings:updateSlot': (slotData) => void this.updateSlot(slotData),
       'delivery-settings:getManageSlots': () => void this.getManageSlots(),
@@ -79,12 +78,10 @@ export class DeliverySettingsService {
     this.bus.publish('delivery-settings:publishOrderPaymentDetails', prices);
   }
 
-  @logged()
-  async checkPincode(pincode: string): Promise<void> {
-    const served = servesPincode(await this.read(), pincode);
-    this.bus.publish(
-      served ? 'delivery-settings:pincodeDeliverable' : 'delivery-settings:pincodeNotDeliverable',
-    );
+  /** Whether the store delivers there. */
+  @logged(toCaller)
+  async checkPincode(pincode: string): Promise<boolean> {
+    return servesPincode(await this.read(), pincode);
   }
 
   @logged()

@@ -20,9 +20,6 @@ declare global {
       additionalInfo?: object,
     ];
     'delivery-settings:publishOrderPaymentDetails': [prices: CheckoutPrices<PricedLine>];
-    'delivery-settings:checkPincode': [pincode: string];
-    'delivery-settings:pincodeDeliverable': [];
-    'delivery-settings:pincodeNotDeliverable': [];
     /** The day text of `dayText` in core/dates. */
     'delivery-settings:getSlotsWithDate': [day: string];
     'delivery-settings:slotsWithDate': [slots?: ManageSlotsDay];

@@ -163,9 +163,10 @@ export class OrderRecordsService {
     });
   }
 
-  async addOrderMessages(orderDocId: string, msg: OrderChatMessage): Promise<boolean> {
+  /** Answers whether it is sent. Under the same `id`, it is there once. */
+  async addOrderMessages(orderDocId: string, msg: OrderChatMessage, id: string): Promise<boolean> {
     try {
-      await createNow(doc(collection(this.db, `orders/${orderDocId}/messages`)), msg);
+      await createNow(doc(this.db, `orders/${orderDocId}/messages/${id}`), msg);
       return true;
     } catch {
       return false;

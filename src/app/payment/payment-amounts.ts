@@ -10,7 +10,6 @@ import {
   usableWallet,
 } from '../../../common/payment.ts';
 import { CartCheckService } from '../cart/cart-check.service';
-import { whileEntered } from '../core/bus';
 import type { PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { purseOf } from '../wallet/wallet';
@@ -69,7 +68,10 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly hasFailed = signal(false);
 
   // ---- the customer
-  readonly purse = signal<Purse>({ balance: 0, cashback: 0 });
+  readonly purse = computed<Purse>(() => {
+    const { balance, cashback } = purseOf(this.wallet.customer() ?? {});
+    return { balance, cashback: Math.max(0, cashback) };
+  });
   readonly isCodAvailableForCoupon = signal(true);
   /** Whether the customer wants wallet and cashback to be used. */
   readonly walletUsed = signal(false);
@@ -112,15 +114,6 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     const status = this.isCod() && this.codPercent() > 0 && this.codPercent() < 100;
     return { status, cod, online: { amount: online, completed: false } };
   });
-
-  constructor() {
-    whileEntered({
-      'wallet:publishUserWalletDetails': (user) => {
-        const { balance, cashback } = purseOf(user);
-        this.purse.set({ balance, cashback: Math.max(0, cashback) });
-      },
-    });
-  }
 
   /** Done when it is known how the store takes money, or that it can't be known. The balances come when they are there. */
   async load(uid: string, ways = this.gateways.forOrders()): Promise<void> {

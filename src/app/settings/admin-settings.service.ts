@@ -38,10 +38,10 @@ export class AdminSettingsService {
       'admin-settings:getSettingsData': () => void this.getSettingsData(true),
       'admin-settings:getInvoiceData': () => void this.getInvoiceData(),
       'admin-settings:getAppData': () => void this.getAppData(),
-      'admin-settings:getStatesData': () => void this.getStatesData(),
       'admin-settings:getPaymentInfoData': () => void this.getPaymentInfoData(),
       'admin-settings:saveTermsAndPrivacy': (data) => void this.saveTermsAndPrivacy(data),
-      'admin-settings:getTermsAndPrivacyData': () => void this.getTermsAndPrivacyData(),
+      'admin-settings:getTermsAndPrivacyData': () =>
+        void this.getTermsAndPrivacyData().catch(() => {}),
     });
   }
 
@@ -82,11 +82,11 @@ export class AdminSettingsService {
     return undefined;
   }
 
-  @logged()
-  async getStatesData(): Promise<void> {
+  @logged(toCaller)
+  async getStatesData(): Promise<StateCode[]> {
     const states = await this.read<{ codes: StateCode[] }>('settings/states');
     if (!states) throw new Error('The store has no list of states.');
-    this.bus.publish('admin-settings:publishStatesData', states.codes);
+    return states.codes;
   }
 
   // ---- payment
@@ -147,10 +147,11 @@ export class AdminSettingsService {
     return true;
   }
 
-  @logged()
-  async getTermsAndPrivacyData(): Promise<void> {
+  @logged(toCaller)
+  async getTermsAndPrivacyData(): Promise<StorePolicies> {
     const policies = await this.read<StorePolicies>('settings/policies');
     this.bus.publish('admin-settings:publishTermsAndPrivacyData', policies);
+    return policies ?? {};
   }
 
   private async read<T>(path: string): Promise<T | undefined> {

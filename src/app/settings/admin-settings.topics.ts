@@ -1,11 +1,5 @@
 import type { PaymentInfoSettings } from '../payment/payment-settings';
-import type {
-  AppLinks,
-  InvoiceSettings,
-  StateCode,
-  StorePolicies,
-  StoreSettings,
-} from './store-settings';
+import type { AppLinks, InvoiceSettings, StorePolicies, StoreSettings } from './store-settings';
 
 declare global {
   interface BusTopics {
@@ -21,8 +15,6 @@ declare global {
     'admin-settings:publishInvoiceData': [invoice?: InvoiceSettings];
     'admin-settings:getAppData': [];
     'admin-settings:publishAppData': [app?: AppLinks];
-    'admin-settings:getStatesData': [];
-    'admin-settings:publishStatesData': [states: StateCode[]];
     'admin-settings:getPaymentInfoData': [];
     'admin-settings:publishPaymentInfoData': [info?: PaymentInfoSettings];
     'admin-settings:saveTermsAndPrivacy': [policies: Pick<StorePolicies, 'terms' | 'privacy'>];

@@ -25,21 +25,22 @@ import {
   mapOutline,
 } from 'ionicons/icons';
 import { UserService } from '../../../account/user.service';
-import { whileEntered } from '../../../core/bus';
+import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
+import { Edit } from '../../../core/edit';
 import { LabelService } from '../../../core/label.service';
 import { type Country, MultiCountriesService } from '../../../core/multi-countries.service';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { type LatLng, checkGPSPermission, currentPosition } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
+import { type GeocodedPlace, GeocodingService } from '../../../delivery/geocoding.service';
 import type { StateCode } from '../../../settings/store-settings';
 import { AddressBookService } from '../../address-book.service';
 import {
   type AddressRequest,
   type AddressType,
-  type GeocodingReply,
   type SavedAddress,
   type UserAddress,
   checkoutOf,
@@ -54,6 +55,9 @@ interface Opening extends AddressRequest {
   routeFromCheckoutPage?: boolean;
   routeFromSelectAddress?: boolean;
 }
+
+/** Half of one address and half of another lead nowhere. */
+const whereabouts = [['address', 'city', 'state', 'stateCode', 'pincode', 'country', 'lat', 'lng']];
 
 const required = [
   ['name', 'please_enter_name'],
@@ -89,6 +93,8 @@ const required = [
 })
 export default class NewAddressPage {
   private readonly addressBook = inject(AddressBookService);
+  private readonly busy = inject(Busy);
+  private readonly geocoding = inject(GeocodingService);
   private readonly users = inject(UserService);
   private readonly multiCountries = inject(MultiCountriesService);
   private readonly config = inject(ConfigService);
@@ -112,6 +118,9 @@ export default class NewAddressPage {
   private readonly edited = computed(() => this.editAddressData() ?? this.opening.addressData);
   private readonly type = computed(() => this.addressType() ?? this.opening.type ?? 'shipping');
 
+  private readonly edit = computed(
+    () => new Edit<UserAddress>(this.edited(), { together: whereabouts }),
+  );
   protected readonly addressObj = linkedSignal<UserAddress>(() => this.edited() ?? this.blank());
   protected readonly countries = signal<Country[]>([]);
   protected readonly isIndian = signal(this.config.environment.currencyCode === 'INR');
@@ -145,11 +154,6 @@ export default class NewAddressPage {
       informationCircleOutline,
       locateOutline,
       mapOutline,
-    });
-    whileEntered({
-      'user:addressValueFromLatLng': (reply) => this.getAddressFromResponse(reply),
-      'user:errorInGettingAddress': () =>
-        void this.shared.presentAlert(this.text('error_in_getting_address')),
     });
   }
 
@@ -189,16 +193,20 @@ export default class NewAddressPage {
   /** Takes the address from the phone's position, if the customer lets it. */
   protected async checkGPSPermission(): Promise<void> {
     if ((await checkGPSPermission()) !== 'success') return;
-    await this.shared.presentLoading();
-    try {
-      this.position = await currentPosition();
-      await this.addressBook.getAddressFromLatLng(this.position.lat, this.position.lng);
-    } catch (error) {
-      const reason = error instanceof Error ? error.message : '';
-      void this.shared.presentAlert(this.text('error_getting_location') + reason);
-    } finally {
-      await this.shared.dismissLoading();
-    }
+    let problem = '';
+    await this.busy.while(async () => {
+      try {
+        this.position = await currentPosition();
+        const reply = await this.geocoding.getAddressFromLatLng(this.position);
+        const place = reply?.results?.[0];
+        if (place) this.takePlace(place);
+        else problem = this.text('error_in_getting_address');
+      } catch (error) {
+        const reason = error instanceof Error ? error.message : '';
+        problem = this.text('error_getting_location') + reason;
+      }
+    });
+    if (problem) await this.shared.presentAlert(problem);
   }
 
   /** The pin gives the address only: its position would be exact where the typed text may not be. */
@@ -207,8 +215,10 @@ export default class NewAddressPage {
     if (address) this.change({ address });
   }
 
-  private getAddressFromResponse({ results: [place] }: GeocodingReply): void {
-    const pincode = place.address_components.findLast(({ types }) => types.includes('postal_code'));
+  private takePlace(place: GeocodedPlace): void {
+    const pincode = place.address_components?.findLast(({ types }) =>
+      types.includes('postal_code'),
+    );
     this.addressFromApi = place.formatted_address;
     this.change({
       address: place.formatted_address,
@@ -217,8 +227,6 @@ export default class NewAddressPage {
   }
 
   // ---- saving
-
-  private isSaving = false;
 
   protected async onClickSaveAddress(): Promise<void> {
     const address = { ...this.addressObj(), createdAt: new Date() };
@@ -230,17 +238,12 @@ export default class NewAddressPage {
       // The position was that of the address before.
       Object.assign(address, { lat: null, lng: null });
     }
-    if (this.isSaving) return;
-    this.isSaving = true;
-    await this.shared.presentLoading();
-    const edited = this.edited();
-    const saved = edited
-      ? await this.addressBook.editSavedAddress({ ...address, id: edited.id }, this.type())
-      : await this.addressBook.saveNewAddress(address, this.type(), this.isForCheckout);
-    await this.shared.dismissLoading();
-    this.isSaving = false;
-    if (saved) await this.goOn();
-    else await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
+    const isSaved = await this.busy.while(() =>
+      this.edited()
+        ? this.addressBook.editSavedAddress(this.edit(), address, this.type())
+        : this.addressBook.saveNewAddress(this.edit(), address, this.type(), this.isForCheckout),
+    );
+    if (isSaved) await this.goOn();
   }
 
   private async goOn(): Promise<void> {

@@ -68,7 +68,7 @@ export default class AdminChatPage {
     // Its address alone, as after a reload, names no customer.
     if (!this.userid) return void this.nav.navigateRoot('tabs/tabs/admin-home');
     this.openUserid.set(this.userid);
-    this.userDetails.set(await this.users.getUserDetails('return', this.userid));
+    this.userDetails.set(await this.users.getUserDetails(this.userid));
   }
 
   ionViewWillLeave(): void {

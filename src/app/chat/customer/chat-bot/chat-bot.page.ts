@@ -37,7 +37,7 @@ export default class ChatBotPage {
     this.isGuest.set(!uid);
     if (!uid || !this.isEntered) return;
     this.uid.set(uid);
-    this.userData.set(await this.users.getUserDetails('return', uid));
+    this.userData.set(await this.users.getUserDetails(uid));
   }
 
   ionViewWillLeave(): void {

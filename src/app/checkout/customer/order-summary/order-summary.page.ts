@@ -20,6 +20,7 @@ import { addIcons } from 'ionicons';
 import { alertCircleOutline, bicycleOutline, repeatOutline } from 'ionicons/icons';
 import type { OrderProblem } from '../../../../../common/placing.ts';
 import { UserService } from '../../../account/user.service';
+import { AddressBookService } from '../../../addresses/address-book.service';
 import { ChosenAddressesComponent } from '../../../addresses/chosen-addresses.component';
 import type { AddressType, SavedAddress } from '../../../addresses/user-address';
 import { CartCheckService } from '../../../cart/cart-check.service';
@@ -116,8 +117,9 @@ export default class OrderSummaryPage {
   );
   readonly isGstApplicable = computed(() => this.paymentInfo()?.isGstApplicable === true);
 
-  readonly address = signal<SavedAddress | undefined>(undefined);
-  readonly billingAddress = signal<SavedAddress | undefined>(undefined);
+  private readonly addressBook = inject(AddressBookService);
+  readonly address = this.addressBook.address;
+  readonly billingAddress = this.addressBook.billingAddress;
 
   /** The answer to the store's own question. */
   readonly customField = signal('');
@@ -138,15 +140,12 @@ export default class OrderSummaryPage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    const [lines = [], address, billingAddress] = await Promise.all([
+    const [lines = []] = await Promise.all([
       this.memory.get('productsInCart'),
-      this.memory.get('userDefaultAddress'),
-      this.memory.get('userBillingAddress'),
+      this.addressBook.getAllSavedAddresses(),
     ]);
     const isBack = this.products().length > 0;
     this.show(lines);
-    this.address.set(address ?? undefined);
-    this.billingAddress.set(billingAddress ?? address ?? undefined);
     const uid = this.session.uid();
     this.userId.set(uid);
     this.showLoader.set(false);
@@ -181,8 +180,12 @@ export default class OrderSummaryPage {
     if (left.length > 0) await this.totals.getPrices();
   }
 
+  ionViewWillLeave(): void {
+    this.totals.leave();
+  }
+
   private async readUser(): Promise<void> {
-    const user = await this.users.getUserDetails('return');
+    const user = await this.users.getUserDetails();
     this.discounts.membership.set(user?.membership);
     this.attachments.customerGstNo.update((typed) => typed ?? user?.customerGstNo);
   }

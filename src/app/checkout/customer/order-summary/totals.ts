@@ -1,5 +1,6 @@
-import { computed, inject, signal } from '@angular/core';
+import { computed, effect, inject, signal, untracked } from '@angular/core';
 import { type CheckoutPrices, rounded, taxInside } from '../../../../../common/money.ts';
+import type { SavedAddress } from '../../../addresses/user-address';
 import { whileEntered } from '../../../core/bus';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { type OrderLine, itemsTax, listPrice } from '../../../orders/order';
@@ -83,7 +84,15 @@ export class Totals {
   readonly itemsTax = itemsTax;
   readonly listPrice = listPrice;
 
+  /** What the customer looks at was asked for this address. */
+  private asked?: { address?: SavedAddress };
+
   constructor(private readonly page: OrderSummaryPage) {
+    effect(() => {
+      const address = page.address();
+      // It was corrected or deleted on another phone.
+      if (this.asked && this.asked.address !== address) untracked(() => void this.getPrices());
+    });
     whileEntered({
       'delivery-settings:publishOrderPaymentDetails': (prices) => {
         const details = prices as CheckoutPriceDetails;
@@ -98,9 +107,15 @@ export class Totals {
     });
   }
 
+  /** The customer is elsewhere; who comes back asks anew. */
+  leave(): void {
+    this.asked = undefined;
+  }
+
   /** Asks for the prices, with the settings that decide on taxes and on how the store takes orders. */
   async getPrices(): Promise<void> {
     const { address, products, paymentInfo, isGstApplicable, delivery, discounts } = this.page;
+    this.asked = { address: address() };
     this.hasFailed.set(false);
     this.paymentDetails.set(undefined);
     await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);

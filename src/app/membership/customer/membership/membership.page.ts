@@ -55,7 +55,7 @@ export default class MembershipPage {
   protected readonly answer = new Answer(async () => {
     const [programme, user] = await Promise.all([
       this.memberships.getMembershipSettings(),
-      this.session.uid() ? this.users.getUserDetails('return') : undefined,
+      this.session.uid() ? this.users.getUserDetails() : undefined,
     ]);
     return { programme: programme ?? {}, membership: user?.membership ?? {} };
   });

@@ -101,9 +101,7 @@ export default class UserOrderDetailsPage {
   }
 
   private async getAgent(agentId?: string): Promise<void> {
-    this.deliveryAgent.set(
-      agentId ? await this.users.getUserDetails('return', agentId) : undefined,
-    );
+    this.deliveryAgent.set(agentId ? await this.users.getUserDetails(agentId) : undefined);
   }
 
   protected async refresh({ target }: { target: EventTarget | null }): Promise<void> {

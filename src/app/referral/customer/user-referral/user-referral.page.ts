@@ -68,7 +68,7 @@ export default class UserReferralPage {
   /** One that can't be read is made again when it is shared: the store keeps one for each customer. */
   private async readLink(): Promise<void> {
     const id = this.session.uid();
-    const user = id && (await this.users.getUserDetails('return', id).catch(() => undefined));
+    const user = id && (await this.users.getUserDetails(id).catch(() => undefined));
     if (user) this.referralLink.set(user.referralLink ?? '');
   }
 

@@ -140,13 +140,12 @@ export default class ShopCategoriesPage {
       'multi-region:publishActiveStatus': (settings) => void this.checkUserRegion(settings),
     });
     whileOpen({
-      'auth:logoutSuccess': () => void this.logoutAlert(),
+      'auth:logoutSuccess': (reason) => void this.logoutAlert(reason !== undefined),
       'auth:roleOnAuthState': (role) => this.checkAccess(role),
       'price-req:sendPriceRequestSuccess': (answer) => void this.priceRequestAnswered(answer),
     });
 
     readAgain(() => this.getSections());
-    this.countUnreadMessages();
     void inject(DeliverySettingsService).deliverySettingsDataInStorage();
   }
 
@@ -245,12 +244,6 @@ export default class ShopCategoriesPage {
     await (await this.regionChoice()).openRegionModal('close');
   }
 
-  /** The sign-in screen asks for the count too; most runs begin signed in. */
-  private countUnreadMessages(): void {
-    const uid = this.session.uid();
-    if (uid) this.bus.publish('chat:getUnreadMsgOfAdmin', uid);
-  }
-
   /** By the store's own word: without a line, nothing says that an account is off. */
   private checkAccess(role: UserRole): void {
     if (role === 'manager') void this.checkManagerPermissions();
@@ -309,13 +302,14 @@ export default class ShopCategoriesPage {
     await this.shared.showAlert(message, button, exitApp, false);
   }
 
-  private async logoutAlert(): Promise<void> {
+  private async logoutAlert(isTold: boolean): Promise<void> {
     const button = this.labels.labels['SHARED']['ok'];
     const read = async () => {
       await this.readCustomer();
       await this.vendors.checkUserLocation();
     };
-    await this.shared.showAlert('Logged out successfully', button, read, false);
+    if (isTold) await read();
+    else await this.shared.showAlert('Logged out successfully', button, read, false);
   }
 
   // ---- where it leads

@@ -1,0 +1,39 @@
+import type { CollectionReference } from 'firebase/firestore';
+import { EarlierStandsError, SingleRequest } from './single-request';
+
+/** What stands in the list, by id, and whether the next answer gets lost. */
+const stored = new Map<string, object>();
+let isLost = false;
+
+vi.mock('firebase/firestore', () => ({
+  doc: (_list: unknown, id: string) => id,
+  runTransaction: async (_database: unknown, work: (write: object) => Promise<unknown>) => {
+    const answer = await work({
+      get: async (id: string) => ({ data: () => stored.get(id) }),
+      set: (id: string, record: object) => stored.set(id, record),
+    });
+    if (isLost) throw new Error('No network');
+    return answer;
+  },
+}));
+
+const list = {} as CollectionReference;
+
+it('a credit whose answer gets lost is given once, as it was asked for first', async () => {
+  const credit = new SingleRequest();
+  const lose = async (amount: number) => {
+    isLost = true;
+    await expect(credit.send(list, { amount }, { at: new Date() })).rejects.toThrow('No network');
+    isLost = false;
+  };
+  await lose(50);
+  await credit.send(list, { amount: 50 }, { at: new Date() });
+  expect(stored.size).toBe(1);
+
+  await lose(50);
+  await expect(credit.send(list, { amount: 5 })).rejects.toThrow(EarlierStandsError);
+  expect([...stored.values()]).toMatchObject([{ amount: 50 }, { amount: 50 }]);
+  // What comes after is another one.
+  await credit.send(list, { amount: 5 });
+  expect(stored.size).toBe(3);
+});
