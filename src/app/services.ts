@@ -1,13 +1,8 @@
 import { type Type } from '@angular/core';
 import { AuthService } from './account/auth.service';
 import { AddressBookService } from './addresses/address-book.service';
-import { BrandsService } from './catalogue/brands.service';
-import { CategoriesService } from './catalogue/categories.service';
 import { FiltersService } from './catalogue/filters.service';
 import { ProductListsService } from './catalogue/product-lists.service';
-import { ProductOptionsService } from './catalogue/product-options.service';
-import { ProductService } from './catalogue/product.service';
-import { VariantsService } from './catalogue/variants.service';
 import { ChatService } from './chat/chat.service';
 import { DeliverySettingsService } from './delivery/delivery-settings.service';
 import { DeliveryService } from './delivery/delivery.service';
@@ -31,10 +26,7 @@ interface Starting {
 /** The services that answer topics, in the order in which they start. One line each. */
 export const services: Type<Starting>[] = [
   AuthService,
-  BrandsService,
-  ProductService,
   ProductListsService,
-  CategoriesService,
   ChatService,
   AddressBookService,
   OrderListsService,
@@ -43,8 +35,6 @@ export const services: Type<Starting>[] = [
   NearbyOrdersService,
   AdminSettingsService,
   DeliverySettingsService,
-  VariantsService,
-  ProductOptionsService,
   PriceRequestService,
   WishlistService,
   ServicesFeatureService,

@@ -1,14 +1,9 @@
 // Each area's topics and stored values, for the tests: a test's program holds only what it imports.
 import './account/auth.topics';
 import './account/user.topics';
-import './catalogue/brands.topics';
-import './catalogue/categories.topics';
 import './catalogue/filters.topics';
 import './catalogue/product-extras.topics';
 import './catalogue/product-lists.topics';
-import './catalogue/product-options.topics';
-import './catalogue/product.topics';
-import './catalogue/variants.topics';
 import './chat/chat.topics';
 import './delivery/delivery-settings.topics';
 import './delivery/delivery.topics';

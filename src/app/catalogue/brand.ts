@@ -18,6 +18,3 @@ export interface Brand {
   /** Above its listing. */
   banner: Partial<StoredImage>;
 }
-
-/** What the editor hands over beside the pictures. */
-export type NewBrand = Omit<Brand, 'id' | 'image' | 'banner'>;

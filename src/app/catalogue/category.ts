@@ -24,6 +24,3 @@ export interface Category extends Subcategory {
   /** A tap opens its subcategories instead of its products. */
   isSubcategories?: boolean;
 }
-
-export type NewSubcategory = Pick<Subcategory, 'name' | 'status' | 'description'>;
-export type NewCategory = NewSubcategory & Pick<Category, 'regionId'>;

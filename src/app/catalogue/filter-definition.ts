@@ -14,8 +14,8 @@ export interface FilterDefinition {
   brands?: string[];
 }
 
-/** A definition that may be new. */
-export type NewFilter = Omit<FilterDefinition, 'id'> & { id?: string };
+/** What the editor saves. */
+export type NewFilter = Omit<FilterDefinition, 'id'>;
 
 /** A definition as a customer ticks it; `active` tells whether its section is open. */
 export interface AdminFilterChoice extends Omit<FilterDefinition, 'values'> {

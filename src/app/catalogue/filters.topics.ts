@@ -1,5 +1,5 @@
-import type { AppliedFilters, FilterDefinition, NewFilter } from './filter-definition';
-import type { FiltersFeature, SortOrder, SortedField } from './filters.service';
+import type { AppliedFilters } from './filter-definition';
+import type { SortOrder, SortedField } from './filters.service';
 import type { ListingType } from './product-lists.service';
 
 declare global {
@@ -22,22 +22,5 @@ declare global {
     ];
     /** The sorted listing is no longer followed. */
     'product:removeSusbcriptions': [];
-
-    'filters:getActiveStatus': [];
-    'filters:publishActiveStatus': [feature?: FiltersFeature];
-    'filters:toggleFiltersActive': [active: boolean];
-    'filters:filtersActiveChanged': [];
-
-    'filters:getAllFilters': [];
-    'filters:publishAllFilters': [filters: FilterDefinition[]];
-    'filters:getAllActiveFilters': [];
-    'filters:publishAllActiveFilters': [filters: FilterDefinition[]];
-    /** Of a definition that has an id, what differs from `opened` is written. */
-    'filters:saveFilter': [filter: NewFilter, opened?: NewFilter];
-    'filters:filterSaved': [];
-    'filters:toggleSingleFilterActive': [active: boolean, id: string];
-    'filters:singleFilterActiveChanged': [];
-    'filters:deleteFilter': [id: string];
-    'filters:filterDeleted': [];
   }
 }

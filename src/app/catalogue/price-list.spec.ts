@@ -1,5 +1,6 @@
 import { newProduct } from './admin/new-product/product-form';
-import { mergedRows, withDiscount } from './price-list';
+import { mergedChanges } from '../core/merge';
+import { productRules, withDiscount } from './price-list';
 import type { Product } from './product';
 
 const row = (price: number, discountedPrice: number | null = null) => ({
@@ -34,11 +35,13 @@ it('a row of the price list keeps what others did to it while it was edited', ()
     added,
   ];
   const rows = [{ ...kilo, totalQuantity: '20' }, { ...half, price: 45 }, quarter];
-  expect(mergedRows(rows, packs, stored)).toEqual([
+  const merged = (mine: Product['priceList'], now: Product['priceList']) =>
+    mergedChanges({ priceList: packs }, { priceList: mine }, { priceList: now }, productRules);
+  expect(merged(rows, stored)['priceList']).toEqual([
     { ...kilo, price: 90, totalQuantity: '20' },
     { ...half, price: 45, totalQuantity: '2', barcode: 'half.png' },
     added,
   ]);
   const mine = { ...kilo, weight: '5 kg' };
-  expect(mergedRows([kilo, mine], packs, packs)).toEqual([kilo, mine]);
+  expect(merged([kilo, mine], packs)['priceList']).toEqual([kilo, mine]);
 });

@@ -1,5 +1,5 @@
-import { changedFields } from '../core/form-values';
-import type { PriceListEntry } from './price-list-entry';
+import type { EditRules } from '../core/edit';
+import { ChangedMeanwhileError } from '../core/merge';
 import type { Product } from './product';
 
 /** For a whole product: fills in the selling prices left empty, and what listings sort by, the lowest price and the largest discount. */
@@ -24,23 +24,25 @@ export function withDiscount(product: Product): Product {
 const percentOff = (price: number, reduced: number): number =>
   price ? Math.round(((price - reduced) / price) * 10_000) / 100 : 0;
 
-/**
- * The list after somebody made `rows` of the `opened` ones, while others made it what is `stored` now. Each row keeps what
- * only the others changed: stock that was sold, a new price.
- */
-export function mergedRows(
-  rows: PriceListEntry[],
-  opened: PriceListEntry[] = [],
-  stored: PriceListEntry[] = [],
-): PriceListEntry[] {
-  const find = (list: PriceListEntry[], { weight }: PriceListEntry) =>
-    list.find((row) => row.weight === weight);
-  const merged = rows.flatMap((row) => {
-    const [before, now] = [find(opened, row), find(stored, row)];
-    if (!before) return row;
-    return now ? { ...now, ...changedFields(before, row) } : [];
-  });
-  const added = stored.filter((row) => !find(opened, row) && !find(rows, row));
-  // Between them they took all rows off; a product on a list needs one.
-  return merged.length + added.length > 0 ? [...merged, ...added] : rows;
-}
+/** How two people's changes to one product go together. */
+export const productRules: EditRules = {
+  together: [
+    ['isPriceList', 'prodPrice', 'discountedPrice'],
+    ['isPriceList', 'variantType', 'priceList'],
+    // of a row
+    ['price', 'discountedPrice'],
+    ['retailDiscount', 'retailDiscountType'],
+    // of a deal
+    ['start', 'end', 'discount'],
+  ],
+  counted: ['productQty', 'totalQuantity'],
+  keys: ['weight', 'url'],
+  whole: ['color', 'coverPic'],
+  derived(record) {
+    const product = record as Product;
+    // Between them, two people may have taken all rows off; a product on a list needs one.
+    if (product.isPriceList && !product.priceList?.length) throw new ChangedMeanwhileError();
+    const { discountedPrice, discount } = withDiscount(product);
+    return { discountedPrice, discount };
+  },
+};

@@ -1,4 +1,4 @@
-import type { Product, ProductRecord, ProductWithId } from './product';
+import type { ProductRecord, ProductWithId } from './product';
 import type { ListingType } from './product-lists.service';
 
 declare global {
@@ -18,18 +18,5 @@ declare global {
     'product:noProductsAvailable': [];
     'product:productsForAdminProductsLimitReached': [];
     'product:previousProductsForAdminProductsLimitReached': [];
-
-    'product:getProductsForCategory': [categoryId: string];
-    'product:publishProductsForCategory': [products: ProductWithId[]];
-    'product:noProducts': [];
-    'product:getProductsForSubcategory': [subcategoryId: string];
-    'product:publishProductsForSubcategory': [products: ProductWithId[]];
-    'product:noProductsForSubcategory': [];
-
-    'product:getProductWithId': [id: string];
-    'product:publishgetProductWithId': [product?: Product];
-    'product:getOutOfStockProducts': [];
-    'product:publishOutOfStockProducts': [products: ProductWithId[]];
-    'product:removeOutOfStockSub': [];
   }
 }

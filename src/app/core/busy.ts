@@ -16,10 +16,14 @@ export class Busy {
   private isWorking = false;
 
   /**
-   * Shows "Please wait" until the work is done, and tells the person when it failed. Answers whether it was done: a second
-   * tap does nothing.
+   * Shows "Please wait" until the work is done, and tells the person when it failed, with `failed` where nobody knows why.
+   * Answers whether it was done: a second tap does nothing.
    */
-  async while(work: () => Promise<unknown>, message = this.text('please_wait')): Promise<boolean> {
+  async while(
+    work: () => Promise<unknown>,
+    message = this.text('please_wait'),
+    failed = this.text('some_issue_msg'),
+  ): Promise<boolean> {
     if (this.isWorking) return false;
     this.isWorking = true;
     const loading = await this.loadings.create({ message });
@@ -27,7 +31,7 @@ export class Busy {
     const failure = await work().then(
       () => undefined,
       (error: unknown) =>
-        error instanceof ToldFailure ? error.message : this.text(reasonOf(error)),
+        error instanceof ToldFailure ? error.message : (this.reasonOf(error) ?? failed),
     );
     await loading.dismiss();
     this.isWorking = false;
@@ -35,18 +39,17 @@ export class Busy {
     return !failure;
   }
 
+  private reasonOf(error: unknown): string | undefined {
+    // The database's own word for a change to what isn't there.
+    const isGone = error instanceof DeletedMeanwhileError || codeOf(error) === 'not-found';
+    if (isGone) return this.text('deleted_meanwhile');
+    if (error instanceof ChangedMeanwhileError) return this.text('changed_meanwhile');
+    return error instanceof EarlierStandsError ? this.text('earlier_stands') : undefined;
+  }
+
   private text(key: string): string {
     return this.labels.labels['SHARED'][key];
   }
 }
-
-const reasonOf = (error: unknown): string => {
-  // The database's own word for a change to what isn't there.
-  const isGone = error instanceof DeletedMeanwhileError || codeOf(error) === 'not-found';
-  if (isGone) return 'deleted_meanwhile';
-  if (error instanceof ChangedMeanwhileError) return 'changed_meanwhile';
-  if (error instanceof EarlierStandsError) return 'earlier_stands';
-  return 'some_issue_msg';
-};
 
 const codeOf = (error: unknown) => (error as { code?: string } | undefined)?.code;

@@ -22,6 +22,8 @@ export const newId = (): string =>
 export interface EditRules extends MergeRules {
   /** Settings may not have been saved yet: what isn't there is made, not missed. */
   mayBeNew?: boolean;
+  /** What is worked out from the record as it will stand, such as the lowest price of a list. */
+  derived?: (record: DocumentData) => object;
 }
 
 /**
@@ -64,14 +66,16 @@ export class Edit<T extends object> {
     if (!stands) {
       if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
       this.sent = copyOf(record);
+      const whole = { ...record, ...this.rules.derived?.(record) };
       return () => {
-        write.set<DocumentData, DocumentData>(place, record);
-        return record;
+        write.set<DocumentData, DocumentData>(place, whole);
+        return whole;
       };
     }
     const changes = mergedChanges(this.lastKnown(stands), record, stands, this.rules);
     if (Object.keys(changes).length === 0) return () => stands;
     this.sent = copyOf(changes);
+    Object.assign(changes, this.rules.derived?.({ ...stands, ...changes }));
     // An emptied field leaves the record.
     const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
     return () => {

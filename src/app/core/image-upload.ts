@@ -8,18 +8,6 @@ export interface ImageUpload {
   size: number;
 }
 
-/** A category's new picture or banner; screens hand over a list of one or none. */
-export interface CategoryImageUpload {
-  /** A JPEG data URL. */
-  imgData: string;
-  /** In kilobytes. */
-  imgSize: number;
-}
-
-/** What a category's form hands over for one picture: nothing for a stored one, or for none. */
-export const newUploads = (picture: string): CategoryImageUpload[] =>
-  picture.startsWith('data:') ? [{ imgData: picture, imgSize: calculateImageSize(picture) }] : [];
-
 /** A picture in a list that may hold stored ones too: a data URL when new, else its address. */
 export interface AddressImageUpload {
   url: string;
@@ -37,6 +25,28 @@ export interface StoredImage {
 }
 
 const placeholder = 'assets/img/placeholder-img.jpg';
+
+/** The two pictures in the form of a brand or category: each an address, a data URL when it is new, or empty. */
+export interface FormPictures {
+  image: string;
+  banner: string;
+}
+
+export const isNewPicture = (picture: string): boolean => picture.startsWith('data:');
+
+/**
+ * What a save writes of the pictures: only that one was taken away. The store itself puts a new one's address into the
+ * record, some seconds later.
+ */
+export function removedPictures(
+  opened: { image?: Partial<StoredImage>; banner?: Partial<StoredImage> } | undefined,
+  { image, banner }: FormPictures,
+): { image?: object; banner?: object } {
+  return {
+    ...(opened?.image?.url && !image && { image: {} }),
+    ...(opened?.banner?.url && !banner && { banner: {} }),
+  };
+}
 
 /** Stands where a record has no picture. */
 export const placeholderImage: Required<StoredImage> = {

@@ -3,6 +3,8 @@ import { ChangedMeanwhileError, mergedChanges } from './merge';
 
 const noon = new Date('2026-01-05T12:00:00Z');
 
+const rules = { counted: ['stock'], keys: ['name'], whole: ['picture'] };
+
 it.each([
   ['what a colleague changed stays', { a: 1, b: 1 }, { a: 1, b: 2 }, { a: 5, b: 1 }, { b: 2 }],
   ['a field that the record lacks is left out', { open: true }, { open: true }, {}, {}],
@@ -35,6 +37,40 @@ it.each([
     { picture: { url: '1', small: '1s' } },
     { picture: { url: '2' } },
   ],
+  [
+    'a row that a colleague has renamed, and one that was renamed here',
+    {
+      rows: [
+        { name: 'S', price: 1 },
+        { name: 'L', price: 5, stock: '9' },
+      ],
+    },
+    {
+      rows: [
+        { name: 'S', price: 2 },
+        { name: 'XL', price: 5, stock: '9' },
+      ],
+    },
+    {
+      rows: [
+        { name: 'M', price: 1 },
+        { name: 'L', price: 5, stock: '8' },
+      ],
+    },
+    {
+      rows: [
+        { name: 'M', price: 2 },
+        { name: 'XL', price: 5, stock: '8' },
+      ],
+    },
+  ],
+  [
+    'pieces sold meanwhile, as text',
+    { stock: '10' },
+    { stock: '3' },
+    { stock: '5' },
+    { stock: '0' },
+  ],
   ['pieces sold meanwhile', { stock: 10 }, { stock: 30 }, { stock: 7 }, { stock: 27 }],
   [
     'a time, and another order of fields',
@@ -44,19 +80,30 @@ it.each([
     {},
   ],
 ])('%s', (_case, before, mine, now, changes) => {
-  expect(mergedChanges(before, mine, now, { counted: ['stock'], whole: ['picture'] })).toEqual(
-    changes,
-  );
+  expect(mergedChanges(before, mine, now, rules)).toEqual(changes);
 });
 
 it('refuses two changes that make no sense together', () => {
   const coupon = { kind: 'amount', off: 50, name: 'May' };
-  const rules = { together: [['kind', 'off']] };
+  const coupons = { together: [['kind', 'off']] };
   const theirs = { ...coupon, kind: 'percent', off: 10 };
-  expect(() => mergedChanges(coupon, { ...coupon, off: 75 }, theirs, rules)).toThrow(
+  expect(() => mergedChanges(coupon, { ...coupon, off: 75 }, theirs, coupons)).toThrow(
     ChangedMeanwhileError,
   );
-  expect(mergedChanges(coupon, { ...coupon, name: 'June' }, theirs, rules)).toEqual({
+  expect(mergedChanges(coupon, { ...coupon, name: 'June' }, theirs, coupons)).toEqual({
     name: 'June',
   });
+});
+
+it('lets two people change rows of one list, but not its kind and a row', () => {
+  const goods = { kind: 'packs', rows: [{ name: 'S', price: 1, stock: 5 }] };
+  const own = { ...rules, together: [['kind', 'rows']] };
+  const sold = { ...goods, rows: [{ name: 'S', price: 1, stock: 4 }] };
+  const dearer = { ...goods, rows: [{ name: 'S', price: 2, stock: 5 }] };
+  const pieces = { ...goods, kind: 'pieces' };
+  expect(mergedChanges(goods, dearer, sold, own)).toEqual({
+    rows: [{ name: 'S', price: 2, stock: 4 }],
+  });
+  expect(mergedChanges(goods, pieces, sold, own)).toEqual({ kind: 'pieces' });
+  expect(() => mergedChanges(goods, pieces, dearer, own)).toThrow(ChangedMeanwhileError);
 });

@@ -26,11 +26,16 @@ export function mergedChanges(
 ): Fields {
   const [was, wanted, stands] = [before, mine, now] as Fields[];
   const isMine = (field: string) => field in wanted && !isSame(was[field], wanted[field]);
+  // A piece that was sold meanwhile is no change of the rest.
   const isTheirs = (field: string) =>
-    !isSame(was[field], stands[field]) && !isSame(wanted[field], stands[field]);
-  if (rules.together?.some((fields) => fields.some(isMine) && fields.some(isTheirs))) {
-    throw new ChangedMeanwhileError();
-  }
+    ![was, wanted].some((known) => isSame(known[field], stands[field], rules.counted));
+  // Of a list that both have changed, each entry is merged by itself.
+  const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
+  const isMixed = (fields: string[]) =>
+    fields
+      .filter(isMine)
+      .some((one) => fields.some((other) => isTheirs(other) && isClash(one, other)));
+  if (rules.together?.some(isMixed)) throw new ChangedMeanwhileError();
   const merged = Object.keys(wanted)
     .filter(isMine)
     .map((field) => [field, merge(was[field], wanted[field], stands[field], rules, field)]);
@@ -52,31 +57,45 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
       Object.entries(merged).filter(([name]) => name in mine || !(name in before)),
     );
   }
-  if (
-    rules.counted?.includes(field) &&
-    [was, mine, now].every((value) => typeof value === 'number')
-  ) {
-    return Math.max(0, (now as number) + (mine as number) - (was as number));
-  }
-  return mine;
+  return rules.counted?.includes(field) ? counted(was, mine, now) : mine;
+}
+
+/** Some records keep their numbers as texts. */
+function counted(was: unknown, mine: unknown, now: unknown): unknown {
+  const isNumber = (value: unknown) =>
+    typeof value === 'number' || (typeof value === 'string' && /^\d+$/.test(value));
+  if (![was, mine, now].every(isNumber)) return mine;
+  const number = Math.max(0, Number(now) + Number(mine) - Number(was));
+  return typeof mine === 'string' ? String(number) : number;
 }
 
 /** In the order of `mine`; what others have added stands at the end. */
 function mergedList(was: unknown[], mine: unknown[], now: unknown[], rules: MergeRules): unknown[] {
   const find = (list: unknown[], entry: unknown) =>
     list.find((other) => keyOf(other, rules) === keyOf(entry, rules));
+  /** The same entry in another state of the list. One that was renamed stands where it stood. */
+  const counterpart = (entry: unknown, list: unknown[], other: unknown[]) => {
+    const found = find(other, entry);
+    if (found !== undefined || !hasName(entry, rules)) return found;
+    const inPlace = other[list.indexOf(entry)];
+    return inPlace === undefined || find(list, inPlace) ? undefined : inPlace;
+  };
+  const known = new Set<unknown>();
   const kept = mine.flatMap((entry) => {
-    const [before, stands] = [find(was, entry), find(now, entry)];
+    const before = counterpart(entry, mine, was);
+    const stands = before === undefined ? find(now, entry) : counterpart(before, was, now);
+    known.add(stands);
     if (before === undefined)
       return [stands === undefined ? entry : merge({}, entry, stands, rules)];
     // Others have taken it off.
     return stands === undefined ? [] : [merge(before, entry, stands, rules)];
   });
-  const added = now.filter(
-    (entry) => find(was, entry) === undefined && find(mine, entry) === undefined,
-  );
+  const added = now.filter((entry) => !known.has(entry) && find(was, entry) === undefined);
   return [...kept, ...added];
 }
+
+const hasName = (entry: unknown, { keys = [] }: MergeRules): boolean =>
+  isRecord(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
 
 const keyOf = (entry: unknown, { keys = [] }: MergeRules): string => {
   const name = isRecord(entry) && ['id', ...keys].find((key) => entry[key] !== undefined);
@@ -87,18 +106,23 @@ const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
 /** The database hands back times as another kind, and fields in another order, than they were written. */
-const textOf = (value: unknown): string => JSON.stringify(comparable(value)) ?? '';
+const textOf = (value: unknown, without: string[] = []): string =>
+  JSON.stringify(comparable(value, without)) ?? '';
 
-function comparable(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(comparable);
+function comparable(value: unknown, without: string[]): unknown {
+  if (Array.isArray(value)) return value.map((entry) => comparable(entry, without));
   if (isRecord(value)) {
-    const fields = Object.keys(value).filter((name) => value[name] !== undefined);
-    return fields.toSorted().map((name) => [name, comparable(value[name])]);
+    const fields = Object.keys(value).filter(
+      (name) => value[name] !== undefined && !without.includes(name),
+    );
+    return fields.toSorted().map((name) => [name, comparable(value[name], without)]);
   }
   return (value as { toDate?: () => Date } | undefined | null)?.toDate?.() ?? value;
 }
 
-export const isSame = (one: unknown, other: unknown): boolean => textOf(one) === textOf(other);
+/** `without` names fields of the records within that don't count. */
+export const isSame = (one: unknown, other: unknown, without?: string[]): boolean =>
+  textOf(one, without) === textOf(other, without);
 
 /** Deep enough that a form may write into the original. */
 export function copyOf<T>(value: T): T {

@@ -80,10 +80,11 @@ export class SharedService {
     await this.showAlert(msg, this.text('ok'), () => page && void this.nav.navigateRoot(page));
   }
 
-  /** What the store answered to a request, below its heading. */
+  /** What the store answered to a request, below its heading. Settles when it was read. */
   async presentAnswer(header: string, message: string): Promise<void> {
     const alert = await this.alerts.create({ header, message, buttons: [this.text('ok')] });
     await alert.present();
+    await alert.onDidDismiss();
   }
 
   async presentToast(message: string, duration = 2000, cssClass = ''): Promise<void> {

@@ -53,7 +53,6 @@ export class MultiRegionService {
       'multi-region:getAllRegions': () => void this.getAllRegions(),
       'multi-region:toggleRegionActive': (active, id) => void this.toggleRegionActive(active, id),
       'multi-region:deleteRegion': (id) => void this.deleteRegion(id),
-      'multi-region:getAllActiveRegions': () => void this.getAllActiveRegions(),
     });
   }
 
@@ -118,13 +117,10 @@ export class MultiRegionService {
     this.bus.publish('multi-region:publishAllRegions', convertSnaps<Region>(all));
   }
 
-  /** Tells them over the bus and to the caller. */
   @logged<StoredRegion[]>([])
   async getAllActiveRegions(): Promise<StoredRegion[]> {
     const found = await getDocsFromServer(query(this.regions, where('active', '==', true)));
-    const active = convertSnaps<Region>(found);
-    this.bus.publish('multi-region:publishAllActiveRegions', active);
-    return active;
+    return convertSnaps(found);
   }
 
   @logged()

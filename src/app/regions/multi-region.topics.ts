@@ -9,8 +9,6 @@ declare global {
 
     'multi-region:getAllRegions': [];
     'multi-region:publishAllRegions': [regions: StoredRegion[]];
-    'multi-region:getAllActiveRegions': [];
-    'multi-region:publishAllActiveRegions': [regions: StoredRegion[]];
     'multi-region:saveRegion': [region: EditedRegion, opened?: EditedRegion];
     'multi-region:regionSaved': [];
     'multi-region:toggleRegionActive': [active: boolean, id: string];

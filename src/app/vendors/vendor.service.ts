@@ -29,6 +29,7 @@ import type { VendorProgress } from '../orders/order-vendor';
 import {
   type EditedVendor,
   type MultiVendorSettings,
+  type StoredVendor,
   type UserPlace,
   type Vendor,
   type VendorOrderLine,
@@ -87,7 +88,6 @@ export class VendorService {
       'vendor:getActiveStatus': () => void this.publishActiveStatus(),
       'vendor:getAllVendors': () => void this.getAllVendors(),
       'vendor:deleteVendor': (id) => void this.deleteVendor(id),
-      'vendor:getAllActiveVendors': () => void this.getAllActiveVendors(),
       'auth:logoutSuccess': () => this.chosenPlace.set({ place: '' }),
       'auth:logout': () => this.vendorOrders.clear(),
     });
@@ -120,10 +120,10 @@ export class VendorService {
     this.bus.publish('vendor:publishAllVendors', convertSnaps<Vendor>(all));
   }
 
-  @logged()
-  async getAllActiveVendors(): Promise<void> {
-    const active = await getDocsFromServer(query(this.vendors, where('active', '==', true)));
-    this.bus.publish('vendor:publishAllActiveVendors', convertSnaps<Vendor>(active));
+  @logged(toCaller)
+  async getAllActiveVendors(): Promise<StoredVendor[]> {
+    const active = query(this.vendors, where('active', '==', true));
+    return convertSnaps(await getDocsFromServer(active));
   }
 
   async toggleMultiVendorActive(active: boolean): Promise<void> {

@@ -8,8 +8,6 @@ declare global {
     'vendor:vendorDeleted': [];
     'vendor:getAllVendors': [];
     'vendor:publishAllVendors': [vendors: StoredVendor[]];
-    'vendor:getAllActiveVendors': [];
-    'vendor:publishAllActiveVendors': [vendors: StoredVendor[]];
 
     'vendor:getActiveStatus': [];
     'vendor:publishActiveStatus': [settings: MultiVendorSettings | undefined];

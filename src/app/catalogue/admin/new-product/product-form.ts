@@ -1,4 +1,5 @@
 import { type ImageUpload, placeholderImage } from '../../../core/image-upload';
+import { withDiscount } from '../../price-list';
 import type { Product } from '../../product';
 
 /** What the form of a new product starts from, and what older records may lack. */
@@ -21,6 +22,7 @@ export const newProduct = (): Product => ({
   categories: [],
   brands: [],
   vendorId: '',
+  coverPic: {},
   status: true,
 });
 
@@ -36,6 +38,21 @@ export function asTyped(product: Product): Product {
         discountedPrice: row.discountedPrice === row.price ? undefined : row.discountedPrice,
       })),
     }),
+  };
+}
+
+/** The record as the form leaves it. What is worked out from all prices, the save adds. */
+export function toBeSaved(product: Product, newImages: ImageUpload[]): Product {
+  const { discount: _, discountedPrice, ...fields } = withDiscount(product);
+  const { coverPic, images = [], isPriceList, prodName, variantType } = product;
+  // A new picture follows after the record.
+  const needsCover = coverPic && !coverPic.url && newImages.length === 0;
+  return {
+    ...fields,
+    ...(!isPriceList && { discountedPrice }),
+    ...(needsCover && { coverPic: images[0] ?? placeholderImage }),
+    nameToSearch: prodName.toLowerCase(),
+    variantType: variantType === 'other' ? 'variant' : variantType,
   };
 }
 
