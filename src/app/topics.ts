@@ -2,7 +2,6 @@
 import './account/auth.topics';
 import './account/user.topics';
 import './catalogue/filters.topics';
-import './catalogue/product-extras.topics';
 import './catalogue/product-lists.topics';
 import './chat/chat.topics';
 import './delivery/delivery-settings.topics';

@@ -1,4 +1,5 @@
 import type { PriceListEntry } from '../catalogue/price-list-entry';
+import { badgesOf } from './badges';
 import { type CardProduct, checkPdtStock } from './card-actions';
 
 const rows = (...stock: string[]): Partial<CardProduct> => ({
@@ -20,4 +21,21 @@ it.each<[string, Partial<CardProduct>, boolean]>([
   ['no variant left, but they can be ordered', { ...rows('0', '0') }, false],
 ])('a product is out of stock: %s', (_, product, expected) => {
   expect(checkPdtStock({ id: 'tea', prodName: 'Tea', ...product })).toBe(expected);
+});
+
+it.each<[string, Partial<CardProduct>, string[]]>([
+  ['nothing', {}, []],
+  ['few, at a deal', { productQty: '2', dealActive: true }, ['qty_left_msg', 'limited_time_offer']],
+  [
+    'a closed vendor before all',
+    { inactiveByVendor: true, dealActive: true },
+    ['not_available', 'limited_time_offer'],
+  ],
+  ['no stock of what is booked', { productType: 'booking', productQty: '2' }, []],
+])('a product tells of itself: %s', (_, product, expected) => {
+  const badges = badgesOf(
+    { id: 'tea', prodName: 'Tea', ...product },
+    Number(product.productQty ?? 0),
+  );
+  expect(badges.map(({ label }) => label.split('.')[1])).toEqual(expected);
 });

@@ -10,11 +10,11 @@ import { ProductDisplayService } from '../catalogue/product-display.service';
 import { removeHtml } from '../core/display';
 import { ImagePreloader } from '../core/image-preloader.directive';
 import { VendorService } from '../vendors/vendor.service';
+import { badgesOf } from './badges';
 import { BuyControlComponent } from './buy-control.component';
 import {
   CardActions,
   type CardProduct,
-  checkPdtStock,
   getPriceListWeight,
   isBooked,
   showPriceBasedOnType,
@@ -88,8 +88,8 @@ export class GeneralFaceComponent {
     return removeHtml(productType === 'booking' ? prodShortDesc : prodDesc);
   });
   protected readonly duration = computed(() => this.utils.getBookingDuration(this.product()));
-  protected readonly isOutOfStock = computed(() => checkPdtStock(this.product()));
   protected readonly left = computed(() => this.display.showQtyLeftMsg(this.product()));
+  protected readonly badges = computed(() => badgesOf(this.product(), this.left()));
   protected readonly isWishlisted = computed(() => this.actions.isWishlisted(this.product()));
 
   protected readonly isBooked = isBooked;

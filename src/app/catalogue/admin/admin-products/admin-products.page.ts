@@ -70,8 +70,7 @@ export default class AdminProductsPage {
   /** Undefined until they have arrived. */
   protected readonly productsData = signal<ProductRecord[] | undefined>(undefined);
   protected readonly showNoProducts = signal(false);
-  /** How many the store has: undefined until it has told, null when it doesn't know. */
-  protected readonly totalProducts = signal<number | null | undefined>(undefined);
+  protected readonly totalProducts = this.extras.productsCount;
 
   protected readonly noPreviousProducts = signal(true);
   protected readonly noMoreProducts = signal(false);
@@ -103,7 +102,6 @@ export default class AdminProductsPage {
         this.noPreviousProducts.set(true);
         this.hasTurned();
       },
-      'product:publishAnalyticsProductsCount': (count) => this.totalProducts.set(count),
       'search-engine:noAdminSearchProductsAvailable': () => {
         // When only a further page couldn't be read, the list stays and the next scrolling asks again.
         if (this.page > 0) this.page -= 1;
