@@ -61,3 +61,13 @@ it('a record that somebody has deleted does not come back', async () => {
   await expect(edit.save(place, { name: 'Coffee' })).rejects.toThrow(DeletedMeanwhileError);
   expect(stored).toBeUndefined();
 });
+
+it('works out a total from what will stand', async () => {
+  const edit = new Edit<Fields>(
+    { red: 1, blue: 1 },
+    { derived: ({ red, blue }) => ({ sum: red + blue }) },
+  );
+  stored = { red: 1, blue: 5 };
+  await edit.save(place, { red: 2, blue: 1 });
+  expect(stored).toEqual({ red: 2, blue: 5, sum: 7 });
+});
