@@ -145,7 +145,7 @@ export class CategoryEditorComponent implements OnInit {
     const opened = this.opened();
     if (!opened) return;
     this.edit = new Edit({ ...opened, ...this.fields() }, { whole: ['image', 'banner'] });
-    this.products()?.load();
+    void this.products()?.load();
     this.destroyRef.onDestroy(() => this.products()?.stop());
   }
 

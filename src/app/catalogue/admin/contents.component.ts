@@ -44,7 +44,7 @@ export class ContentsComponent implements OnInit {
 
   /** Also while the editor of one of them covers the list, which then stands ready with what was saved. */
   ngOnInit(): void {
-    this.subcategories().load();
+    void this.subcategories().load();
     this.destroyRef.onDestroy(() => this.subcategories().stop());
   }
 

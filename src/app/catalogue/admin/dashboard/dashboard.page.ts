@@ -38,7 +38,7 @@ export default class DashboardPage {
   protected readonly drawn = drawnInTurn(() => this.products() ?? [], 15);
 
   ionViewWillEnter(): void {
-    this.list.load();
+    void this.list.load();
   }
 
   ionViewWillLeave(): void {

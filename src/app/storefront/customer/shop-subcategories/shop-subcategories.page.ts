@@ -66,7 +66,7 @@ export default class ShopSubcategoriesPage {
   }
 
   ionViewWillEnter(): void {
-    this.subcategories.load();
+    void this.subcategories.load();
   }
 
   ionViewWillLeave(): void {
