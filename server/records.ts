@@ -24,6 +24,8 @@ export interface User {
   membership?: Membership;
   deviceTokens?: string[];
   defaultDeliveryAgentId?: string;
+  /** The answer to the store's own question at sign-up. */
+  customInput?: string;
   referralLink?: string;
   referrer?: { userId?: string };
   /** Where a delivery agent is. */
@@ -89,6 +91,7 @@ export interface Line extends PricedLine {
   productId: string;
   parentProductId?: string;
   name?: string;
+  color?: { name?: string };
   description?: string;
   pack?: { weight: string; variantType?: string };
   isCod?: boolean;
@@ -183,6 +186,7 @@ export interface StoreSettings {
   shopInactive: boolean;
   inactiveMsg: string;
   extraCharge: ExtraCharge;
+  loginPopup: { custom?: { name?: string } };
   freeProducts: { id: string; orderAmount: number; freeProduct: Line }[];
 }
 

@@ -1,4 +1,5 @@
 // The invoice of an order, and those of its vendors.
+import { lineName } from '../../common/line-name.ts';
 import { rounded } from '../../common/money.ts';
 import { type Bill, drawBill } from '../papers/bill.ts';
 import type { Fields } from '../db.ts';
@@ -130,7 +131,7 @@ function goods(
       ? [`${money(tax / 2)} (${value / 2}\u00a0%)`, `${money(tax / 2)} (${value / 2}\u00a0%)`]
       : [`${money(tax)} (${value}\u00a0%)`];
     return [
-      inOneLine([line.name, line.pack?.weight]),
+      inOneLine([lineName(line), line.pack?.weight]),
       line.hsn ?? '',
       String(line.quantity),
       money(line.orderType === 'free' ? 0 : line.price),

@@ -4,7 +4,7 @@ import { supplied } from '../../common/supplied.ts';
 import { increment, type Transaction } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
-import type { Line, Order, User } from '../records.ts';
+import type { Line, Order, StoreSettings, User } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 import { prepareStock, productPath } from './stock.ts';
@@ -53,6 +53,10 @@ export async function registerOrder(
       Promise.all(order.products.map((line) => asSold(documents, line))),
     ]);
     const vendors = await vendorsOf(documents, lines);
+    const answer = customer?.data.customInput;
+    const settings = answer
+      ? await documents.get<Partial<StoreSettings>>('settings/store')
+      : undefined;
     const ledger = book?.data ?? {};
     const isKnown = order.orderId && (isQuotation || ledger.slot !== undefined);
     if (isKnown && !isChanged) return;
@@ -71,6 +75,9 @@ export async function registerOrder(
       orderId: order.orderId ?? number.number,
       timeline: { ...timeline, ...order.timeline },
       products: lines,
+      ...(answer && {
+        signUpField: { name: settings?.data.loginPopup?.custom?.name ?? '', value: answer },
+      }),
     };
     if (!isQuotation) {
       if (!isPickup) {
@@ -120,17 +127,24 @@ export async function registerOrder(
   });
 }
 
+interface Sold {
+  prodName?: string;
+  name?: string;
+  vendorId?: string;
+  color?: Line['color'];
+}
+
 /**
  * Who packs an order goes by the names in it, and phones write them: cheap goods could be named as dear ones. They name
  * the vendor too, who is told of the order and gets an invoice.
  */
 async function asSold(documents: Transaction, line: Line): Promise<Line> {
   const path = line.orderType === 'membership' ? 'features/membership' : productPath(line);
-  const sold = path
-    ? await documents.get<{ prodName?: string; name?: string; vendorId?: string }>(path)
-    : undefined;
-  const { prodName, name = line.name, vendorId = line.vendorId } = sold?.data ?? {};
-  return { ...line, name: prodName ?? name, vendorId };
+  const sold = path ? await documents.get<Sold>(path) : undefined;
+  if (!sold) return line;
+  const { prodName, name = line.name, vendorId = line.vendorId, color } = sold.data;
+  const { color: _, ...rest } = line;
+  return { ...rest, name: prodName ?? name, vendorId, ...(color?.name && { color }) };
 }
 
 const withVendorStatus = (line: Line): Line =>

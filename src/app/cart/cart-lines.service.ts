@@ -46,7 +46,8 @@ export class CartLinesService {
       ...(parentProductId && { parentProductId }),
       name: product.prodName,
       description: row ? row.weight : removeHtml(product.prodDesc),
-      img: row?.images?.[0] ?? product.coverPic,
+      // The pictures of an option's variants are copies of its product's, in that one's colour.
+      img: (!parentProductId && row?.images?.[0]) || product.coverPic,
       ...(color?.name && { color }),
       ...(row && {
         pack: {

@@ -177,6 +177,8 @@ export interface Order {
   // what is added to it
   /** The store's own question at checkout, with the customer's answer. */
   customField?: { name: string; value: string };
+  /** The one of the sign-up form, for who delivers: agents don't see the customer's record. */
+  signUpField?: { name: string; value: string };
   uploadedDoc: { name: string; uploads: { url: string }[] };
   userSignUrl?: string;
   cancelData?: CancelData;

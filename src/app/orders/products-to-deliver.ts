@@ -1,3 +1,4 @@
+import { lineName } from '../../../common/line-name.ts';
 import { supplied } from '../../../common/supplied.ts';
 import type { StoredImage } from '../core/image-upload';
 import type { Order } from './order';
@@ -22,10 +23,12 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
   const products = new Map<string, ProductToDeliver>();
   for (const { orderId, orderType: kind, status, products: lines } of orders) {
     if (status !== 'Pending' && status !== 'Confirmed') continue;
-    for (const { productId, name, img, orderType, quantity, pack } of lines) {
+    for (const line of lines) {
+      const { productId, img, orderType, quantity, pack } = line;
       // The goods of a subscription come in orders of their own, one for each delivery.
       const isPlan = orderType === 'subscription' && kind !== 'subscription';
       if (orderType === 'membership' || isPlan) continue;
+      const name = lineName(line);
       const product = products.get(productId) ?? { productId, name, img, quantityPerOrder: [] };
       product.quantityPerOrder.push({ orderId, quantity, weight: pack?.weight });
       products.set(productId, product);

@@ -76,6 +76,8 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** Whether the customer wants wallet and cashback to be used. */
   readonly walletUsed = signal(false);
   readonly paymentType = signal<'full' | 'partial'>('full');
+  /** How the customer has last begun to pay here; its fee stays on the price card. */
+  private readonly way = signal<PaymentWay | undefined>(undefined);
 
   readonly isGstApplicable = computed(() => this.paymentInfo().isGstApplicable === true);
   readonly isCod = computed(() =>
@@ -151,6 +153,17 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
 
   /** The order as it is handed on for payment. */
   orderToPay(order: PayableOrder, way?: PaymentWay): PayableOrder {
+    this.way.set(way);
+    return this.paidBy(order, way);
+  }
+
+  /** The order for the price card: before a way to pay is chosen, without the fee that an earlier attempt may have left. */
+  orderToShow(order: PayableOrder): PayableOrder {
+    const way = this.way();
+    return way ? this.paidBy(order, way) : withPaymentFee(order, undefined, this.isGstApplicable());
+  }
+
+  private paidBy(order: PayableOrder, way?: PaymentWay): PayableOrder {
     const { rule, parts } = this.chosen(way);
     return withPaymentFee({ ...order, ...parts }, rule, this.isGstApplicable());
   }

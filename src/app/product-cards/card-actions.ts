@@ -93,14 +93,15 @@ export class CardActions {
   private readonly vendors = inject(VendorService);
   private readonly wishlist = inject(WishlistService);
 
-  /** An option opens its product. */
   onClickProduct({ id, ptype, parentId }: CardProduct): void {
-    this.openProduct((ptype === 'child' && parentId) || id);
+    this.openProduct(id, ptype === 'child' ? parentId : undefined);
   }
 
-  openProduct(productId: string): void {
-    // The id makes it another address than that of the product where the card may stand.
-    void this.nav.navigateForward(['product-details', { productId }], { state: { productId } });
+  /** An option, such as another colour, is shown on its product's screen. */
+  openProduct(id: string, parentId?: string): void {
+    const state = parentId ? { productId: parentId, oid: id } : { productId: id };
+    // The ids make it another address than that of the product where the card may stand.
+    void this.nav.navigateForward(['product-details', state], { state });
   }
 
   async onClickVendor({ vendorId, vendorName }: CardProduct): Promise<void> {

@@ -13,13 +13,11 @@ import { type CardProduct, shownPrice } from './card-actions';
     @if (price().now !== price().price) {
       <s>{{ price().price | showAmount }}</s>
     }
-    @if (!inSlider()) {
-      @if (product().isPriceList && product().variantType === 'pieces') {
-        <span class="fine">/ {{ 'SHARED.pc' | translate }}</span>
-      }
-      @if (price().now !== price().price) {
-        <i>{{ price().off }}% {{ 'CO_PRODUCT_GRID.off' | translate }}</i>
-      }
+    @if (product().isPriceList && product().variantType === 'pieces') {
+      <span class="fine">/ {{ 'SHARED.pc' | translate }}</span>
+    }
+    @if (!inSlider() && price().now !== price().price) {
+      <i>{{ price().off }}% {{ 'CO_PRODUCT_GRID.off' | translate }}</i>
     }
   `,
   host: { class: 'price' },

@@ -51,8 +51,7 @@ export class WidgetProductsComponent {
     );
   }
 
-  /** An option has no screen of its own. */
   protected onClickProduct({ productId, parentId }: ProductClick): void {
-    this.actions.openProduct(parentId || productId);
+    this.actions.openProduct(productId, parentId);
   }
 }

@@ -61,7 +61,7 @@ export class FeatureCardComponent {
 
   protected readonly price = computed(() => shownPrice(this.product()));
   protected readonly hasDiscount = computed(
-    () => this.price().now !== 0 && this.price().now !== this.price().price,
+    () => this.hasPrice() && this.price().now !== 0 && this.price().now !== this.price().price,
   );
   protected readonly hasPrice = computed(
     () => this.showProductPrices() && showPriceBasedOnType(this.product()),

@@ -23,7 +23,7 @@ import { BestSellersService } from '../best-sellers.service';
       <app-feature-products
         [products]="products() ?? []"
         [cartProducts]="cart.cartProducts()"
-        (productClicked)="actions.openProduct($event.parentId || $event.productId)"
+        (productClicked)="actions.openProduct($event.productId, $event.parentId)"
       />
     }
   `,

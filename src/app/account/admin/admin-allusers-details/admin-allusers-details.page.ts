@@ -29,9 +29,12 @@ import {
   personOutline,
 } from 'ionicons/icons';
 import { AddressBookService } from '../../../addresses/address-book.service';
+import { AddressComponent } from '../../../addresses/address.component';
+import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
+import { FillScreen } from '../../../core/fill-screen.directive';
 import { Followed } from '../../../core/followed';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
@@ -44,6 +47,7 @@ import type { StoredOrder } from '../../../orders/order';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { StatusBadgeComponent } from '../../../orders/status-badge.component';
+import { Shop } from '../../../settings/shop.service';
 import { purseOf } from '../../../wallet/wallet';
 import { WalletTransactionComponent } from '../../../wallet/wallet-transaction.component';
 import { WalletService } from '../../../wallet/wallet.service';
@@ -61,6 +65,8 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
   templateUrl: './admin-allusers-details.page.html',
   styleUrl: './admin-allusers-details.page.scss',
   imports: [
+    AddressComponent,
+    FillScreen,
     ImagePreloader,
     IonButton,
     IonCard,
@@ -78,6 +84,7 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
     IonSelect,
     IonSelectOption,
     IonToolbar,
+    LineNamePipe,
     MoneyComponent,
     PageHeaderComponent,
     ShowDatePipe,
@@ -96,6 +103,7 @@ export default class AdminAllusersDetailsPage {
   private readonly orderStatus = inject(OrderStatusService);
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
+  private readonly shop = inject(Shop);
   private readonly wallet = inject(WalletService);
   protected readonly actions = inject(PersonActions);
   private readonly config = inject(ConfigService).environment;
@@ -116,6 +124,9 @@ export default class AdminAllusersDetailsPage {
   protected readonly name = computed(
     () => givenName(this.user().name) || this.user().phoneNo || '',
   );
+
+  /** The store's own one, whose answer stands in the customer's record. */
+  protected readonly signUpQuestion = computed(() => this.shop.settings().loginPopup?.custom?.name);
 
   protected readonly sections = sections;
   protected readonly section = signal(sections[this.opened?.['activeTabIndex'] ?? 0]);

@@ -26,6 +26,7 @@ import {
   personOutline,
 } from 'ionicons/icons';
 import { ConfigService } from '../../../core/config.service';
+import { FillScreen } from '../../../core/fill-screen.directive';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { SearchFilterPipe } from '../../../core/pipes/search-filter.pipe';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
@@ -40,6 +41,7 @@ import { PersonActions, givenRoles } from '../person-actions';
   templateUrl: './admin-allusers.page.html',
   styleUrl: './admin-allusers.page.scss',
   imports: [
+    FillScreen,
     ImgZoom,
     IonButton,
     IonContent,

@@ -17,6 +17,7 @@ import { ModalHeaderComponent } from '../../../core/page-header/modal-header.com
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { AddressBookService } from '../../address-book.service';
+import { AddressComponent } from '../../address.component';
 import {
   type AddressRequest,
   type AddressType,
@@ -35,6 +36,7 @@ interface Opening extends AddressRequest {
   templateUrl: './select-address.page.html',
   styles: 'ion-radio { width: 100%; }',
   imports: [
+    AddressComponent,
     IonButton,
     IonCard,
     IonContent,

@@ -10,6 +10,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { AddressBookService } from '../../address-book.service';
+import { AddressComponent } from '../../address.component';
 import type { SavedAddress } from '../../user-address';
 
 /** The customer's address book. */
@@ -17,7 +18,15 @@ import type { SavedAddress } from '../../user-address';
   selector: 'app-user-addresses',
   templateUrl: './user-addresses.page.html',
   styles: '.fine { text-align: center; }',
-  imports: [IonButton, IonCard, IonContent, PageHeaderComponent, TranslatePipe, WaitingComponent],
+  imports: [
+    AddressComponent,
+    IonButton,
+    IonCard,
+    IonContent,
+    PageHeaderComponent,
+    TranslatePipe,
+    WaitingComponent,
+  ],
 })
 export default class UserAddressesPage {
   private readonly addressBook = inject(AddressBookService);

@@ -16,6 +16,7 @@ import { addIcons } from 'ionicons';
 import { addCircleOutline, addOutline, copyOutline } from 'ionicons/icons';
 import { Bus, whileOpen } from '../../../core/bus';
 import { Busy } from '../../../core/busy';
+import { FillScreen } from '../../../core/fill-screen.directive';
 import { LabelService } from '../../../core/label.service';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { SharedService } from '../../../core/shared.service';
@@ -39,6 +40,7 @@ const longestWait = 10_000;
   selector: 'app-admin-products',
   templateUrl: './admin-products.page.html',
   imports: [
+    FillScreen,
     IonButton,
     IonContent,
     IonIcon,

@@ -133,12 +133,16 @@ export class DeliveryChoices {
 
   // ---- the way
 
+  private readonly isScheduleMandatory = computed(
+    () => this.settings().isDeliveryScheduleMandatory === true && this.scheduledDates().length > 0,
+  );
   readonly types = computed(() => {
+    const isDayOpen = !this.isScheduleMandatory();
     const isAvailable: Record<DeliveryType, boolean> = {
       delivery: this.scheduledDates().length > 0,
       instant: this.instantTime() !== '',
-      estimated: this.estimatedDeliveryTime() !== '',
-      default_delivery: this.storeDeliveryTime() !== '',
+      estimated: isDayOpen && this.estimatedDeliveryTime() !== '',
+      default_delivery: isDayOpen && this.storeDeliveryTime() !== '',
       pickup: this.isStorePickup(),
     };
     // Plans aren't delivered, and subscriptions have days of their own.
@@ -157,10 +161,8 @@ export class DeliveryChoices {
 
   /** The store insists on a day and a time that haven't been chosen. */
   readonly isTimeMissing = computed(() => {
-    const type = this.deliveryType();
-    const isFree = type === 'pickup' || type === 'instant' || !this.types().includes('delivery');
-    const isChosen = type === 'delivery' && this.selectedDate() && this.selectedTime();
-    return this.settings().isDeliveryScheduleMandatory === true && !isFree && !isChosen;
+    const isChosen = this.selectedDate() && this.selectedTime();
+    return this.isScheduleMandatory() && this.deliveryType() === 'delivery' && !isChosen;
   });
 
   constructor(private readonly page: OrderSummaryPage) {

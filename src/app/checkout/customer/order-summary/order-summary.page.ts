@@ -23,6 +23,7 @@ import { UserService } from '../../../account/user.service';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import { ChosenAddressesComponent } from '../../../addresses/chosen-addresses.component';
 import type { AddressType, SavedAddress } from '../../../addresses/user-address';
+import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { CartCheckService } from '../../../cart/cart-check.service';
 import {
   type CartLine,
@@ -81,6 +82,7 @@ import { Shop } from '../../../settings/shop.service';
     IonSelect,
     IonSelectOption,
     IonSpinner,
+    LineNamePipe,
     PageHeaderComponent,
     ProductAddonsComponent,
     SafeHtmlPipe,

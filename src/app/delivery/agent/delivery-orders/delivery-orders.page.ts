@@ -16,6 +16,7 @@ import { addIcons } from 'ionicons';
 import { ellipsisVertical } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { Dialogs } from '../../../core/dialogs';
+import { FillScreen } from '../../../core/fill-screen.directive';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ProductToDeliverComponent } from '../../../orders/product-to-deliver.component';
@@ -36,6 +37,7 @@ type Section = 'pending' | 'delivered' | 'products';
   templateUrl: './delivery-orders.page.html',
   imports: [
     DeliveryOrderComponent,
+    FillScreen,
     IonButton,
     IonCard,
     IonContent,

@@ -14,6 +14,7 @@ import type { StoredOrder } from '../../order';
 import { OrderRatingComponent } from '../../order-rating.component';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderTimelineComponent } from '../../order-timeline/order-timeline.component';
+import { StoreQuestionsComponent } from '../../store-questions.component';
 import { UploadedDocumentComponent } from '../../uploaded-document.component';
 
 /** What has been made of an order and said about it so far. */
@@ -27,6 +28,7 @@ import { UploadedDocumentComponent } from '../../uploaded-document.component';
     IonItem,
     OrderRatingComponent,
     OrderTimelineComponent,
+    StoreQuestionsComponent,
     TitleCasePipe,
     TranslatePipe,
     UploadedDocumentComponent,

@@ -27,7 +27,7 @@ import { DeliveryTimeComponent } from '../../delivery-time/delivery-time.compone
 import type { PaymentWay } from '../../gateways/gateways';
 import { OrderPaymentService } from '../../order-payment.service';
 import type { PayableOrder } from '../../payable-order';
-import { PaymentAmounts, withPaymentFee } from '../../payment-amounts';
+import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
 
@@ -73,13 +73,12 @@ export default class OrderPaymentPage {
   protected readonly showLoader = signal(true);
   protected readonly amounts = new PaymentAmounts();
   protected readonly deliveryChoice = new DeliveryChoice(this.amounts.order);
-  /** As it costs before a way to pay is chosen: an earlier attempt may have left its fee there. */
   protected readonly orderData = computed(() => {
     const order = this.amounts.order();
     if (!order) return undefined;
     // What an earlier attempt only meant to take from the wallet isn't paid.
     const due = order.walletDeducted ? order : { ...order, walletAmount: 0, cashbackAmount: 0 };
-    return withPaymentFee(due, undefined, this.amounts.isGstApplicable());
+    return this.amounts.orderToShow(due);
   });
 
   private stopFollowing = () => {};

@@ -77,7 +77,8 @@ export class Ordering {
         return 'book';
       default:
         if (this.checkPdtStock()) return 'notify';
-        return product.productType === 'quotation' ? 'quote' : 'buy';
+        if (product.productType !== 'quotation') return 'buy';
+        return this.config.environment.RFQFeature ? 'quote' : undefined;
     }
   });
   readonly hasQuantity = computed(() => this.way() === 'buy' || this.way() === 'quote');
@@ -95,7 +96,6 @@ export class Ordering {
     const product = this.page.data() ?? {};
     return Math.max(...planTypes.map((plan) => planDiscount(product, plan)));
   });
-  readonly canRequestQuote = () => this.config.environment.RFQFeature;
 
   constructor(private readonly page: ProductDetailsPage) {
     whileEntered({

@@ -70,13 +70,9 @@ export default class ProductDetailsPage {
   private readonly vendors = inject(VendorService);
 
   /** The main product's, also while one of its options is shown. */
-  readonly productId = signal<string>(
-    inject(Router).currentNavigation()?.extras.state?.['productId'] ??
-      inject(ActivatedRoute).snapshot.paramMap.get('productId') ??
-      '',
-  );
+  readonly productId = signal<string>(this.opened('productId'));
   /** The option's that is shown, such as another colour; empty while it is the main product. */
-  readonly oid = signal('');
+  readonly oid = signal(this.opened('oid'));
   readonly mainProduct = signal<Product | undefined>(undefined);
   /** What is shown, at this customer's prices. Undefined until it is read, null when there is no such product. */
   readonly data = signal<CardProduct | null | undefined>(undefined);
@@ -123,7 +119,7 @@ export default class ProductDetailsPage {
 
   async ionViewWillEnter(): Promise<void> {
     this.showProductPrices.set(await this.sharedNew.showPrices());
-    this.open(this.productId());
+    this.open(this.productId(), this.oid());
     this.regionId.set((await this.display.checkRegionIdForApi()).regionId);
   }
 
@@ -165,6 +161,11 @@ export default class ProductDetailsPage {
     // It may come after the customer has gone back to the main product.
     if (option && oid === this.oid()) await this.show(option);
     else await this.shared.dismissLoading();
+  }
+
+  private opened(name: 'productId' | 'oid'): string {
+    const { extras } = inject(Router).currentNavigation() ?? {};
+    return extras?.state?.[name] ?? inject(ActivatedRoute).snapshot.paramMap.get(name) ?? '';
   }
 
   private async showMainProduct(product?: Product): Promise<void> {

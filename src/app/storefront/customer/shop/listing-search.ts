@@ -26,15 +26,18 @@ export class ListingSearch {
   constructor(
     private readonly categoryId: string,
     prepare: (products: ProductWithId[]) => Promise<CardProduct[]>,
-    answered: (hasMore?: boolean) => void,
+    answered: () => void,
   ) {
     whileEntered({
       'search-engine:productCategorySearchResults': (products) => {
         const text = this.searchText();
         void prepare(oncePerName(products)).then((found) => {
           if (text !== this.searchText()) return;
+          const before = this.searchProducts()?.length;
           this.searchProducts.set(found);
-          answered(true);
+          answered();
+          // Without a new name the list doesn't grow, and nobody could scroll on.
+          if (found.length === before) this.loadMoreProductsInSearch();
         });
       },
       // Also when a further page couldn't be read: the next scrolling asks for it again.

@@ -1,0 +1,34 @@
+import { Component, computed, input } from '@angular/core';
+import type { UserAddress } from './user-address';
+
+/** Who is to get something, and where. */
+@Component({
+  selector: 'app-address',
+  template: `
+    <h3>{{ address().name }}</h3>
+    @if (place()) {
+      <p class="dim">
+        <bdi>{{ place() }}</bdi>
+      </p>
+    }
+    <p class="dim">
+      @if (canCall()) {
+        <a class="link" [href]="'tel:' + address().phoneNo">
+          <bdi>{{ address().phoneNo }}</bdi>
+        </a>
+      } @else {
+        <bdi>{{ address().phoneNo }}</bdi>
+      }
+    </p>
+  `,
+})
+export class AddressComponent {
+  readonly address = input.required<Partial<UserAddress>>();
+  readonly canCall = input(false);
+
+  protected readonly place = computed(() => {
+    const { address, city, state, pincode } = this.address();
+    const region = [state, pincode].filter(Boolean).join(' ');
+    return [address, city, region].filter(Boolean).join(', ');
+  });
+}
