@@ -159,12 +159,6 @@ const failedPayment = {
   cashbackAmount: 0,
 };
 const newUser = { name: 'New', role: 'user', active: true, wallet: { balance: 0, cashback: 0 } };
-const appointment = {
-  user: { id: 'meera' },
-  status: 'accepted',
-  item: { name: 'Haircut' },
-  schedule: { slot: { start: '10:00', end: '11:00' } },
-};
 const endless = 'x'.repeat(5001);
 const message = { author: 'user', message: 'Hello' };
 const rated = [
@@ -252,8 +246,7 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'bookings/b1', { payment: { completed: true, mode: 'cash' } }, false],
   ['meera', 'bookings/b2', { payment: { completed: true, mode: 'razorpay' } }, true],
   ['meera', 'bookings/b3', { payment: { mode: 'cash' } }, false],
-  ['meera', 'appointments/new', appointment, true],
-  ['meera', 'appointments/new', { ...appointment, schedule: { slot: null } }, false],
+  ['meera', 'appointments/new', { user: { id: 'meera' }, status: 'accepted' }, false],
   ['meera', 'subscriptions/new', { user: { id: 'meera' } }, true],
   ['meera', 'subscriptions/new', { user: { id: 'meera' }, ordersAt: [] }, false],
   ['dev', 'features/pickDrop/orders/p1', { status: 'picked' }, true],

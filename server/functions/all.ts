@@ -1,6 +1,7 @@
 // Every function that phones call, by its name: the area, a dash and what the area's file exports.
 import { providers } from '../gateways/all.ts';
 import type { Provider } from '../gateways/provider.ts';
+import * as bookings from './bookings.ts';
 import * as cart from './cart.ts';
 import * as delivery from './delivery.ts';
 import type { StoreFunction } from './function.ts';
@@ -16,6 +17,7 @@ import * as wallet from './wallet.ts';
 const ofProviders = Object.values<Provider>(providers).map(({ functions }) => functions);
 
 const areas = {
+  bookings,
   cart,
   delivery,
   location,

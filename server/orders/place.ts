@@ -274,7 +274,7 @@ function documentsIn(sent: unknown): Fields {
 }
 
 /** The database's times travel as a record of seconds. */
-function withTimes(value: unknown): unknown {
+export function withTimes(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withTimes);
   if (!isRecord(value)) return value;
   const { seconds, nanoseconds } = value;

@@ -6,12 +6,10 @@ import {
   getDocsFromServer,
   orderBy,
   query,
-  serverTimestamp,
   where,
 } from 'firebase/firestore';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { NewRecords } from '../core/new-records';
 import { Session } from '../core/session';
 import { updateNow } from '../core/write-now';
 import type { Appointment, NewAppointment } from './appointment';
@@ -24,23 +22,11 @@ export class AppointmentService {
   private readonly places = inject(SlotPlaces);
   private readonly session = inject(Session);
   private readonly appointments = collection(this.db, 'appointments');
-  private readonly newAppointments = new NewRecords(this.appointments);
 
-  /** Writes an appointment if its slot still has a place; `slotLimit` is how many it has. */
-  async addAppointment(
-    data: NewAppointment,
-    slotLimit: number,
-  ): Promise<'added' | 'not_available' | 'error'> {
-    const { item, schedule, vendor } = data;
+  /** Has the store write an appointment if its slot still has a place. */
+  async addAppointment(data: NewAppointment): Promise<'added' | 'not_available' | 'error'> {
     try {
-      if (await this.newAppointments.arrived(data)) return 'added';
-      const isFree =
-        (await this.places.hasPlace('appointments', item, schedule, slotLimit)) &&
-        (await this.places.hasVendorTime('appointments', vendor.id, schedule));
-      if (!isFree) return 'not_available';
-      const createdAt = serverTimestamp();
-      await this.newAppointments.add(data, { status: 'accepted', createdAt });
-      return 'added';
+      return (await this.places.take('appointments', data)).status;
     } catch {
       return 'error';
     }

@@ -20,7 +20,6 @@ import { Database } from '../core/cloud';
 import { keepUpToDate } from '../core/live-query';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { NewRecords } from '../core/new-records';
 import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
 import { runTransaction, updateNow } from '../core/write-now';
@@ -57,7 +56,6 @@ export class BookingService {
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
   private readonly bookings = collection(this.db, 'bookings');
-  private readonly newBookings = new NewRecords(this.bookings);
 
   private readonly own = signal<Booking[]>([]);
   /** The signed-in customer's, newest first, kept up to date from `getUserBookings` on. */
@@ -116,22 +114,12 @@ export class BookingService {
     });
   }
 
-  /** Writes a booking if its slot still has a place; `slotLimit` is how many it has. */
+  /** Has the store write a booking if its slot still has a place. */
   @logged({ status: 'error' as const, id: '' })
   async confirmBooking(
     data: NewBooking,
-    slotLimit: number,
   ): Promise<{ status: 'added' | 'not_available' | 'error'; id: string }> {
-    const { item, schedule, vendor } = data;
-    // It would find its own place taken.
-    const arrived = await this.newBookings.arrived(data);
-    if (arrived) return { status: 'added', id: arrived };
-    const isFree =
-      !schedule?.active ||
-      ((await this.places.hasPlace('bookings', item, schedule, slotLimit)) &&
-        (await this.places.hasVendorTime('bookings', vendor.id, schedule)));
-    if (!isFree) return { status: 'not_available', id: '' };
-    return { status: 'added', id: await this.newBookings.add(data) };
+    return this.places.take('bookings', data);
   }
 
   /** Counts the booking itself too when it has that slot already. */

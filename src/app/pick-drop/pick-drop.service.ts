@@ -11,12 +11,12 @@ import {
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { keepUpToDate } from '../core/live-query';
-import { loggedAs } from '../core/logged';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { createNow } from '../core/new-records';
+import { isSame } from '../core/merge';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
-import { updateNow } from '../core/write-now';
+import { setNow, updateNow } from '../core/write-now';
 import type {
   NewPickDropOrder,
   PickDropOrder,
@@ -75,13 +75,24 @@ export class PickDropService {
       .catch(() => undefined);
   }
 
-  /** For a new parcel, also when it is sent again after a failure: so it is neither carried nor paid twice. */
-  newId = (): string => doc(this.ordersRef).id;
-
-  @logged(false)
+  /**
+   * The `id` stays the same over all tries, so that a parcel is neither carried nor paid twice. Answers whether it stands as it
+   * was sent now: an earlier try, whose answer got lost, may have arrived.
+   */
+  @logged(toCaller)
   async createOrder(order: NewPickDropOrder, id: string): Promise<boolean> {
-    await createNow(doc(this.ordersRef, id), order);
-    return true;
+    const place = doc(this.ordersRef, id);
+    try {
+      await setNow(place, order);
+      return true;
+    } catch (error) {
+      const found = await getDocFromServer(place).catch(() => undefined);
+      const first = found?.data() as PickDropOrder | undefined;
+      if (!first) throw error;
+      return (['pickup', 'drop', 'packageDetails', 'weight'] as const).every((field) =>
+        isSame(order[field], first[field]),
+      );
+    }
   }
 
   /** Answers when the list is there first. */

@@ -63,15 +63,12 @@ export default class AppointmentSchedulesPage {
       return this.shared.openLoginModal();
     }
     await this.shared.presentLoading();
-    const outcome = await this.appointments.addAppointment(
-      {
-        item: this.item(),
-        schedule: chosen.schedule,
-        vendor: this.vendor(),
-        user: { id, name: this.users.getUserName() },
-      },
-      chosen.slotLimit,
-    );
+    const outcome = await this.appointments.addAppointment({
+      item: this.item(),
+      schedule: chosen.schedule,
+      vendor: this.vendor(),
+      user: { id, name: this.users.getUserName() },
+    });
     await this.shared.dismissLoading();
     this.saving.set(false);
     const { BOOKING_SCHEDULE, SHARED } = this.labels.labels;

@@ -94,10 +94,7 @@ export default class BookingSchedulePage {
     this.saving.set(true);
     await this.shared.presentLoading();
     const booking = this.getBooking({ item, vendor });
-    const { status, id } = await this.bookings.confirmBooking(
-      booking,
-      this.chosen()?.slotLimit ?? 0,
-    );
+    const { status, id } = await this.bookings.confirmBooking(booking);
     await this.shared.dismissLoading();
     this.saving.set(false);
     if (status === 'not_available') {

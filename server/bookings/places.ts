@@ -1,0 +1,113 @@
+// A slot takes so many bookings, or appointments. The store gives its places away one after the other.
+import type { Doc, Fields, Transaction } from '../db.ts';
+import { refused } from '../functions/callers.ts';
+import type { Host } from '../host.ts';
+import { type Product, read } from '../records.ts';
+
+export type SlotKind = 'bookings' | 'appointments';
+
+interface Slot {
+  start: string;
+  end: string;
+  slotLimit?: number;
+}
+
+interface Week {
+  name?: string;
+  schedules?: { day: string; active?: boolean; schedule?: Slot[] }[];
+}
+
+interface Bookable extends Product {
+  allowPayment?: boolean;
+  scheduleData?: Week;
+  appointment?: { schedules?: { single?: Week; variant?: Week[] } };
+}
+
+export interface NewBooking extends Fields {
+  user: Fields & { id: string };
+  item: Fields & { id: string; variant?: string };
+  schedule?: { active?: boolean; date: string; day: string; slot: Slot } | null;
+}
+
+type Booked = NewBooking & { status?: string; createdAt?: Date };
+
+/** So long a customer may take to pay for a place that is kept. */
+const KEPT_FOR = 30 * 60_000;
+
+/** Writes the booking once, if its slot still has a place. What has to be paid keeps its place for a while. */
+export async function book(
+  host: Host,
+  kind: SlotKind,
+  id: string,
+  booking: NewBooking,
+): Promise<'added' | 'not_available'> {
+  const { item, schedule, user } = booking;
+  const path = `${kind}/${id}`;
+  return host.db.transaction(async (documents) => {
+    const known = await documents.get<Booked>(path);
+    if (known && known.data.user.id !== user.id) throw refused();
+    if (known) return 'added';
+    const product = await documents.get<Bookable>(`products/${item.id}`);
+    if (!product || product.data.status === false) return 'not_available';
+    if (schedule?.active && !(await hasPlace(host, documents, kind, booking, product.data))) {
+      return 'not_available';
+    }
+    const allowPayment = kind === 'bookings' && product.data.allowPayment === true;
+    documents.set(path, {
+      ...booking,
+      vendor: { id: product.data.vendorId ?? '' },
+      ...(kind === 'bookings' && {
+        item: { ...item, allowPayment },
+        payment: { required: allowPayment },
+      }),
+      status: allowPayment ? 'pending' : 'accepted',
+      createdAt: host.now(),
+    });
+    return 'added';
+  });
+}
+
+async function hasPlace(
+  host: Host,
+  documents: Transaction,
+  kind: SlotKind,
+  { item, schedule }: NewBooking,
+  product: Bookable,
+): Promise<boolean> {
+  const { date, day, slot } = schedule!;
+  const isSame = (one?: Slot) => one?.start === slot.start && one.end === slot.end;
+  const { single, variant = [] } = product.appointment?.schedules ?? {};
+  const ofRow =
+    item.variant === undefined ? single : variant.find((row) => row.name === item.variant);
+  const week = kind === 'bookings' ? product.scheduleData : ofRow;
+  const weekday = week?.schedules?.find((one) => one.day === day && one.active);
+  const limit = weekday?.schedule?.find(isSame)?.slotLimit ?? 0;
+
+  const taken = async (field: string, value: string) => {
+    const where: [string, '==', unknown][] = [
+      [field, '==', value],
+      ['schedule.date', '==', date],
+    ];
+    const booked = await documents.query<Booked>(kind, { where });
+    return booked.filter((one) => isSame(one.data.schedule?.slot) && isKept(host, one));
+  };
+  const ofItem = await taken('item.id', item.id);
+  if (ofItem.filter(({ data }) => data.item.variant === item.variant).length >= limit) return false;
+
+  // A vendor may take fewer at a time than all its services together.
+  const { vendorId } = product;
+  if (!vendorId || !(await read<{ active: boolean }>(host.db, 'features/multiVendor')).active) {
+    return true;
+  }
+  const { appointmentSlotLimit } = await read<{ appointmentSlotLimit: number }>(
+    host.db,
+    `features/multiVendor/vendors/${vendorId}`,
+  );
+  return (
+    !appointmentSlotLimit || (await taken('vendor.id', vendorId)).length < appointmentSlotLimit
+  );
+}
+
+const isKept = (host: Host, { data: { status, createdAt } }: Doc<Booked>): boolean =>
+  status === 'accepted' ||
+  (status === 'pending' && host.now().getTime() - (createdAt?.getTime() ?? 0) < KEPT_FOR);
