@@ -184,6 +184,8 @@ it('an order that somebody works on stands as it was sent first', async () => {
   expect(await place()).toMatchObject({ status: 'success' });
   expect(await order()).toMatchObject({ address: request.address });
   await expect(place({}, 'rahul')).rejects.toThrow(/may not/);
+  await shop.db.update('orders/o1', { status: 'Cancelled' });
+  expect(await place()).toMatchObject({ problem: { reason: 'stands' } });
 });
 
 it('cash that is agreed on is agreed once, and its order can still be changed', async () => {

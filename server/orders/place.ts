@@ -10,7 +10,7 @@ import { prepareMoves, walletOf } from '../wallet.ts';
 import { amountsOf } from './amounts.ts';
 import { namesOf } from './fair-total.ts';
 import { makeInvoice } from './invoice.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
 import { choiceOf, walletMoves } from './pay.ts';
 import { allowsCash, payRules } from './pay-rules.ts';
 import { orderChanges, schedule } from './payment-record.ts';
@@ -107,33 +107,17 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
       if (known.data.userId !== order.userId) throw refused();
       if (!writes) return done;
       const isSame = ledger.request === mark && (!isCash || known.data.payment?.mode === 'cash');
-      if (isSame) return done;
+      // A paid or cancelled one isn't what its customer wants to pay for now.
+      const isPaid = order.autoConfirmOrder && !isCash && known.data.payment?.completed;
+      if (isSame && !isPaid && !isCalledOff(known.data)) return done;
       const mayChange = isUntouched(known.data, ledger) && (isByStaff || !ledger.byStaff);
       if (!mayChange) return failed({ reason: 'stands' });
     }
     const cart = known || isByStaff ? [] : await fromCart(documents, uid, order);
     if (!cart) return failed({ reason: 'cart' });
-    if (isQuotation) {
-      const missing = await notSold(documents, order);
-      if (missing && !isByStaff) return failed({ reason: 'goods', text: missing });
-    }
-
-    const couponAt = async (code?: string) =>
-      isId(code) ? documents.get(`features/coupons/codes/${code}`) : undefined;
-    const [earlier, coupon] = [await couponAt(ledger.coupon), await couponAt(order.couponId)];
     const user = await documents.get<User>(`users/${order.userId}`);
-    const isChecked = !isByStaff && !isQuotation;
-    // Read here: of two orders with one coupon, the second runs again and finds it used.
-    const isCounted = coupon !== undefined && coupon.id === earlier?.id;
-    const problem = isChecked ? await problemOf(host, id, order, isCounted) : undefined;
-    if (problem) return failed(problem);
-    const stock = await prepareStock(documents, isQuotation ? [] : order.products, ledger.stock);
-    if (!stock.enough && !isByStaff) {
-      return failed({ reason: 'goods', text: namesOf(stock.missing) });
-    }
-    const slot = isQuotation ? undefined : slotOf(order, host.zone);
-    const window = await prepareSlotChange(documents, ledger.slot, slot);
-    if (!window.hasRoom && !isByStaff) return failed({ reason: 'time' });
+    const goods = await prepareTaking(host, documents, { id, order, isByStaff, ledger });
+    if ('reason' in goods) return failed(goods);
     const amounts = rules && amountsOf(order, ledger, walletOf(user?.data), choiceOf(sent), rules);
     if (isCash && !(amounts && isCashAllowed)) return failed();
     const moves = amounts ? walletMoves(id, amounts, ledger) : [];
@@ -142,11 +126,6 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
     if (!writes) return done;
 
     wallet.write();
-    window.write();
-    if (coupon?.id !== earlier?.id) {
-      if (earlier) documents.update(earlier.path, { usage: increment(-1) });
-      if (coupon) documents.update(coupon.path, { usage: increment(1) });
-    }
     for (const line of cart) documents.delete(line);
     const metaData = isQuotation ? order.metaData : { ...order.metaData, inventoryManaged: true };
     documents.set(path, {
@@ -160,13 +139,7 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
       ...book,
       request: mark,
       ...(amounts && { wallet: amounts.walletAmount, cashback: amounts.cashbackAmount }),
-      ...(!isQuotation && {
-        byStaff: isByStaff,
-        isPriced: true,
-        stock: stock.take(),
-        slot: slot ?? null,
-        ...(coupon && { coupon: coupon.id }),
-      }),
+      ...goods.take(),
     });
     isChanged = known !== undefined;
     return done;
@@ -176,6 +149,53 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
     if (known?.data.invoice) await makeInvoice(host, id);
   }
   return answer;
+}
+
+interface Taking {
+  id: string;
+  order: Order;
+  isByStaff: boolean;
+  ledger: Ledger;
+}
+
+/** Looks at all that the order needs, which `take` then gives it; what an earlier try has taken goes back. */
+async function prepareTaking(
+  host: Host,
+  documents: Transaction,
+  { id, order, isByStaff, ledger }: Taking,
+): Promise<OrderProblem | { take: () => Partial<Ledger> }> {
+  if (order.orderType === 'quotation') {
+    const text = isByStaff ? undefined : await notSold(documents, order);
+    return text ? { reason: 'goods', text } : { take: () => ({}) };
+  }
+  const couponAt = async (code?: string) =>
+    isId(code) ? documents.get(`features/coupons/codes/${code}`) : undefined;
+  const [earlier, coupon] = [await couponAt(ledger.coupon), await couponAt(order.couponId)];
+  // Of two orders with one coupon, the second runs again and finds it used.
+  const isCounted = coupon !== undefined && coupon.id === earlier?.id;
+  const problem = isByStaff ? undefined : await problemOf(host, id, order, isCounted);
+  if (problem) return problem;
+  const stock = await prepareStock(documents, order.products, ledger.stock);
+  if (!stock.enough && !isByStaff) return { reason: 'goods', text: namesOf(stock.missing) };
+  const slot = slotOf(order, host.zone);
+  const window = await prepareSlotChange(documents, ledger.slot, slot);
+  if (!window.hasRoom && !isByStaff) return { reason: 'time' };
+  return {
+    take() {
+      window.write();
+      if (coupon?.id !== earlier?.id) {
+        if (earlier) documents.update(earlier.path, { usage: increment(-1) });
+        if (coupon) documents.update(coupon.path, { usage: increment(1) });
+      }
+      return {
+        byStaff: isByStaff,
+        isPriced: true,
+        stock: stock.take(),
+        slot: slot ?? null,
+        ...(coupon && { coupon: coupon.id }),
+      };
+    },
+  };
 }
 
 /** It is as it was placed: nothing has been paid, begun or decided. */

@@ -161,6 +161,7 @@ export class OrderService {
       problem = await this.send(whole, by);
     }
     if (!problem) void this.clearProductsInCartIfAny();
+    if (problem?.reason === 'stands') this.settled();
     return problem;
   }
 
