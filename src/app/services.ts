@@ -10,11 +10,9 @@ import { NearbyOrdersService } from './delivery/nearby-orders.service';
 import { OrderListsService } from './orders/order-lists.service';
 import { PriceRequestService } from './product/price-request.service';
 import { RatingService } from './product/rating.service';
-import { MultiRegionService } from './regions/multi-region.service';
 import { SearchEngineService } from './search/search-engine.service';
 import { ServicesFeatureService } from './service-requests/services-feature.service';
 import { AdminSettingsService } from './settings/admin-settings.service';
-import { LanguageService } from './settings/language.service';
 import { WishlistService } from './storefront/wishlist.service';
 import { ProductSubscriptionsService } from './subscriptions/product-subscriptions.service';
 import { VendorService } from './vendors/vendor.service';
@@ -39,9 +37,7 @@ export const services: Type<Starting>[] = [
   WishlistService,
   ServicesFeatureService,
   FiltersService,
-  LanguageService,
   ProductSubscriptionsService,
   RatingService,
-  MultiRegionService,
   VendorService,
 ];

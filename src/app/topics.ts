@@ -14,7 +14,6 @@ import './search/search-engine.topics';
 import './search/search-suggestions.topics';
 import './service-requests/services-feature.topics';
 import './settings/admin-settings.topics';
-import './settings/language.topics';
 import './storefront/wishlist.topics';
 import './subscriptions/product-subscriptions.topics';
 import './vendors/vendor.topics';

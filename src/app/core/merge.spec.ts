@@ -3,7 +3,7 @@ import { ChangedMeanwhileError, mergedChanges } from './merge';
 
 const noon = new Date('2026-01-05T12:00:00Z');
 
-const rules = { counted: ['stock'], keys: ['name'], whole: ['picture'] };
+const rules = { counted: ['stock'], keys: ['name', 'start', 'end'], whole: ['picture'] };
 
 it.each([
   ['what a colleague changed stays', { a: 1, b: 1 }, { a: 1, b: 2 }, { a: 5, b: 1 }, { b: 2 }],
@@ -29,6 +29,23 @@ it.each([
     { at: { city: 'Goa', pin: '1' } },
     { at: { city: 'Pune', pin: '2', old: true } },
     { at: { city: 'Goa', pin: '2' } },
+  ],
+  [
+    'entries that two fields tell apart, and what others count in them',
+    { windows: [{ start: 9, end: 11, limit: 3, orders: 2 }] },
+    {
+      windows: [
+        { start: 9, end: 11, limit: 5, orders: 2 },
+        { start: 9, end: 12 },
+      ],
+    },
+    { windows: [{ start: 9, end: 11, limit: 3, orders: 3 }] },
+    {
+      windows: [
+        { start: 9, end: 11, limit: 5, orders: 3 },
+        { start: 9, end: 12 },
+      ],
+    },
   ],
   [
     'a new picture without the copies of the one before',
@@ -93,6 +110,8 @@ it('refuses two changes that make no sense together', () => {
   expect(mergedChanges(coupon, { ...coupon, name: 'June' }, theirs, coupons)).toEqual({
     name: 'June',
   });
+  const withoutKind = { off: 50, name: 'May' };
+  expect(mergedChanges(coupon, { ...coupon, off: 75 }, withoutKind, coupons)).toEqual({ off: 75 });
 });
 
 it('lets two people change rows of one list, but not its kind and a row', () => {

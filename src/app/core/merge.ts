@@ -8,7 +8,7 @@ export interface MergeRules {
   counted?: string[];
   /** Records that are one value, such as a picture with its small copies. */
   whole?: string[];
-  /** What tells the entries of a list apart, where it isn't their `id`. */
+  /** The fields that together tell the entries of a list apart, where it isn't their `id`. */
   keys?: string[];
 }
 
@@ -27,7 +27,9 @@ export function mergedChanges(
   const [was, wanted, stands] = [before, mine, now] as Fields[];
   const isMine = (field: string) => field in wanted && !isSame(was[field], wanted[field]);
   // A piece that was sold meanwhile is no change of the rest.
+  // Nor is what the record lacks, for which a form shows a default.
   const isTheirs = (field: string) =>
+    stands[field] !== undefined &&
     ![was, wanted].some((known) => isSame(known[field], stands[field], rules.counted));
   // Of a list that both have changed, each entry is merged by itself.
   const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
@@ -98,8 +100,9 @@ const hasName = (entry: unknown, { keys = [] }: MergeRules): boolean =>
   isRecord(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
 
 const keyOf = (entry: unknown, { keys = [] }: MergeRules): string => {
-  const name = isRecord(entry) && ['id', ...keys].find((key) => entry[key] !== undefined);
-  return textOf(name ? (entry as Fields)[name] : entry);
+  if (!isRecord(entry)) return textOf(entry);
+  const names = entry['id'] === undefined ? keys.filter((key) => key in entry) : ['id'];
+  return textOf(names.length > 0 ? names.map((name) => entry[name]) : entry);
 };
 
 const isRecord = (value: unknown): value is Fields =>

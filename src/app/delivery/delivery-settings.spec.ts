@@ -1,4 +1,4 @@
-import { isWindowOpen, servesPincode, slotsOf, withCounts } from './delivery-settings';
+import { isWindowOpen, servesPincode, slotsOf } from './delivery-settings';
 
 const entry = {
   pincode: '110001',
@@ -28,17 +28,6 @@ it.each([
   ['on a day without slots', undefined, true],
 ])('offers a window %s: %s', (_case, slots, open) => {
   expect(isWindowOpen(window, slots)).toBe(open);
-});
-
-it('never lowers the count of orders that came while the slots were edited', () => {
-  const edited = [
-    { ...slot, orderLimit: 9 },
-    { ...slot, end: '12:00 PM', orderCreated: 0 },
-  ];
-  expect(withCounts(edited, [{ ...slot, orderCreated: 5 }])).toEqual([
-    { ...edited[0], orderCreated: 5 },
-    edited[1],
-  ]);
 });
 
 it('keeps the slots of present windows and closes new ones', () => {

@@ -1,15 +1,8 @@
 import type { CheckoutPrices, PricedLine } from '../../../common/money.ts';
-import type {
-  CustomDeliveryOption,
-  DeliverySettings,
-  DeliverySlot,
-  ManageSlotsDay,
-} from './delivery-settings';
+import type { CustomDeliveryOption, DeliverySettings, ManageSlotsDay } from './delivery-settings';
 
 declare global {
   interface BusTopics {
-    'delivery-settings:saveDeliverySettings': [settings: DeliverySettings];
-    'delivery-settings:saveDeliverySettingsSuccess': [];
     'delivery-settings:getDeliverySettingsData': [];
     'delivery-settings:publishDeliverySettingsData': [settings?: DeliverySettings];
     'delivery-settings:getOrderPaymentDetails': [
@@ -20,11 +13,6 @@ declare global {
       additionalInfo?: object,
     ];
     'delivery-settings:publishOrderPaymentDetails': [prices: CheckoutPrices<PricedLine>];
-    /** The day text of `dayText` in core/dates. */
-    'delivery-settings:getSlotsWithDate': [day: string];
-    'delivery-settings:slotsWithDate': [slots?: ManageSlotsDay];
-    'delivery-settings:updateSlot': [slotData: { date: Date; slots: DeliverySlot[] }];
-    'delivery-settings:slotUpdated': [];
     'delivery-settings:getManageSlots': [];
     'delivery-settings:publishManageSlots': [days: (ManageSlotsDay & { id: string })[]];
   }

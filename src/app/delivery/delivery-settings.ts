@@ -66,10 +66,3 @@ export const slotsOf = (windows: TimeSchedule[], stored: DeliverySlot[] = []): D
     .filter((window) => !stored.some((slot) => isSame(slot, window)))
     .map(({ start, end }) => ({ start, end, active: false, orderLimit: 0, orderCreated: 0 })),
 ];
-
-/** Edited slots with the orders that the store counts in them now. */
-export const withCounts = (edited: DeliverySlot[], stored: DeliverySlot[] = []): DeliverySlot[] =>
-  edited.map((slot) => {
-    const counted = stored.find((one) => isSame(one, slot))?.orderCreated;
-    return { ...slot, orderCreated: counted ?? slot.orderCreated };
-  });

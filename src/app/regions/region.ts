@@ -21,8 +21,8 @@ export interface Region {
 
 export type StoredRegion = Region & { id: string };
 
-/** A region as the editor saves it, with the id of the one that it changes. */
-export type EditedRegion = Omit<Region, 'createdAt'> & { id?: string };
+/** A region as the editor saves it. */
+export type EditedRegion = Required<Pick<Region, 'name' | 'active' | 'pincodes'>>;
 
 /** The region in which a customer shops. */
 export interface SelectedRegion {

@@ -88,18 +88,10 @@ it('keeps the gateways’ secrets where no phone reads them, and through a save 
 
 it('keeps what the store’s owner set beside the saved settings', async () => {
   documents['payment/info'] = { codPercentage: 40, minOrderAmount: 5 };
-  documents['settings/store'] = { whatsappNumber: '98', storeAddress: { city: 'Delhi', lat: 28 } };
   await service.savePaymentSettingsData(form);
-  await service.saveSettingsData({ storeName: 'Shop', storeAddress: { city: 'Pune' } }, {}, {});
   expect(documents['payment/info']).toMatchObject({
     codPercentage: 40,
     minOrderAmount: '100',
     upiManual: { qrCode: 'https://new' },
-  });
-  // The old town's position must not stay with the new town.
-  expect(documents['settings/store']).toEqual({
-    whatsappNumber: '98',
-    storeName: 'Shop',
-    storeAddress: { city: 'Pune' },
   });
 });

@@ -174,7 +174,7 @@ export class SidemenuPage {
     const { pickDrop, subscriptionFeature } = this.environment();
     const [app, contact, brands, wallet, services, referral, subscriptions, parcels] =
       await Promise.all([
-        this.adminSettings.getAppData('menu'),
+        this.adminSettings.getAppData().catch(() => undefined),
         this.contact.getFaqData().catch(() => undefined),
         this.brandsService.getAllBrandsForSideMenu(),
         this.isActive('settings/wallet'),

@@ -9,6 +9,7 @@ import { addIcons } from 'ionicons';
 import { copyOutline, shareSocialOutline } from 'ionicons/icons';
 import { UserService } from '../../../account/user.service';
 import { Answer } from '../../../core/answer';
+import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -17,6 +18,7 @@ import { copyText } from '../../../core/platform/clipboard';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { SharingService } from '../../../core/sharing.service';
+import { ToldFailure } from '../../../core/told-failure';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { ReferralSettings } from '../../referral';
 import { Shop } from '../../../settings/shop.service';
@@ -40,6 +42,7 @@ import { ReferralService } from '../../referral.service';
   ],
 })
 export default class UserReferralPage {
+  private readonly busy = inject(Busy);
   private readonly labels = inject(LabelService);
   private readonly referrals = inject(ReferralService);
   private readonly shared = inject(SharedService);
@@ -85,7 +88,7 @@ export default class UserReferralPage {
     const { SHARED, USER_REFERRAL: text } = this.labels.labels;
     if (!(await this.shared.checkLoginStatus(SHARED['must_be_user_msg']))) return;
     const link = this.referralLink() || (await this.makeLink());
-    if (!link) return this.shared.presentToast(text['app_sharing_error']);
+    if (!link) return;
     const { appSharingImg } = this.environment;
     const storeName = this.shop.name();
     const message = [
@@ -101,10 +104,11 @@ export default class UserReferralPage {
   }
 
   private async makeLink(): Promise<string> {
-    await this.shared.presentLoading(100_000);
-    const { status, referralLink } = await this.sharing.generateReferralLinkForSingleUser();
-    await this.shared.dismissLoading();
-    if (status) this.referralLink.set(referralLink);
+    await this.busy.while(async () => {
+      const { status, referralLink } = await this.sharing.generateReferralLinkForSingleUser();
+      if (!status) throw new ToldFailure(this.labels.text('USER_REFERRAL', 'app_sharing_error'));
+      this.referralLink.set(referralLink);
+    });
     return this.referralLink();
   }
 }

@@ -25,7 +25,7 @@ import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
 import { isOlder } from '../../../core/app-update';
-import { Bus, whileEntered, whileOpen } from '../../../core/bus';
+import { Bus, whileOpen } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { hideHomePicture, takeHomePicture } from '../../../core/home-picture';
@@ -47,6 +47,7 @@ import { BestSellersComponent } from '../../../promotions/customer/best-sellers.
 import { HomeBannersComponent } from '../../../promotions/customer/home-banners.component';
 import type { PromoVideo } from '../../../promotions/promo-popup';
 import { PromoPopupService } from '../../../promotions/promo-popup.service';
+import { MultiRegionService } from '../../../regions/multi-region.service';
 import type { MultiRegionSettings, SelectedRegion } from '../../../regions/region';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { AppLinks } from '../../../settings/store-settings';
@@ -98,6 +99,7 @@ export default class ShopCategoriesPage {
   private readonly nav = inject(NavController);
   private readonly promo = inject(PromoPopupService);
   private readonly records = inject(WidgetRecords);
+  private readonly regions = inject(MultiRegionService);
   private readonly regionChoice = injectAsync(() => import('./region-choice'));
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
@@ -135,9 +137,6 @@ export default class ShopCategoriesPage {
       locationOutline,
       pricetagOutline,
       searchOutline,
-    });
-    whileEntered({
-      'multi-region:publishActiveStatus': (settings) => void this.checkUserRegion(settings),
     });
     whileOpen({
       'auth:logoutSuccess': (reason) => void this.logoutAlert(reason !== undefined),
@@ -232,12 +231,10 @@ export default class ShopCategoriesPage {
     await this.vendors.getMultiVendorSettings();
     await this.vendors.checkUserLocation();
     if (this.session.role() !== 'user' || !this.config.environment.multiRegion) return;
-    this.bus.publish('multi-region:getActiveStatus');
-  }
-
-  private async checkUserRegion(settings?: MultiRegionSettings): Promise<void> {
-    this.regionType.set(settings?.regionType);
-    if (settings?.active) await (await this.regionChoice()).checkUserRegion();
+    const settings = await this.regions.getActiveStatus();
+    if (!settings || !this.isEntered) return;
+    this.regionType.set(settings.regionType);
+    if (settings.active) await (await this.regionChoice()).checkUserRegion();
   }
 
   protected async openRegionModal(): Promise<void> {
@@ -269,7 +266,7 @@ export default class ShopCategoriesPage {
   private async checkUpdateAvailable(): Promise<void> {
     // A browser always runs the newest program.
     if (!inPhoneApp()) return;
-    const app = await this.adminSettings.getAppData('update');
+    const app = await this.adminSettings.getAppData().catch(() => undefined);
     if (!app?.requiredVersion || this.updateAlert) return;
     if (isOlder(await appVersion(), app.requiredVersion)) await this.updateAppAlert(app);
   }
