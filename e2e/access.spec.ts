@@ -2,7 +2,19 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { bundled } from '../server/proof/running-store.ts';
 import type { Way, attempt } from './curious.ts';
-import { askForCode, code, enterCode, newNumber, openSignIn, people, signIn } from './people.ts';
+import {
+  askForCode,
+  button,
+  code,
+  confirm,
+  enterCode,
+  newNumber,
+  openSignIn,
+  openTab,
+  people,
+  signIn,
+  signUp,
+} from './people.ts';
 import { test } from './phones.ts';
 
 declare const program: { attempt: typeof attempt };
@@ -80,4 +92,19 @@ test('nobody gives themselves a role or money', async ({ page }) => {
     ['call', 'wallet-addMoneyToSingleUserWallet', { uid: '{me}', amount: 500, type: 'wallet' }],
   ];
   expect(await tryAll(page, attempts)).toEqual(all(attempts, 'permission-denied'));
+});
+
+test('whoever is blocked with the app open is signed out, and reads why', async ({ phone }) => {
+  const [customer, admin] = [await phone(), await phone()];
+  const phoneNo = await signUp(customer, 'Nina');
+  await signIn(admin, people.admin);
+  await openTab(admin, en.SIDEMENU.users);
+  await admin.getByRole('button', { name: phoneNo }).click();
+  const person = admin.locator('app-admin-allusers-details');
+  await person.locator('ion-segment-button').last().click();
+  await button(admin, en.ADMIN_ALLUSERS_DETAILS.block_user).click();
+  const question = admin.getByRole('alertdialog');
+  await question.getByRole('button', { name: en.ADMIN_ALLUSERS.block, exact: true }).click();
+  await confirm(admin, en.ADMIN_ALLUSERS.sucessfully_blocked_the_user);
+  await confirm(customer, en.AUTH_SERVICE.admin_has_blocked_you);
 });
