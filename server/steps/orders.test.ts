@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
+import { lineName } from '../../common/line-name.ts';
 import type { Order } from '../records.ts';
 import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
 
@@ -16,7 +17,8 @@ const set = async (changes: object) => {
 
 it('a new order gets its number, code, vendors, time and notice', async () => {
   await shop.db.set('features/multiVendor/vendors/vikram', { name: 'Pantry', phone: '+91 1' });
-  await shop.db.update('users/meera', { defaultDeliveryAgentId: 'dev' });
+  await shop.db.update('users/meera', { defaultDeliveryAgentId: 'dev', customInput: 'A friend' });
+  await shop.db.update('settings/store', { loginPopup: { custom: { name: 'Who sent you?' } } });
   const products = [TEA, { ...TEA, vendorId: 'vikram' }];
   await Promise.all([
     shop.order('o1', { products, status: 'Pending' }),
@@ -31,6 +33,7 @@ it('a new order gets its number, code, vendors, time and notice', async () => {
     vendors: [{ id: 'vikram', status: 'notSet', vendor: { name: 'Pantry' } }],
     deliveryAgentId: 'dev',
     deliveryStatus: 'notStarted',
+    signUpField: { name: 'Who sent you?', value: 'A friend' },
     timeline: { Pending: { time: first!.createdAt } },
   });
   expect(first!.products[1]!.vendorStatus).toMatchObject({ id: 'vikram', status: 'notSet' });
@@ -50,13 +53,18 @@ it("goods are their own vendor's to prepare, whomever a phone has named", async 
   expect(await shop.read('orders/o1')).toMatchObject({ vendorIds: ['vikram'] });
 });
 
-it("goods that a phone has named as dearer ones get the store's own name", async () => {
+it("goods that a phone has named as dearer ones get the store's own name and colour", async () => {
+  await shop.db.update('products/tea', { color: { name: 'Green' } });
   await shop.db.set('features/membership', { name: 'Friends' });
   const plan = { orderType: 'membership', quantity: 1, price: 99 };
-  const products = [TEA, plan].map((line) => ({ ...line, name: 'Lamp' }));
+  const products = [TEA, plan].map((line) => ({
+    ...line,
+    name: 'Lamp',
+    color: { name: 'Gold' },
+  }));
   await shop.order('o1', { products: products as Order['products'] });
   const { products: stored } = (await shop.read<Order>('orders/o1'))!;
-  expect(stored.map(({ name }) => name)).toEqual(['Tea', 'Friends']);
+  expect(stored.map(lineName)).toEqual(['Tea, Green', 'Friends']);
 });
 
 it('a vendor changes nothing of an order but the own progress', async () => {
