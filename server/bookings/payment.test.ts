@@ -112,6 +112,47 @@ it('a booking costs what it did when it was made', async () => {
 });
 
 it.each([
+  ['by card', 'razorpay', 50, {}, { ...accepted, payment: { completed: true, mode: 'razorpay' } }],
+  ['with too little by card', 'razorpay', 49, {}, unpaid],
+  ['from the wallet', 'wallet', 0, { walletAmount: 50 }, accepted],
+  ['from an empty wallet', 'wallet', 0, { walletAmount: 101 }, unpaid],
+  [
+    'with a part from the wallet, the rest in cash',
+    'cash',
+    0,
+    { walletAmount: 20 },
+    { status: 'accepted', payment: { completed: false, mode: 'cash', details: { amount: 30 } } },
+  ],
+])(
+  'a booking knows that it was paid %s, though the phone could tell of it but once',
+  async (_, mode, amount, parts, outcome) => {
+    const details = amount ? await shop.paid(amount) : { amount: 0 };
+    const payment = { completed: true, mode, details };
+    const note = { userId: 'meera', orderId: 'b1', mode, details, payment, ...parts };
+    shop.writeAs('meera', 'payment/history/payments/n1', note);
+    await shop.settled();
+    expect(await booking('b1')).toMatchObject(outcome);
+  },
+);
+
+it('a subscription that is changed to cash costs what it does on that day', async () => {
+  const terms = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2, active: true };
+  const product = { id: 'tea', prodName: 'Tea' };
+  const subscription = { ...terms, product, user: { id: 'meera', name: 'Meera' } };
+  const payment = { completed: false, mode: 'razorpay', status: 'failed' };
+  shop.writeAs('meera', 'subscriptions/s1', { ...subscription, payment });
+  await shop.settled();
+  await shop.db.update('products/tea', { prodPrice: 80 });
+  const stored = await shop.read('subscriptions/s1');
+  shop.writeAs('meera', 'subscriptions/s1', { ...stored, payment: { mode: 'cash' } });
+  await shop.settled();
+  expect([stored, await shop.read('subscriptions/s1')]).toMatchObject([
+    { amountPayable: 100 },
+    { amountPayable: 160 },
+  ]);
+});
+
+it.each([
   ['is delivered once it is paid', 100, 1],
   ['is not delivered for a part of its price', 99, 0],
   ["is not delivered on the phone's word", 0, 0],
@@ -122,7 +163,7 @@ it.each([
   const user = { id: 'meera', name: 'Meera' };
   shop.writeAs('meera', 'subscriptions/s1', { ...terms, product, user, active: true, payment });
   await shop.settled();
-  const note = { userId: 'meera', mode: 'razorpay', subscriptionId: 's1' };
+  const note = { userId: 'meera', mode: 'razorpay', subscriptionId: 's1', payment };
   const details = await shop.paid(amount);
   if (amount) shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
   await shop.settled();

@@ -21,6 +21,8 @@ interface Note {
   subscriptionId?: string;
   walletAmount?: number;
   cashbackAmount?: number;
+  /** What the booking or subscription is to say of it. The phone may never come to write that itself. */
+  payment?: Fields;
   /** By the store; a step may run twice. */
   settled?: boolean;
 }
@@ -102,9 +104,25 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
       ...(money.covered && wanted),
       online: (before.online ?? 0) + online,
     });
+    if (isRecord(note.payment)) documents.update(target!, paidAs(note.payment, paid));
     return settle(money.covered ? 'successful' : 'failed');
   });
   if (target) await checkPayment(host, target);
+}
+
+/** Only the store's people note that cash has been received. `checkPayment` looks at the rest. */
+function paidAs(payment: Fields, { path, data }: Doc<Paid>): Fields {
+  const isCash = !payment['mode'] || payment['mode'] === 'cash';
+  return {
+    payment: {
+      ...payment,
+      completed: payment['completed'] === true && !isCash,
+      ...(isRecord(payment['partial']) && {
+        partial: { ...payment['partial'], status: 'pending' },
+      }),
+    },
+    ...(path.startsWith('bookings') && data.status === 'pending' && { status: 'accepted' }),
+  };
 }
 
 /** Beside the books of the orders, since phones choose the ids of both. */

@@ -63,7 +63,7 @@ const bookingPayment: Step = {
     // What the store's people mark as paid, they have received by hand.
     if (isStaff && payment?.completed && !earlier?.completed) await notePaid(host, after.path);
     await checkPayment(host, after.path);
-    if (by === user?.id) await checkCash(host, after as unknown as Doc<Paid>);
+    if (!isStaff) await checkCash(host, after as unknown as Doc<Paid>);
     await makeBookingInvoice(host, after.id);
   },
 };
@@ -78,11 +78,15 @@ const paymentNote: Step = {
 
 const newSubscription: Step = {
   on: 'subscriptions/{id}',
-  async run(host, { after, by }) {
-    if (!after || after.data['ordersAt']) return;
+  async run(host, { before, after, by }) {
+    if (!after) return;
     const subscription = after.data as unknown as Subscription;
-    const { user } = subscription;
-    if (!user) return;
+    const { ordersAt, payment, user } = subscription;
+    const isCash = payment?.mode === 'cash';
+    const { payment: earlier } = (before?.data ?? {}) as Partial<Subscription>;
+    // Who changes to cash agrees to the price of that day.
+    const isAgreedNow = isCash && by === user?.id && earlier?.mode !== 'cash';
+    if (!user || (ordersAt && !isAgreedNow)) return;
     const price = await priceOf(host, after.data as unknown as Paid, by === undefined);
     // What came with an order is paid for, whatever the catalogue says now.
     const isSold = by === undefined || price < Infinity;

@@ -11,10 +11,8 @@ import { OrderListsService } from './orders/order-lists.service';
 import { PriceRequestService } from './product/price-request.service';
 import { RatingService } from './product/rating.service';
 import { SearchEngineService } from './search/search-engine.service';
-import { ServicesFeatureService } from './service-requests/services-feature.service';
 import { AdminSettingsService } from './settings/admin-settings.service';
 import { WishlistService } from './storefront/wishlist.service';
-import { ProductSubscriptionsService } from './subscriptions/product-subscriptions.service';
 import { VendorService } from './vendors/vendor.service';
 
 interface Starting {
@@ -35,9 +33,7 @@ export const services: Type<Starting>[] = [
   DeliverySettingsService,
   PriceRequestService,
   WishlistService,
-  ServicesFeatureService,
   FiltersService,
-  ProductSubscriptionsService,
   RatingService,
   VendorService,
 ];

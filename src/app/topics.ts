@@ -12,7 +12,6 @@ import './product/rating.topics';
 import './regions/multi-region.topics';
 import './search/search-engine.topics';
 import './search/search-suggestions.topics';
-import './service-requests/services-feature.topics';
 import './settings/admin-settings.topics';
 import './storefront/wishlist.topics';
 import './subscriptions/product-subscriptions.topics';

@@ -1,6 +1,13 @@
 import type { ProductWithId } from '../catalogue/product';
 import { appointmentSetup } from './appointment';
-import { type BookingSetup, getTotalAmount } from './booking';
+import {
+  type BookingSetup,
+  type BookingStatus,
+  type SeenBooking,
+  getTotalAmount,
+  paymentChange,
+  statusChange,
+} from './booking';
 
 it.each([
   ['tax on top', 500, 100, 18, true, { totalAmount: 708, totalGst: 108, addOnsGst: 18 }],
@@ -33,4 +40,33 @@ it('an appointment has the price and the times of its own row', () => {
     [25, 'Long', 3],
     [25, 'long', 0],
   ]);
+});
+
+const at = (status: BookingStatus, payment: SeenBooking['payment'] = {}): SeenBooking => ({
+  id: 'b1',
+  status,
+  payment,
+});
+
+it.each<[string, BookingStatus, BookingStatus, BookingStatus, object | undefined | 'refused']>([
+  ['is rejected', 'pending', 'pending', 'rejected', { status: 'rejected' }],
+  ['is rejected by an old screen', 'pending', 'accepted', 'rejected', 'refused'],
+  ['is accepted by two', 'pending', 'accepted', 'accepted', undefined],
+  ['comes back', 'rejected', 'rejected', 'accepted', 'refused'],
+])('a booking %s', (_, seen, now, status, expected) => {
+  const change = () => statusChange(at(seen), at(now), status);
+  if (expected === 'refused') expect(change).toThrow();
+  else expect(change()).toEqual(expected);
+});
+
+it('money is noted once, the cash of a divided payment by itself, and never for a rejected booking', () => {
+  const partial = { online: 30, cod: 20, status: 'pending' } as const;
+  expect(paymentChange(at('accepted', { partial, completed: true }))).toEqual({
+    'payment.partial.status': 'completed',
+  });
+  expect(paymentChange(at('pending', { required: true }))).toMatchObject({
+    'payment.mode': 'cash',
+  });
+  expect(paymentChange(at('accepted', { completed: true }))).toBeUndefined();
+  expect(() => paymentChange(at('rejected'))).toThrow();
 });

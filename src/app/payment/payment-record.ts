@@ -13,6 +13,7 @@ export interface PaidDocument {
   walletAmount?: number;
   cashbackAmount?: number;
   partialPayment?: PartialPayment;
+  extraChargeOnPayment?: PaymentRecord['extraChargeOnPayment'];
 }
 
 /** What a feature hands to the payment screen. */
@@ -53,6 +54,8 @@ export interface PaymentHistoryEntry {
   userId: string;
   mode: PaymentRecord['mode'];
   details: object;
+  /** What the paid document is to hold of it: the store enters that, should the phone not come to it. */
+  payment: object;
   /** The paid document's collection, or "subscription". */
   type: string;
   orderId?: string;

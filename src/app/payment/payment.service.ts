@@ -6,10 +6,12 @@ import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { createNow } from '../core/new-records';
+import { ToldFailure } from '../core/told-failure';
 import { SharedNewService } from '../core/shared-new.service';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
-import { updateNow } from '../core/write-now';
+import { runTransaction } from '../core/write-now';
+import type { Bill } from './gateways/gateway';
 import { type GatewayWay, Gateways } from './gateways/gateways';
 import { OpenTopUps } from '../wallet/open-top-ups';
 import {
@@ -54,32 +56,32 @@ export class PaymentService {
   /** The amount in the payment's data becomes the one to collect. */
   async cashMethod({ order }: PaymentModalData): Promise<PaymentResult> {
     order.amount = getPayableAmount(order);
-    const details = { amount: order.amount };
-    const record: PaymentRecord = { completed: false, mode: 'cash', details, status: 'pending' };
+    const record = { ...unpaid(order, 'cash'), details: { amount: order.amount } };
     return this.attempt(record, async () => {
-      await this.noteWalletUse(order, 'cash');
+      await this.noteWalletUse(order, 'cash', record);
       return record;
     });
   }
 
   /** Wallet and cashback cover the whole amount. */
   async walletMethod({ order }: PaymentModalData): Promise<PaymentResult> {
-    const record: PaymentRecord = { completed: false, mode: 'wallet', status: 'pending' };
+    const { extraChargeOnPayment } = order;
+    const record = unpaid({ extraChargeOnPayment }, 'wallet');
     return this.attempt(record, async () => {
-      await this.note(order, 'wallet', { amount: order.amount });
+      await this.note(order, 'wallet', { amount: order.amount }, paid(record));
       return paid(record);
     });
   }
 
   /** The customer has sent a proof; without one nothing is paid. */
   async upiManaulMethod({ order }: PaymentModalData, screenshot?: string): Promise<PaymentResult> {
-    const record: PaymentRecord = { completed: false, mode: 'upiManual', status: 'pending' };
+    const record = unpaid(order, 'upiManual');
     return this.attempt(record, async () => {
       if (!screenshot) return undefined;
       const path = `upiManualPayment/${order.id}/image/{ms}.png`;
-      const address = await this.storeProof(path, screenshot);
-      await this.noteWalletUse(order, 'wallet');
-      return paid({ ...record, screenshot: address });
+      const proven = paid({ ...record, screenshot: await this.storeProof(path, screenshot) });
+      await this.noteWalletUse(order, 'wallet', proven);
+      return proven;
     });
   }
 
@@ -88,14 +90,15 @@ export class PaymentService {
     { order }: PaymentModalData,
     answer?: CustomOptionAnswer | null,
   ): Promise<PaymentResult> {
-    const record: PaymentRecord = { completed: false, mode: 'custom', status: 'pending' };
+    const record = unpaid(order, 'custom');
     return this.attempt(record, async () => {
       if (!answer) return undefined;
       const { image, optionName, textDetails } = answer;
       const path = `customPayment/${order.id}/image/{ms}.png`;
       const screenshot = image && (await this.storeProof(path, image));
-      await this.noteWalletUse(order, 'wallet');
-      return paid({ ...record, optionName, screenshot, textDetails });
+      const proven = paid({ ...record, optionName, screenshot, textDetails });
+      await this.noteWalletUse(order, 'wallet', proven);
+      return proven;
     });
   }
 
@@ -114,36 +117,51 @@ export class PaymentService {
   }
 
   /** The amount in the payment's data becomes the one that the provider takes. */
-  async gatewayMethod(
-    { order }: PaymentModalData,
-    { gateway, choice, settings }: GatewayWay,
-  ): Promise<PaymentResult> {
-    const mode = gateway.name;
-    const { walletAmount = 0, cashbackAmount = 0 } = order;
+  async gatewayMethod({ order }: PaymentModalData, way: GatewayWay): Promise<PaymentResult> {
+    const mode = way.gateway.name;
     const partial = getPartialPaymentObj(order);
     const record: PaymentRecord = {
-      completed: false,
-      mode,
-      status: 'pending',
+      ...unpaid(order, mode),
       details: null,
-      walletAmount,
-      cashbackAmount,
       ...(partial && { partial }),
     };
     order.amount = getPayableAmount(order);
+    const { id, userId, amount } = order;
     return this.attempt(record, async () => {
-      const { id, userId, amount } = order;
-      const details = await gateway.pay({ amount, id, name: id, userId, choice, settings });
-      if (!details) return undefined;
-      // Kept also when the rest fails, so that the staff can find the payment.
-      record.details = details;
-      // Should the store never hear of it, the wallet gets it.
-      const taken = { uid: userId, mode, txnDetails: details, amount, balance: 0, txnId: id };
-      await this.topUps.keep(taken);
-      await this.note(order, mode, details);
-      await this.topUps.drop(taken);
-      return paid(record);
+      const hasPaid = await this.takeMoney({ amount, id, userId }, way, async (details) => {
+        // Kept also when the rest fails, so that the staff can find the payment.
+        record.details = details;
+        await this.note(order, mode, details, paid(record));
+      });
+      return hasPaid ? paid(record) : undefined;
     });
+  }
+
+  /** Has a provider take money, and the store told of it. Answers whether the customer has paid. */
+  async takeMoney(
+    bill: Pick<Bill, 'amount' | 'id' | 'userId'>,
+    { gateway, choice, settings }: GatewayWay,
+    tell: (details: object) => Promise<void>,
+  ): Promise<boolean> {
+    const { amount, id, userId } = bill;
+    const details = await gateway.pay({ ...bill, name: id, choice, settings });
+    if (!details) return false;
+    // Should the store never hear of it, the wallet gets it.
+    const taken = {
+      uid: userId,
+      mode: gateway.name,
+      txnDetails: details,
+      amount,
+      balance: 0,
+      txnId: id,
+    };
+    await this.topUps.keep(taken);
+    await tell(details).catch((cause: unknown) => {
+      const message = this.labels.labels['PAYMENT_SERVICE']['razorpay_payment_failed_msg'];
+      throw new ToldFailure(message, { cause });
+    });
+    await this.topUps.drop(taken);
+    return true;
   }
 
   /** Steps that answer no record have not been paid. */
@@ -171,18 +189,23 @@ export class PaymentService {
     await createNow(doc(collection(this.db, 'payment/history/payments')), entry);
   }
 
-  private async noteWalletUse(order: PaidDocument, mode: 'cash' | 'wallet'): Promise<void> {
+  private async noteWalletUse(
+    order: PaidDocument,
+    mode: 'cash' | 'wallet',
+    record: PaymentRecord,
+  ): Promise<void> {
     if (!order.walletAmount && !order.cashbackAmount) return;
-    await this.note(order, mode, { amount: order.amount });
+    await this.note(order, mode, { amount: order.amount }, record);
   }
 
   private async note(
     { id, amount, userId, collection: type, walletAmount = 0, cashbackAmount = 0 }: PaidDocument,
     mode: PaymentRecord['mode'],
     details: object,
+    payment: PaymentRecord,
   ): Promise<void> {
-    const payment = { orderId: id, orderAmount: amount, walletAmount, cashbackAmount };
-    await this.createPaymentHistory({ ...payment, details, userId, type, mode });
+    const parts = { orderId: id, orderAmount: amount, walletAmount, cashbackAmount };
+    await this.createPaymentHistory({ ...parts, details, payment, userId, type, mode });
   }
 
   // ---- the end of a payment
@@ -214,16 +237,39 @@ export class PaymentService {
     order: PaidDocument,
   ): Promise<boolean> {
     const place = doc(this.db, `${order.collection}/${order.id}`);
-    if (status === 'failed') {
-      await updateNow(place, { payment: { ...response }, status: 'pending' });
-      return false;
-    }
-    await updateNow(place, { payment: { ...response }, status: 'accepted' });
+    await runTransaction(this.db, async (write) => {
+      const now = (await write.get(place)).data();
+      const isOpen = now?.['status'] === 'pending' || now?.['payment']?.required === true;
+      // The store may have entered the payment itself, or refused the booking meanwhile.
+      if (!isOpen) return;
+      if (status === 'success') write.update(place, { payment: response, status: 'accepted' });
+      // It can be paid still, also when the staff accept it before.
+      else if (now['status'] === 'pending')
+        write.update(place, { payment: { ...response, required: true } });
+    });
     // The store may have found that the gateway or the wallet hasn't paid.
     const now = await getDocFromServer(place).catch(() => undefined);
-    return now?.get('status') !== 'pending';
+    if (!now) return status === 'success';
+    return !['pending', 'rejected'].includes(now.get('status')) && !now.get('payment.required');
   }
 }
+
+/** With what the customer takes from the wallet, and the fee. */
+const unpaid = (
+  {
+    walletAmount,
+    cashbackAmount,
+    extraChargeOnPayment,
+  }: Pick<PaidDocument, 'walletAmount' | 'cashbackAmount' | 'extraChargeOnPayment'>,
+  mode: PaymentRecord['mode'],
+): PaymentRecord => ({
+  completed: false,
+  mode,
+  status: 'pending',
+  walletAmount,
+  cashbackAmount,
+  extraChargeOnPayment,
+});
 
 const paid = (record: PaymentRecord): PaymentRecord => ({
   ...record,

@@ -29,11 +29,6 @@ export interface ServiceSchedule {
   timeSchedules: TimeSchedule[];
 }
 
-/** `features/services`: whether customers find the services in their menu. */
-export interface ServicesFeatureSettings {
-  isActive: boolean;
-}
-
 /** A customer's request for a service, `serviceRequests/{id}`. */
 export interface ServiceRequest {
   id: string;
@@ -55,6 +50,13 @@ export interface ServiceRequest {
 
 /** What the form of a request hands over; the customer is added on the way. */
 export type NewServiceRequest = Omit<ServiceRequest, 'id' | 'userId' | 'userName' | 'userPhone'>;
+
+export interface RequestPhoto {
+  /** A data URL. */
+  url: string;
+  /** An earlier try has stored it. */
+  isSent?: boolean;
+}
 
 export const noSchedule: ServiceSchedule = {
   active: false,

@@ -82,11 +82,9 @@ export const isCompleted = ({ orderCreated, totalDeliveries }: ProductSubscripti
 export const isInProgress = ({ orderCreated, totalDeliveries }: ProductSubscription): boolean =>
   orderCreated === undefined || orderCreated < totalDeliveries;
 
-/** The list after the subscription at `index` was paused or resumed. */
+/** The list after one of its subscriptions was paused or resumed. */
 export const withToggled = (
-  subscriptions: ProductSubscription[] = [],
-  index: number,
-): ProductSubscription[] =>
-  subscriptions.map((subscription, at) =>
-    at === index ? { ...subscription, active: !subscription.active } : subscription,
-  );
+  subscriptions: ProductSubscription[] | undefined,
+  toggled: ProductSubscription,
+): ProductSubscription[] | undefined =>
+  subscriptions?.map((one) => (one.id === toggled.id ? { ...one, active: !toggled.active } : one));

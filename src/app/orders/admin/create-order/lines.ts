@@ -173,7 +173,7 @@ export class OrderLines {
   }
 
   async subscribeProduct(product: ProductWithId): Promise<void> {
-    const subSettings = await this.subscriptions.getSettings('return');
+    const subSettings = await this.subscriptions.getSettings().catch(() => undefined);
     const subscription = await this.dialogs.open<OrderLine>(
       import('../../../subscriptions/admin/create-subscription/create-subscription.page'),
       { product: { id: product.id, data: product }, subSettings },

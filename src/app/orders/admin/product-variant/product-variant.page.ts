@@ -68,7 +68,7 @@ export default class ProductVariantPage {
   /** The order hears of the subscription itself. */
   protected async subscribe(index: number): Promise<void> {
     const { id, ...data } = this.product();
-    const subSettings = await this.subscriptions.getSettings('return');
+    const subSettings = await this.subscriptions.getSettings().catch(() => undefined);
     const variantValue = data.priceList[index].weight;
     await this.close();
     await this.dialogs.open(

@@ -11,7 +11,7 @@ import { SharedService } from '../../../core/shared.service';
 import { Gateways, type PaymentWay } from '../../gateways/gateways';
 import { type AmountDue, PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
-import type { PaymentModalData, PaymentRecord, PaymentResult } from '../../payment-record';
+import type { PaymentModalData, PaymentResult } from '../../payment-record';
 import type { CustomOption, CustomOptionAnswer, UpiManual } from '../../payment-settings';
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
 import { PaymentService } from '../../payment.service';
@@ -53,21 +53,17 @@ export default class PaymentModulePage {
     if (!(await this.outcome.confirm())) return;
     // While a gateway opens, the list of ways to pay can still be tapped.
     await this.outcome.alone(async () => {
-      const { data, extraChargeOnPayment } = this.getDataToPay(way);
+      const data = this.getDataToPay(way);
       const result = await this.pay(way, data);
-      if (!result) return;
-      const { walletAmount, cashbackAmount } = data.order;
-      Object.assign(result.response, { extraChargeOnPayment, walletAmount, cashbackAmount });
-      await this.payments.handlePaymentRes(result, data);
+      if (result) await this.payments.handlePaymentRes(result, data);
     });
   }
 
   protected async completePaymentWithWallet(): Promise<void> {
     if (!(await this.outcome.confirm())) return;
-    const { data, extraChargeOnPayment } = this.getDataToPay();
+    const data = this.getDataToPay();
     await this.shared.presentLoading();
     const result = await this.payments.walletMethod(data);
-    result.response.extraChargeOnPayment = extraChargeOnPayment;
     await this.payments.handlePaymentRes(result, data);
   }
 
@@ -119,16 +115,13 @@ export default class PaymentModulePage {
   }
 
   /** A copy for one attempt, since paying changes the amount in it. Without a choice the wallet pays. */
-  private getDataToPay(way?: PaymentWay): {
-    data: PaymentModalData;
-    extraChargeOnPayment: PaymentRecord['extraChargeOnPayment'];
-  } {
+  private getDataToPay(way?: PaymentWay): PaymentModalData {
     const { order, successRoute } = this.paymentData();
     const { rule, parts } = this.amounts.chosen(way);
     const { charge, name } = paymentFee(rule, this.amounts.getFinalAmount(), [], false);
     const rate = this.amounts.isGstApplicable() ? order.gst.value : 0;
-    const paid = { ...order, ...parts, amount: order.amount + charge };
     const extraChargeOnPayment = { charge, name, gst: taxInside(charge, rate) };
-    return { data: { order: paid, successRoute }, extraChargeOnPayment };
+    const paid = { ...order, ...parts, amount: order.amount + charge, extraChargeOnPayment };
+    return { order: paid, successRoute };
   }
 }

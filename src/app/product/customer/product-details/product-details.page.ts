@@ -144,7 +144,7 @@ export default class ProductDetailsPage {
   /** The option that is shown follows. */
   async readMainProduct(): Promise<void> {
     this.isUnreachable.set(false);
-    this.bus.publish('product-subscriptions:getSettings');
+    void this.ordering.subSettings.load();
     const id = this.productId();
     const read = this.lists.getProductWithId(id);
     const product = await read.catch(() => 'unreachable' as const);

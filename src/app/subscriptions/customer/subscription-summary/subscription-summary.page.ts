@@ -8,6 +8,8 @@ import { AddressBookService } from '../../../addresses/address-book.service';
 import { ChosenAddressesComponent } from '../../../addresses/chosen-addresses.component';
 import type { AddressType } from '../../../addresses/user-address';
 import { Answer } from '../../../core/answer';
+import { Busy } from '../../../core/busy';
+import { Edit } from '../../../core/edit';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -18,7 +20,11 @@ import { WaitingComponent } from '../../../core/waiting.component';
 import { deliveryCounts } from '../../../orders/order';
 import { Gateways, type PaymentWay } from '../../../payment/gateways/gateways';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
-import type { SubscriptionSchedule, SubscriptionSettings } from '../../product-subscription';
+import type {
+  ProductSubscription,
+  SubscriptionSchedule,
+  SubscriptionSettings,
+} from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 
 /** The checkout of one subscription that was set up before: where it goes, what it costs and how it is paid. */
@@ -39,6 +45,7 @@ import { ProductSubscriptionsService } from '../../product-subscriptions.service
   ],
 })
 export default class SubscriptionSummaryPage {
+  private readonly busy = inject(Busy);
   private readonly gateways = inject(Gateways);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
@@ -46,6 +53,7 @@ export default class SubscriptionSummaryPage {
   private readonly memory = inject(PhoneMemory);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
+  private readonly edit = new Edit<ProductSubscription>();
   /** Undefined until it is read, null when nothing was set up. */
   protected readonly subData = signal<SubscriptionSchedule | null | undefined>(undefined);
   private readonly subSettings = signal<SubscriptionSettings | undefined>(undefined);
@@ -87,11 +95,12 @@ export default class SubscriptionSummaryPage {
     // Without one, nothing could ever be delivered.
     if (!address) return this.onClickChangeOrAddAddress('shipping');
     const terms = { ...schedule, address, billingAddress: this.billingAddress() };
-    await this.shared.presentLoading();
-    const isDone = await (way.gateway
-      ? this.subscriptions.payWithGateway(terms, way)
-      : this.subscriptions.payWithCash(terms));
-    await this.shared.dismissLoading();
+    let isDone = true;
+    const subscribe = async () => {
+      if (way.gateway) isDone = await this.subscriptions.payWithGateway(this.edit, terms, way);
+      else await this.subscriptions.payWithCash(this.edit, terms);
+    };
+    if (!(await this.busy.while(subscribe))) return;
     const outcome = isDone ? 'subscription_created_success_msg' : 'subscription_failed_msg';
     await this.shared.presentAlert(this.labels.labels['SUBSCRIPTION_SUMMARY'][outcome]);
   }

@@ -1,0 +1,26 @@
+import { type DocumentReference, getDocFromServer } from 'firebase/firestore';
+import { isSame } from '../core/merge';
+import type { NewBooking } from './booking';
+
+type Wish = Pick<NewBooking, 'schedule'> & {
+  user: { address?: { id?: string } | null };
+  additionalInfo?: object | null;
+};
+
+/**
+ * Whether an earlier try has arrived without the phone hearing of it. Then it stands, also where the customer has wished for
+ * something else since.
+ */
+export async function arrivedAt(
+  place: DocumentReference,
+  wish: Wish,
+): Promise<'added' | 'earlier_stands' | undefined> {
+  const found = (await getDocFromServer(place)).data() as Wish | undefined;
+  if (!found) return undefined;
+  const asked = ({ schedule, user, additionalInfo }: Wish) => [
+    schedule,
+    user.address?.id,
+    additionalInfo,
+  ];
+  return isSame(asked(found), asked(wish)) ? 'added' : 'earlier_stands';
+}
