@@ -8,6 +8,7 @@ import { AdminSettingsService } from '../../settings/admin-settings.service';
 import { GatewayPages } from './gateway-pages';
 import { Gateways } from './gateways';
 import { SharedService } from '../../core/shared.service';
+import { Shop } from '../../settings/shop.service';
 
 const ofRazorpay = ['card', 'wallet', 'upi', 'netbanking'];
 
@@ -22,7 +23,7 @@ it.each([
   const settings = { active: what !== 'nothing', id: 'key' };
   TestBed.configureTestingModule({
     providers: [
-      ...[...others, SharedService].map((provide) => ({ provide, useValue: {} })),
+      ...[...others, SharedService, Shop].map((provide) => ({ provide, useValue: {} })),
       {
         provide: ConfigService,
         useValue: { environment: { currencyCode, envPaytmActive: true } },
