@@ -3,7 +3,7 @@ import { isSame } from '../core/merge';
 import type { NewBooking } from './booking';
 
 type Wish = Pick<NewBooking, 'schedule'> & {
-  user: { address?: { id?: string } | null };
+  user: { id: string; address?: { id?: string } | null };
   additionalInfo?: object | null;
 };
 
