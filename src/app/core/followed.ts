@@ -6,7 +6,8 @@ import { signal } from '@angular/core';
  */
 export class Followed<T> {
   readonly value = signal<T | undefined>(undefined);
-  readonly hasFailed = signal(false);
+  /** Undefined as long as nobody knows: without a network the store just doesn't answer. */
+  readonly hasFailed = signal<true | undefined>(undefined);
   private end = () => {};
 
   /** `follow` tells nothing when there is nothing to tell, or the store can't be reached, and answers how to end it. */
@@ -14,10 +15,10 @@ export class Followed<T> {
 
   load(): void {
     this.end();
-    this.hasFailed.set(false);
+    this.hasFailed.set(undefined);
     this.end = this.follow((value) => {
       if (value !== undefined) this.value.set(value);
-      this.hasFailed.set(value === undefined);
+      this.hasFailed.set(value === undefined || undefined);
     });
   }
 

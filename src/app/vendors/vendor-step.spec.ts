@@ -1,7 +1,7 @@
-import type { OrderLine } from '../orders/order';
+import type { OrderLine, StoredOrder } from '../orders/order';
 import type { OrderVendor, VendorProgress } from '../orders/order-vendor';
 import { type VendorOrderView, vendorOrderView } from './vendor';
-import { overallStatus, withStep } from './vendor-step';
+import { changesOf, overallStatus, withStep } from './vendor-step';
 
 type Line = [id: string, status: VendorProgress, missing?: number];
 
@@ -80,4 +80,30 @@ it.each<[VendorProgress, Line[], VendorProgress[], OrderVendor['status']]>([
   const { products, vendors } = withStep(view, view.products, 'vikram', step);
   expect(products.map(({ vendorStatus }) => vendorStatus?.status)).toEqual(expected);
   expect(vendors?.map(({ status }) => status)).toEqual([own, 'notSet']);
+});
+
+const asStored = ({ originalProducts, ...view }: VendorOrderView, more: object = {}) =>
+  ({ ...view, products: originalProducts, ...more }) as StoredOrder;
+const open = order(['vikram', 'notSet'], ['farm', 'notSet']);
+const { products: lines } = open;
+
+it("takes Vikram's lines on and leaves what another vendor did meanwhile", () => {
+  const now = asStored(order(['vikram', 'notSet'], ['farm', 'dispatched']));
+  const step = { shown: open, lines, vendorId: 'vikram', step: 'prepared' } as const;
+  const changes = changesOf(now, step)!;
+  expect(changes.products.map(({ vendorStatus }) => vendorStatus?.status)).toEqual([
+    'prepared',
+    'dispatched',
+  ]);
+  // Sent again, since the answer got lost.
+  expect(changesOf({ ...now, ...changes }, step)).toBeUndefined();
+});
+
+it.each([
+  ['takes back what was dispatched', asStored(order(['vikram', 'dispatched'], ['farm', 'notSet']))],
+  ['forgets missing units', asStored(order(['vikram', 'notSet', 2], ['farm', 'notSet']))],
+  ['works on an order that is off', asStored(open, { status: 'Cancelled' })],
+])('no old screen %s', (_, now) => {
+  const step = { shown: open, lines, vendorId: 'vikram', step: 'cancelled' } as const;
+  expect(() => changesOf(now, step)).toThrow();
 });

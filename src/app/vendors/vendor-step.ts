@@ -1,6 +1,7 @@
-import type { Order } from '../orders/order';
+import { ChangedMeanwhileError, isSame } from '../core/merge';
+import { type Order, type StoredOrder, isOff } from '../orders/order';
 import type { VendorProgress } from '../orders/order-vendor';
-import type { VendorOrderLine, VendorOrderView } from './vendor';
+import { type VendorOrderLine, type VendorOrderView, vendorOrderView } from './vendor';
 
 /** How far a vendor is with an order: as far as with the first line that wasn't cancelled. */
 export function overallStatus(lines: VendorOrderLine[]): VendorProgress {
@@ -32,4 +33,28 @@ export function withStep(
     products,
     vendors: vendors?.map((entry) => (entry.id === vendorId ? { ...entry, status } : entry)),
   };
+}
+
+interface VendorStep {
+  /** The order as the vendor saw it. */
+  shown: VendorOrderView;
+  /** The vendor's lines in it, with the units counted that are missing. */
+  lines: VendorOrderLine[];
+  vendorId: string;
+  step: VendorProgress;
+}
+
+/**
+ * What a step changes of an order that stands so `now`: nothing, when only the answer to it got lost. Fails when somebody
+ * has changed the vendor's own lines meanwhile; other vendors may have.
+ */
+export function changesOf(
+  now: StoredOrder,
+  { shown, lines, vendorId, step }: VendorStep,
+): Pick<Order, 'products' | 'vendors'> | undefined {
+  const view = vendorOrderView(now, vendorId);
+  const changes = withStep(view, lines, vendorId, step);
+  if (isSame(changes, { products: now.products, vendors: now.vendors })) return undefined;
+  if (isOff(now) || !isSame(view.products, shown.products)) throw new ChangedMeanwhileError();
+  return changes;
 }

@@ -47,8 +47,8 @@ export function vendorLink(vendorId?: string, vendor?: Vendor, name?: string) {
   return { route: [screen, { vendorId }], state: { vendorId, vendorName } };
 }
 
-/** A vendor as the editor saves it, with the id of the one that it changes. */
-export type EditedVendor = Omit<Vendor, 'createdAt'> & { id?: string };
+/** What the editor shows. */
+export type EditedVendor = Pick<Vendor, 'active' | 'details' | 'email' | 'name' | 'phone'>;
 
 /** The document `features/multiVendor`. */
 export interface MultiVendorSettings {
