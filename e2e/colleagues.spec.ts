@@ -1,7 +1,8 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, people, signIn } from './people.ts';
+import { button, confirm, openTab, people, signIn } from './people.ts';
 import { test } from './phones.ts';
+import { listed, openOrder } from './shopping.ts';
 
 const texts = en.REFERRAL_SETTINGS;
 const field = (page: Page, label: string) =>
@@ -42,4 +43,48 @@ test('two colleagues change one offer', async ({ phone }) => {
   await second.reload();
   await second.getByText('Tea week').click();
   await expect(second.getByText('Hurry!')).toBeVisible();
+});
+
+test('what the staff hand over is off the way of its agent, who still takes the cash', async ({
+  phone,
+}) => {
+  const [admin, agent] = [await phone(), await phone()];
+  await Promise.all([signIn(admin, people.admin), signIn(agent, people.agent)]);
+  await openTab(agent, en.SIDEMENU.orders);
+  const underWay = agent
+    .locator('app-delivery-order')
+    .filter({ hasText: en.DELIVERY_ORDERS.status_delivery_in_progress });
+  const title = await underWay.getByRole('heading').innerText();
+  const number = title.split(': ')[1]!;
+  await openOrder(agent, number);
+  await expect(button(agent, en.SHARED.delivered)).toBeVisible();
+
+  await openTab(admin, en.SIDEMENU.orders);
+  await button(admin, en.DELIVERY_ORDERS.status_delivery_in_progress).click();
+  await button(admin, en.SHARED.delivered).click();
+  await confirm(admin, en.ORDER_DETAILS.order_delivered_msg);
+
+  await expect(button(agent, en.SHARED.delivered)).toBeHidden();
+  await button(agent, en.DELIVERY_ORDER_DETAILS.cash_received).click();
+  await confirm(agent, '?', en.SHARED.yes);
+  await confirm(agent, en.DELIVERY_ORDER_DETAILS.payment_status_changed_successfully);
+  await agent.getByRole('tab', { name: en.SHARED.delivered }).click();
+  await expect(listed(agent, number)).toBeVisible();
+});
+
+test("a vendor's old screen goes along with what was done on another", async ({ phone }) => {
+  const [first, second] = [await phone(), await phone()];
+  const { dispatch_alert_header, dispatch_ready, dispacth_ready_msg, dispatched } =
+    en.VENDOR_ORDER_DETAILS;
+  for (const page of [first, second]) {
+    await signIn(page, people.vendor);
+    await openTab(page, en.SIDEMENU.orders);
+    await button(page, en.SHARED.view).last().click();
+    await expect(button(page, dispatch_ready)).toBeVisible();
+  }
+  await button(first, dispatch_ready).click();
+  await confirm(first, dispatch_alert_header, en.SHARED.yes);
+  await confirm(first, dispacth_ready_msg);
+  await expect(button(second, dispatched)).toBeVisible();
+  await expect(button(second, dispatch_ready)).toBeHidden();
 });

@@ -22,10 +22,7 @@ import { ModalHeaderComponent } from '../core/page-header/modal-header.component
 import { SharedService } from '../core/shared.service';
 import { WaitingComponent } from '../core/waiting.component';
 import { LinkedTextComponent } from '../orders/linked-text.component';
-import {
-  OrderRecordsService,
-  type StoredOrderMessage,
-} from '../orders/order-records.service';
+import { OrderRecordsService, type StoredOrderMessage } from '../orders/order-records.service';
 import type { Author } from './chat-message';
 import { WriteBarComponent } from './conversation/write-bar.component';
 

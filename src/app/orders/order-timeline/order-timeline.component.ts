@@ -25,7 +25,7 @@ export class OrderTimelineComponent {
   protected readonly steps = computed(() => {
     const { status, timeline } = this.order();
     return (ways[status] ?? usualWay).map((step) => ({
-      title: step === 'Pending' ? 'Placed' : step,
+      label: step === 'Pending' ? 'placed' : step.toLowerCase(),
       time: toDate(timeline?.[step]?.time),
       isEnd: step === 'Cancelled' || step === 'Rejected',
     }));

@@ -1,10 +1,10 @@
 import type { OrderQuantity } from '../../products-to-deliver';
 import type { Order } from '../../order';
 
-/** How an order stands with its payment, in the words of the staff's list. */
+/** How an order stands with its payment: the label of the staff's list for it. */
 export function getPaymentStatus({ payment }: Pick<Order, 'payment'>): string {
-  if (payment?.completed) return 'Payment - Paid';
-  return payment?.mode === 'cash' ? 'Payment - Unpaid (Cash)' : 'Payment - Unpaid';
+  if (payment?.completed) return 'payment_paid';
+  return payment?.mode === 'cash' ? 'payment_unpaid_cash' : 'payment_unpaid';
 }
 
 /** How much is needed of each pack size of a product. */
