@@ -22,6 +22,7 @@ import { PriceDetailsComponent } from '../../../orders/price-details/price-detai
 import { WaitingComponent } from '../../../core/waiting.component';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { OrderStatusService } from '../../../orders/order-status.service';
+import { OrderPaymentService } from '../../../payment/order-payment.service';
 import { DeliveryService } from '../../delivery.service';
 import { HeaderComponent } from './header.component';
 import { OrderLinesComponent } from './order-lines.component';
@@ -50,6 +51,7 @@ export default class DeliveryOrderDetailsPage {
   private readonly delivery = inject(DeliveryService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
+  private readonly payments = inject(OrderPaymentService);
   private readonly records = inject(OrderRecordsService);
   private readonly session = inject(Session);
   private readonly shared = inject(SharedService);
@@ -132,6 +134,12 @@ export default class DeliveryOrderDetailsPage {
   protected async onClickDelivered(): Promise<void> {
     if (!(await this.delivery.deliverOrderByAgent(this.order.value()!))) return;
     this.leaveWith(this.text('DELIVERY_ORDER_DETAILS', 'order_delivered_msg'));
+  }
+
+  protected async receiveCash(): Promise<void> {
+    const { id } = this.order.value()!;
+    if (!(await this.busy.while(() => this.payments.updatePaymentComplete(id)))) return;
+    this.leaveWith(this.text('DELIVERY_ORDER_DETAILS', 'payment_status_changed_successfully'));
   }
 
   /** The agent goes on with the next order. */

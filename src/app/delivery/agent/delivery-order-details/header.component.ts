@@ -60,6 +60,7 @@ export class HeaderComponent {
   readonly isMine = input.required<boolean>();
   /** To whom the order can be handed over. */
   readonly agents = input.required<StoredUser[]>();
+  readonly cashReceived = output();
   /** With the words for what was done. */
   readonly done = output<string>();
 

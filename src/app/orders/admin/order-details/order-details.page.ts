@@ -27,6 +27,7 @@ import { OrderRecordsService } from '../../order-records.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { newlyUnavailable } from '../../unavailable-units';
 import { WaitingComponent } from '../../../core/waiting.component';
+import { OrderPaymentService } from '../../../payment/order-payment.service';
 import { OrderStatusService } from '../../order-status.service';
 import { DeliveryAgentComponent } from './delivery-agent.component';
 import { DeliveryPaymentComponent } from './delivery-payment.component';
@@ -67,6 +68,7 @@ export default class OrderDetailsPage {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
+  private readonly payments = inject(OrderPaymentService);
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
@@ -191,6 +193,11 @@ export default class OrderDetailsPage {
     await this.take(() => this.status.deliverOrderByAdmin(this.orderId), 'order_delivered_msg');
   }
 
+  protected async receiveCash(): Promise<void> {
+    const { id } = this.orderData()!;
+    await this.take(() => this.payments.updatePaymentComplete(id), 'payment_status_changed_msg');
+  }
+
   /** Without a refund the order is returned all the same. */
   protected async refundAmountConfirm(): Promise<void> {
     const { no, yes } = this.labels.labels['SHARED'];
@@ -257,7 +264,7 @@ export default class OrderDetailsPage {
   }
 
   /** Those who may open the list of orders go on there. */
-  protected async leaveWith(done: string): Promise<void> {
+  private async leaveWith(done: string): Promise<void> {
     const next = this.mayOpen('admin-orders') ? 'tabs/tabs/admin-orders' : undefined;
     await this.shared.presentAlert(this.text(done), next);
   }
