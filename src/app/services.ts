@@ -1,7 +1,6 @@
 import { type Type } from '@angular/core';
 import { AuthService } from './account/auth.service';
 import { AddressBookService } from './addresses/address-book.service';
-import { FiltersService } from './catalogue/filters.service';
 import { ProductListsService } from './catalogue/product-lists.service';
 import { ChatService } from './chat/chat.service';
 import { DeliverySettingsService } from './delivery/delivery-settings.service';
@@ -33,7 +32,6 @@ export const services: Type<Starting>[] = [
   DeliverySettingsService,
   PriceRequestService,
   WishlistService,
-  FiltersService,
   RatingService,
   VendorService,
 ];

@@ -147,13 +147,13 @@ export default class AdminProductsPage {
   protected async loadMoreProducts(): Promise<void> {
     this.noPreviousProducts.set(false);
     await this.turn();
-    this.bus.publish('product:loadMoreProductsForAdminProducts');
+    await this.lists.loadMoreProductsForAdminProducts();
   }
 
   protected async loadPreviousProducts(): Promise<void> {
     this.noMoreProducts.set(false);
     await this.turn();
-    this.bus.publish('product:loadPreviousProductsForAdminProducts');
+    await this.lists.loadPreviousProductsForAdminProducts();
   }
 
   // ---- searching

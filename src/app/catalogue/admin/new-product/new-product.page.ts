@@ -152,14 +152,11 @@ export default class NewProductPage {
     if (fault) return this.shared.presentAlert(this.faultText(fault));
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;
     const text = this.labels[isOptionProduct ? 'PRODUCT_OPTIONS_SERVICE' : 'PRODUCT_SERVICE'];
-    const outcome = this.isEdited ? 'edited' : 'added';
-    const isSaved = await this.busy.while(
-      () => this.write(),
-      undefined,
-      text[`product_not_${outcome}_successfully`],
-    );
-    if (!isSaved) return;
-    const message = text[`product_${outcome}_successfully`];
+    const [done, failed] = this.isEdited
+      ? ['product_edited_successfully', 'product_not_edited_successfully']
+      : ['product_added_successfully', 'product_not_added_successfully'];
+    if (!(await this.busy.while(() => this.write(), undefined, text[failed]))) return;
+    const message = text[done];
     if (!routeFromCategories && !routeFromOptions) return this.finish(text['success'], message);
     // The pictures are stored now: the next save must not add them again.
     this.newImages.set([]);
