@@ -11,7 +11,7 @@ test('a guest finds a product by the beginning of its name', async ({ page }) =>
 
   await box.fill('toma');
   await expect(results.getByRole('heading', { level: 3 })).toHaveText(['Tomatoes']);
-  await button(page, en.CO_PRODUCT_GRID.add_item).click();
+  await button(page, `${en.CO_PRODUCT_GRID.add_item} Tomatoes`).click();
 
   await box.fill('spaceship');
   await expect(results.getByRole('heading', { level: 3 })).toHaveCount(0);

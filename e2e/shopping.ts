@@ -14,14 +14,12 @@ export const onShelf = (page: Page, name: string) =>
   page.locator('app-shop app-general-face').filter({ hasText: name });
 
 export async function add(page: Page, name: string): Promise<void> {
-  await onShelf(page, name)
-    .getByRole('button', { name: en.CO_PRODUCT_GRID.add_item, exact: true })
-    .click();
+  await button(page, `${en.CO_PRODUCT_GRID.add_item} ${name}`).click();
 }
 
 /** One more of what is in the cart already. */
 export async function addAnother(page: Page, name: string): Promise<void> {
-  await onShelf(page, name).getByRole('button', { name: en.SHARED.more, exact: true }).click();
+  await button(page, `${en.SHARED.more} ${name}`).click();
 }
 
 /** The number on the button that leads to the cart. */

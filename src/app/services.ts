@@ -7,8 +7,6 @@ import { DeliverySettingsService } from './delivery/delivery-settings.service';
 import { DeliveryService } from './delivery/delivery.service';
 import { NearbyOrdersService } from './delivery/nearby-orders.service';
 import { OrderListsService } from './orders/order-lists.service';
-import { PriceRequestService } from './product/price-request.service';
-import { RatingService } from './product/rating.service';
 import { SearchEngineService } from './search/search-engine.service';
 import { AdminSettingsService } from './settings/admin-settings.service';
 import { WishlistService } from './storefront/wishlist.service';
@@ -30,8 +28,6 @@ export const services: Type<Starting>[] = [
   NearbyOrdersService,
   AdminSettingsService,
   DeliverySettingsService,
-  PriceRequestService,
   WishlistService,
-  RatingService,
   VendorService,
 ];

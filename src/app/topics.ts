@@ -6,8 +6,6 @@ import './chat/chat.topics';
 import './delivery/delivery-settings.topics';
 import './delivery/delivery.topics';
 import './payment/order-payment.topics';
-import './product/price-request.topics';
-import './product/rating.topics';
 import './regions/multi-region.topics';
 import './search/search-engine.topics';
 import './search/search-suggestions.topics';

@@ -317,7 +317,9 @@ export class CartService {
     // The badge is drawn first.
     await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
     const loader = await this.loadings.create({
-      cssClass: 'cart-loader',
+      // The keyboard stays at the quantity.
+      cssClass: ['cart-loader', 'ion-disable-focus-trap'],
+      keyboardClose: false,
       spinner: null,
       duration: 1000,
       animated: false,

@@ -23,7 +23,7 @@ import { ImgZoom } from './image-modal/img-zoom.directive';
         </button>
       </div>
     } @else {
-      <button class="shot add" (click)="choose.emit()">
+      <button class="add" (click)="choose.emit()">
         <ion-icon name="camera-outline" />
         {{ caption() }}
       </button>
@@ -31,15 +31,36 @@ import { ImgZoom } from './image-modal/img-zoom.directive';
     <ng-content />
   `,
   styles: `
+    :host {
+      width: 92px;
+      display: grid;
+      gap: 6px;
+      text-align: center;
+    }
+    .heart {
+      width: 34px;
+      height: 34px;
+    }
     .pic > button:first-child {
       width: 100%;
       height: 100%;
     }
     .add {
+      display: grid;
+      place-content: center;
+      justify-items: center;
+      gap: 6px;
+      width: 92px;
+      height: 92px;
       padding: 4px;
+      border: 1px dashed var(--ink-2);
+      border-radius: var(--round-s);
+      font-size: 0.8125rem;
+    }
+    .add ion-icon {
+      font-size: 24px;
     }
   `,
-  host: { class: 'shot' },
   imports: [IonIcon, ImgZoom, TranslatePipe],
 })
 export class PictureTileComponent {

@@ -45,7 +45,7 @@ export function shownPicture({ coverPic }: CardProduct): string {
 }
 
 /** The wishlist holds main products only. */
-const mainId = ({ id, ptype, parentId }: CardProduct): string =>
+export const mainId = ({ id, ptype, parentId }: CardProduct): string =>
   (ptype === 'child' && parentId) || id;
 
 /** Nothing of it is left, and it can't be had without stock. */

@@ -25,6 +25,16 @@ addIcons({ bagOutline });
       }
     </ion-button>
   `,
+  styles: `
+    ion-button {
+      --color: var(--ink);
+      font-size: 0.875rem;
+    }
+    ion-icon {
+      font-size: 23px !important;
+      margin-inline-start: 8px;
+    }
+  `,
   imports: [IonBadge, IonButton, IonIcon, TranslatePipe],
 })
 export class CartButtonComponent {

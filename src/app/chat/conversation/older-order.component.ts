@@ -43,6 +43,10 @@ import { OlderOrdersService } from '../older-orders.service';
     }
     ion-icon {
       font-size: 20px;
+      color: var(--brand-text);
+    }
+    ion-button {
+      margin: 10px 0 0;
     }
   `,
   imports: [IonButton, IonIcon, LineNamePipe, TranslatePipe],

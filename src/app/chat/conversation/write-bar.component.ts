@@ -12,7 +12,7 @@ import { arrowUp } from 'ionicons/icons';
   selector: 'app-write-bar',
   template: `
     <ion-footer>
-      <form class="bar write" (ngSubmit)="send.emit()">
+      <form class="bar" (ngSubmit)="send.emit()">
         <ng-content />
         <ion-textarea
           autoGrow
@@ -34,8 +34,23 @@ import { arrowUp } from 'ionicons/icons';
   `,
   styles: `
     ion-textarea {
+      min-height: 44px;
       max-height: 30vh;
       overflow-y: auto;
+      --padding-top: 11px;
+      --padding-bottom: 8px;
+      --padding-start: 14px;
+      background: var(--soft);
+      border-radius: 22px;
+    }
+    .send {
+      margin: 0;
+      border-radius: 50%;
+      background: var(--ion-color-primary);
+      color: var(--ion-color-primary-contrast);
+    }
+    .send:disabled {
+      opacity: 0.4;
     }
   `,
   imports: [FormsModule, IonFooter, IonIcon, IonTextarea, TranslatePipe],

@@ -15,7 +15,7 @@ import { closeOutline } from 'ionicons/icons';
   template: `
     <ion-header>
       <ion-toolbar>
-        <ion-title>{{ headerTxt() }}</ion-title>
+        <ion-title role="heading" aria-level="1">{{ headerTxt() }}</ion-title>
         <ion-buttons slot="end">
           <ion-button [attr.aria-label]="'SHARED.cancel' | translate" (click)="closed.emit()">
             <ion-icon slot="icon-only" name="close-outline" />

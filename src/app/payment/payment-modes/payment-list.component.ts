@@ -32,6 +32,13 @@ import type { PaymentWay } from '../gateways/gateways';
       }
     </ion-list>
   `,
+  styles: `
+    .pay {
+      width: 42px;
+      height: 28px;
+      margin-inline-end: 14px;
+    }
+  `,
   imports: [IonItem, IonLabel, IonList, TranslatePipe],
 })
 export class PaymentListComponent<Way extends PaymentWay> {

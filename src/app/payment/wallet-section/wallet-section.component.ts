@@ -10,6 +10,15 @@ import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 @Component({
   selector: 'app-wallet-section',
   templateUrl: './wallet-section.component.html',
+  styles: `
+    .you-pay {
+      padding-top: 10px;
+      border-top: 1px solid var(--line);
+    }
+    .you-pay b {
+      font-size: 1.125rem;
+    }
+  `,
   imports: [IonCard, IonItem, IonToggle, ShowAmountPipe, TranslatePipe],
 })
 export class WalletSectionComponent {

@@ -20,9 +20,6 @@ export interface GivenRating {
   photos: { url: string }[];
 }
 
-/** At most, in milliseconds: each of its pictures is uploaded on its own. */
-export const ratingTakes = ({ photos }: GivenRating): number => 10_000 + 30_000 * photos.length;
-
 /** The form in which customers rate something. It fills the dialog that asks for it. */
 @Component({
   selector: 'app-rating',

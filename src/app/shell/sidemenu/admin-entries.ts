@@ -22,12 +22,14 @@ import {
   storefrontOutline,
   cashOutline,
 } from 'ionicons/icons';
-import { type MenuEntry, type MenuGroup, screenOf } from './menu-entry';
-import type { SidemenuPage } from './sidemenu.page';
+import { type MenuEntry, type MenuFacts, type MenuGroup, screenOf } from './menu-entry';
+
+/** Needs no permission: the shop is open to everybody. */
+const shopRoute = 'tabs/tabs/shop-categories';
 
 /** What administrators find in the menu, and of it what each manager may open. */
-export function adminEntries(menu: SidemenuPage): MenuGroup[] {
-  const { membership, priceReqFeature } = menu.environment();
+export function adminEntries(facts: MenuFacts): MenuGroup[] {
+  const { membership, priceReqFeature } = facts.environment;
   const groups: MenuGroup[] = [
     [
       {
@@ -46,8 +48,7 @@ export function adminEntries(menu: SidemenuPage): MenuGroup[] {
       {
         label: 'SIDEMENU.shop',
         icon: storefrontOutline,
-        // Needs no permission: the shop is open to everybody.
-        tap: () => menu.goToPage('tabs/tabs/shop-categories'),
+        route: shopRoute,
       },
       {
         label: 'SIDEMENU.dashboard',
@@ -64,8 +65,8 @@ export function adminEntries(menu: SidemenuPage): MenuGroup[] {
       {
         label: 'SIDEMENU.settings',
         icon: settingsOutline,
-        below: storeSettings(menu),
-        when: menu.role() === 'admin',
+        below: storeSettings(facts),
+        when: facts.isAdmin,
       },
     ],
     [
@@ -102,8 +103,8 @@ export function adminEntries(menu: SidemenuPage): MenuGroup[] {
         label: 'SIDEMENU.share',
         icon: shareSocialOutline,
         glyph: 'share-1',
-        tap: () => menu.shareApp(),
-        when: Boolean(menu.appUrl()),
+        action: 'share',
+        when: facts.has.appUrl,
       },
       {
         label: 'SIDEMENU.languages',
@@ -116,7 +117,7 @@ export function adminEntries(menu: SidemenuPage): MenuGroup[] {
         icon: repeatOutline,
         glyph: 'null-4',
         route: 'product-subscriptions',
-        when: menu.subscriptionFeature(),
+        when: facts.has.subscriptions,
       },
       {
         label: 'SIDEMENU.price_requests',
@@ -142,13 +143,13 @@ export function adminEntries(menu: SidemenuPage): MenuGroup[] {
     ],
   ];
   return groups.map((group) =>
-    group.filter(({ route }) => !route || menu.checkPagePermission(screenOf(route))),
+    group.filter(({ route }) => !route || route === shopRoute || facts.mayOpen(screenOf(route))),
   );
 }
 
 /** The screens on which the store is set up; those of a feature only while the store has it. */
-function storeSettings(menu: SidemenuPage): MenuEntry[] {
-  const { appointmentFeature, multiRegion, multiVendor, referralFeature } = menu.environment();
+function storeSettings(facts: MenuFacts): MenuEntry[] {
+  const { appointmentFeature, multiRegion, multiVendor, referralFeature } = facts.environment;
   return [
     { label: 'SIDEMENU.store_settings', route: 'admin-settings' },
     { label: 'SIDEMENU.payment_settings', route: 'admin-payment-settings' },

@@ -1,9 +1,8 @@
 import { bicycleOutline, cubeOutline, personOutline } from 'ionicons/icons';
-import type { MenuGroup } from './menu-entry';
-import type { SidemenuPage } from './sidemenu.page';
+import type { MenuFacts, MenuGroup } from './menu-entry';
 
 /** What delivery agents find in the menu. */
-export const agentEntries = (menu: SidemenuPage): MenuGroup[] => [
+export const agentEntries = (facts: MenuFacts): MenuGroup[] => [
   [
     { label: 'SIDEMENU.orders', icon: bicycleOutline, route: 'tabs/tabs/delivery-orders' },
     {
@@ -11,7 +10,7 @@ export const agentEntries = (menu: SidemenuPage): MenuGroup[] => [
       icon: cubeOutline,
       route: 'pickup-orders',
       // Parcels on their way must be brought, also when the store takes no new ones.
-      when: menu.environment().pickDrop,
+      when: facts.environment.pickDrop,
     },
     { label: 'SIDEMENU.profile', icon: personOutline, route: 'profile' },
   ],

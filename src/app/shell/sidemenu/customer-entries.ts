@@ -26,15 +26,14 @@ import {
   timeOutline,
   walletOutline,
 } from 'ionicons/icons';
-import type { MenuGroup } from './menu-entry';
-import type { SidemenuPage } from './sidemenu.page';
+import type { MenuFacts, MenuGroup } from './menu-entry';
 
 /** What customers and guests find in the menu. */
-export function customerEntries(menu: SidemenuPage): MenuGroup[] {
-  const { appointmentFeature, membership, referralFeature } = menu.environment();
-  const { externalContact, storePhone } = menu.storeData();
-  const signedIn = menu.loginStatus();
-  const invites = signedIn && menu.isReferralActive();
+export function customerEntries(facts: MenuFacts): MenuGroup[] {
+  const { appointmentFeature, membership, referralFeature } = facts.environment;
+  const { externalContact, storePhone } = facts.shop;
+  const signedIn = facts.isSignedIn;
+  const invites = signedIn && facts.has.referral;
   return [
     [
       { label: 'SIDEMENU.home', icon: homeOutline, route: 'tabs/tabs/shop-categories' },
@@ -42,7 +41,7 @@ export function customerEntries(menu: SidemenuPage): MenuGroup[] {
         label: 'SIDEMENU.chat',
         icon: chatbubbleOutline,
         route: 'tabs/tabs/chat-bot',
-        tap: () => menu.goToChat(),
+        action: 'chat',
         isChat: true,
       },
       { label: 'SIDEMENU.categories', isCatalogue: true },
@@ -52,12 +51,12 @@ export function customerEntries(menu: SidemenuPage): MenuGroup[] {
         icon: constructOutline,
         glyph: 'accept',
         route: 'user-services',
-        when: signedIn && menu.isServiceActive(),
+        when: signedIn && facts.has.services,
       },
       {
         label: 'SIDEMENU.barcode_scanner',
         icon: barcodeOutline,
-        tap: () => menu.openBarcodeScanner(),
+        action: 'scan',
       },
     ],
     !signedIn
@@ -86,14 +85,14 @@ export function customerEntries(menu: SidemenuPage): MenuGroup[] {
             icon: walletOutline,
             glyph: 'wallet',
             route: 'user-wallet',
-            when: menu.isWalletActive(),
+            when: facts.has.wallet,
           },
           {
             label: 'SIDEMENU.my_subscriptions',
             icon: repeatOutline,
             glyph: 'order',
             route: 'user-subscriptions',
-            when: menu.subscriptionFeature(),
+            when: facts.has.subscriptions,
           },
           {
             label: 'SIDEMENU.my_addresses',
@@ -113,7 +112,7 @@ export function customerEntries(menu: SidemenuPage): MenuGroup[] {
             icon: bicycleOutline,
             glyph: 'delivery-truck',
             route: 'pick-and-drop',
-            when: menu.pickDropActive(),
+            when: facts.has.parcels,
           },
           {
             label: 'SIDEMENU.my_bookings',
@@ -136,15 +135,15 @@ export function customerEntries(menu: SidemenuPage): MenuGroup[] {
         name: externalContact?.name,
         icon: headsetOutline,
         glyph: 'male-telemarketer',
-        tap: () => menu.openLink(externalContact?.link),
+        action: 'contact',
         when: Boolean(externalContact?.name && externalContact.link),
       },
       {
         label: 'SIDEMENU.call',
-        name: menu.shop.name(),
+        name: facts.shopName,
         icon: callOutline,
         glyph: 'telephone',
-        tap: () => menu.callAdmin(),
+        action: 'call',
         when: Boolean(storePhone),
       },
       { label: 'SIDEMENU.about_us', icon: informationCircleOutline, route: 'about-us' },
@@ -154,14 +153,14 @@ export function customerEntries(menu: SidemenuPage): MenuGroup[] {
         icon: helpCircleOutline,
         glyph: 'accept',
         route: 'faq',
-        when: menu.hasQuestions(),
+        when: facts.has.questions,
       },
       {
         label: 'SIDEMENU.share',
         icon: shareSocialOutline,
         glyph: 'share',
-        tap: () => menu.shareApp(),
-        when: Boolean(menu.appUrl()) && !invites,
+        action: 'share',
+        when: facts.has.appUrl && !invites,
       },
       {
         label: 'SIDEMENU.share_and_earn',

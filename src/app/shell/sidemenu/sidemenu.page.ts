@@ -38,13 +38,19 @@ import { agentEntries } from './agent-entries';
 import { CatalogueTreeComponent } from './catalogue-tree.component';
 import { CommonLinksComponent } from './common-links.component';
 import { customerEntries } from './customer-entries';
-import { type MenuEntry, type MenuGroup, screenOf } from './menu-entry';
+import {
+  type MenuAction,
+  type MenuEntry,
+  type MenuFacts,
+  type MenuGroup,
+  screenOf,
+} from './menu-entry';
 import { vendorEntries } from './vendor-entries';
 import { Shop } from '../../settings/shop.service';
 
 const logged = loggedAs('sidemenu-page');
 
-const entriesOf: Record<UserRole, (menu: SidemenuPage) => MenuGroup[]> = {
+const entriesOf: Record<UserRole, (facts: MenuFacts) => MenuGroup[]> = {
   user: customerEntries,
   admin: adminEntries,
   manager: adminEntries,
@@ -63,7 +69,29 @@ const titleOf: Partial<Record<UserRole, string>> = {
 @Component({
   selector: 'app-sidemenu',
   templateUrl: './sidemenu.page.html',
-  styles: ':host { display: contents; }',
+  styleUrl: './menu-rows.scss',
+  styles: `
+    :host {
+      display: contents;
+    }
+    .who {
+      padding: 20px 16px 16px;
+      border-bottom: 1px solid var(--line);
+    }
+    .who img {
+      width: 52px;
+      height: 52px;
+      border-radius: 50%;
+    }
+    ion-list {
+      padding: 8px 0;
+    }
+    hr {
+      height: 1px;
+      background: var(--line);
+      margin: 8px 16px;
+    }
+  `,
   imports: [
     CatalogueTreeComponent,
     CommonLinksComponent,
@@ -97,31 +125,33 @@ export class SidemenuPage {
   /** How often the drawer has been opened; each time the menu is brought up to date. */
   readonly opening = input.required<number>();
 
-  readonly role = computed(() => this.session.role() ?? 'user');
-  readonly loginStatus = computed(() => this.session.uid() !== '');
+  protected readonly role = computed(() => this.session.role() ?? 'user');
+  protected readonly isSignedIn = computed(() => this.session.uid() !== '');
   protected readonly userName = signal('');
   protected readonly userPic = signal(defaultPicture);
   protected readonly phoneNo = signal('');
   protected readonly unreadMsgs = inject(UnreadMessages).count;
   private readonly managerPermissions = signal<string[]>([]);
 
-  readonly environment = signal(this.config.environment);
-  readonly shop = inject(Shop);
-  readonly storeData = this.shop.settings;
+  private readonly environment = signal(this.config.environment);
+  private readonly shop = inject(Shop);
   /** Where the phone's own app store lists this app. */
-  readonly appUrl = signal('');
-  readonly hasQuestions = signal(false);
-  readonly brands = signal<Brand[]>([]);
+  private readonly appUrl = signal('');
+  protected readonly brands = signal<Brand[]>([]);
+  private readonly has = signal<MenuFacts['has']>({});
 
-  readonly isWalletActive = signal(false);
-  readonly isServiceActive = signal(false);
-  readonly isReferralActive = signal(false);
-  readonly subscriptionFeature = signal(false);
-  readonly pickDropActive = signal(false);
-
+  protected readonly facts = computed<MenuFacts>(() => ({
+    environment: this.environment(),
+    has: this.has(),
+    isAdmin: this.role() === 'admin',
+    isSignedIn: this.isSignedIn(),
+    mayOpen: (screen) => this.checkPagePermission(screen),
+    shop: this.shop.settings(),
+    shopName: this.shop.name(),
+  }));
   protected readonly title = computed(() => titleOf[this.role()]);
   protected readonly groups = computed(() => {
-    const groups = entriesOf[this.role()](this);
+    const groups = entriesOf[this.role()](this.facts());
     return groups.map((group) => this.offered(group)).filter((group) => group.length > 0);
   });
   /** The row whose further rows are folded out. */
@@ -184,13 +214,16 @@ export class SidemenuPage {
         pickDrop && this.isActive('features/pickDrop'),
       ]);
     this.appUrl.set(listing(app ?? (await this.memory.get('appUrls'))));
-    this.hasQuestions.set(Boolean(contact?.faq?.length));
     this.brands.set(brands);
-    this.isWalletActive.set(wallet);
-    this.isServiceActive.set(services);
-    this.isReferralActive.set(referral);
-    this.subscriptionFeature.set(subscriptions);
-    this.pickDropActive.set(parcels);
+    this.has.set({
+      appUrl: this.appUrl() !== '',
+      parcels,
+      questions: Boolean(contact?.faq?.length),
+      referral,
+      services,
+      subscriptions,
+      wallet,
+    });
   }
 
   /** A switch that can't be read counts as off. Read here, so that the menu needs none of the features themselves. */
@@ -200,7 +233,7 @@ export class SidemenuPage {
   }
 
   /** Administrators may open every page, managers those that the store has given them. */
-  checkPagePermission(page: string): boolean {
+  private checkPagePermission(page: string): boolean {
     if (this.role() === 'admin') return true;
     return this.role() === 'manager' && this.managerPermissions().includes(page);
   }
@@ -216,11 +249,19 @@ export class SidemenuPage {
 
   // ---- what its rows do
 
-  protected choose({ label, route, tap, below }: MenuEntry): void {
+  protected choose({ label, route, action, below }: MenuEntry): void {
     if (below) this.unfolded.update((open) => (open === label ? '' : label));
-    else if (tap) tap();
+    else if (action) this.actions[action]();
     else if (route) this.goToPage(route);
   }
+
+  private readonly actions: Record<MenuAction, () => void> = {
+    call: () => void this.callAdmin(),
+    chat: () => this.goToChat(),
+    contact: () => this.openLink(this.shop.settings().externalContact?.link),
+    scan: () => this.openBarcodeScanner(),
+    share: () => void this.shareApp(),
+  };
 
   /** The drawer ignores a close while it is still sliding open. */
   private async close(): Promise<void> {
@@ -234,7 +275,7 @@ export class SidemenuPage {
   }
 
   goToChat(): void {
-    if (this.loginStatus()) this.goToPage('tabs/tabs/chat-bot');
+    if (this.isSignedIn()) this.goToPage('tabs/tabs/chat-bot');
     else this.login();
   }
 
@@ -260,7 +301,7 @@ export class SidemenuPage {
 
   @logged()
   async callAdmin(): Promise<void> {
-    await dial(this.storeData().storePhone ?? '');
+    await dial(this.shop.settings().storePhone ?? '');
   }
 
   async shareApp(): Promise<void> {

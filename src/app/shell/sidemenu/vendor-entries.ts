@@ -8,11 +8,10 @@ import {
   settingsOutline,
   storefrontOutline,
 } from 'ionicons/icons';
-import type { MenuGroup } from './menu-entry';
-import type { SidemenuPage } from './sidemenu.page';
+import type { MenuFacts, MenuGroup } from './menu-entry';
 
 /** What the vendors of a shared store find in the menu. */
-export const vendorEntries = (menu: SidemenuPage): MenuGroup[] => [
+export const vendorEntries = (facts: MenuFacts): MenuGroup[] => [
   [
     { label: 'SIDEMENU.orders', icon: receiptOutline, route: 'tabs/tabs/vendor-orders' },
     { label: 'SIDEMENU.booking_orders', icon: calendarOutline, route: 'vendor-booking-orders' },
@@ -30,10 +29,10 @@ export const vendorEntries = (menu: SidemenuPage): MenuGroup[] => [
     { label: 'SIDEMENU.profile', icon: personOutline, route: 'profile' },
     {
       label: 'SIDEMENU.call',
-      name: menu.shop.name(),
+      name: facts.shopName,
       icon: callOutline,
-      tap: () => menu.callAdmin(),
-      when: Boolean(menu.storeData().storePhone),
+      action: 'call',
+      when: Boolean(facts.shop.storePhone),
     },
   ],
 ];

@@ -21,7 +21,26 @@ const labels: Record<DeliveryType, string> = {
 @Component({
   selector: 'app-order-delivery',
   templateUrl: './delivery.component.html',
-  styles: '.pick:disabled { opacity: 0.4; }',
+  styles: `
+    .times {
+      padding: 4px 0 14px;
+      display: grid;
+      gap: 10px;
+    }
+    .day {
+      min-width: 76px;
+      display: grid;
+      text-align: center;
+      line-height: 1.3;
+    }
+    .day span {
+      font-size: 0.75rem;
+      color: var(--ink-2);
+    }
+    .pick:disabled {
+      opacity: 0.4;
+    }
+  `,
   imports: [IonCard, IonItem, IonRadio, IonRadioGroup, ShowAmountPipe, ShowDatePipe, TranslatePipe],
 })
 export class DeliveryComponent {

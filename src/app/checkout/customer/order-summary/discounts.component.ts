@@ -12,6 +12,12 @@ import type { Discounts } from './discounts';
 @Component({
   selector: 'app-order-coupon',
   templateUrl: './discounts.component.html',
+  styles: `
+    .lead {
+      font-size: 24px;
+      color: var(--brand-text);
+    }
+  `,
   imports: [CouponFormComponent, IonButton, IonCard, IonIcon, TranslatePipe],
 })
 export class DiscountsComponent {

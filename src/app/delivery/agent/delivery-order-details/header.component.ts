@@ -29,6 +29,13 @@ import { StoreQuestionsComponent } from '../../../orders/store-questions.compone
   selector: 'app-delivery-order-header',
   templateUrl: './header.component.html',
   styles: `
+    .pad-less {
+      padding: 2px 16px;
+    }
+    .big-name {
+      font-size: 1.125rem;
+      margin: 10px 0 2px;
+    }
     .below {
       margin: 14px 0 0;
     }

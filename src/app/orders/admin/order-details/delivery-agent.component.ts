@@ -16,6 +16,11 @@ import { OrderStatusService } from '../../order-status.service';
 @Component({
   selector: 'app-order-delivery-agent',
   templateUrl: './delivery-agent.component.html',
+  styles: `
+    ion-card {
+      padding: 2px 16px;
+    }
+  `,
   imports: [IonBadge, IonCard, IonItem, IonSelect, IonSelectOption, TranslatePipe],
 })
 export class DeliveryAgentComponent {

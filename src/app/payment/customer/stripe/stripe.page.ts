@@ -32,6 +32,13 @@ const style = {
 @Component({
   selector: 'app-stripe',
   templateUrl: './stripe.page.html',
+  styles: `
+    .pay {
+      width: 42px;
+      height: 28px;
+      margin-inline-end: 14px;
+    }
+  `,
   imports: [
     IonCard,
     IonContent,

@@ -33,8 +33,13 @@ import { type StoredImage, placeholderImage } from '../../../core/image-upload';
     }
   `,
   styles: `
-    :host {
+    :host(.pic) {
+      aspect-ratio: 1.12;
       max-height: 60vh;
+      border-radius: var(--round);
+    }
+    .strip img {
+      padding: 6%;
     }
     .strip {
       display: flex;
@@ -53,7 +58,7 @@ import { type StoredImage, placeholderImage } from '../../../core/image-upload';
       pointer-events: none;
     }
   `,
-  host: { class: 'pic gallery' },
+  host: { class: 'pic' },
   imports: [ImgZoom],
 })
 export class GalleryComponent {

@@ -14,13 +14,19 @@ import {
   showPriceBasedOnType,
 } from '../../../product-cards/card-actions';
 import { GalleryComponent } from './gallery.component';
-import type ProductDetailsPage from './product-details.page';
+import type { Ordering } from './ordering';
 
 /** A product's pictures, its name, its price and how many the customer wants. */
 @Component({
   selector: 'app-product-top',
   templateUrl: './top.component.html',
   styles: `
+    .big b {
+      font-size: 1.375rem;
+    }
+    .big s {
+      font-size: 0.9375rem;
+    }
     .name {
       margin: 16px 0 8px;
     }
@@ -49,8 +55,10 @@ import type ProductDetailsPage from './product-details.page';
   ],
 })
 export class TopComponent {
-  readonly page = input.required<ProductDetailsPage>();
   readonly product = input.required<CardProduct>();
+  readonly ordering = input.required<Ordering>();
+  readonly isOffSale = input.required<boolean>();
+  readonly showProductPrices = input.required<boolean>();
 
   protected readonly taxType = inject(ConfigService).environment.taxType;
   protected readonly isPriceSlabsAvailable = isPriceSlabsAvailable;
@@ -67,6 +75,6 @@ export class TopComponent {
   protected hasPrice(): boolean {
     const product = this.product();
     const isPriced = showPriceBasedOnType(product) && product.productType !== 'quotation';
-    return this.page().showProductPrices() && isPriced;
+    return this.showProductPrices() && isPriced;
   }
 }

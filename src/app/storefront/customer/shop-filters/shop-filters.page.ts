@@ -44,7 +44,16 @@ export type FiltersAnswer =
 @Component({
   selector: 'app-shop-filters',
   templateUrl: './shop-filters.page.html',
-  styles: 'ion-checkbox { text-transform: capitalize; }',
+  styles: `
+    .range {
+      padding: 0 24px 12px;
+      text-align: center;
+      font-weight: 600;
+    }
+    ion-checkbox {
+      text-transform: capitalize;
+    }
+  `,
   imports: [
     FilterSectionComponent,
     IonButton,

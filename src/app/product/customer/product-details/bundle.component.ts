@@ -1,0 +1,87 @@
+import { Component, effect, inject, input, model, signal } from '@angular/core';
+import type { Product, ProductWithId } from '../../../catalogue/product';
+import { ProductDisplayService } from '../../../catalogue/product-display.service';
+import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { SharedService } from '../../../core/shared.service';
+import {
+  CardActions,
+  type CardProduct,
+  checkPdtStock,
+  getPriceListWeight,
+  shownPrice,
+} from '../../../product-cards/card-actions';
+import { WidgetsService } from '../../../widgets/widgets.service';
+
+/** Of a product with variants the first one goes along. */
+const canGoAlong = (product: ProductWithId): boolean =>
+  product.status !== false &&
+  !product.inactiveByVendor &&
+  !checkPdtStock({ ...product, priceList: product.priceList?.slice(0, 1) });
+
+/** What is offered together with a product. */
+@Component({
+  selector: 'app-product-bundle',
+  templateUrl: './bundle.component.html',
+  styles: `
+    h3 {
+      padding-inline: var(--side);
+      margin: 20px 0 10px;
+    }
+    button.row {
+      text-align: start;
+    }
+    b {
+      display: block;
+    }
+  `,
+  imports: [ShowAmountPipe],
+})
+export class BundleComponent {
+  readonly offer = input.required<Product['bundleProducts']>();
+  readonly showProductPrices = input.required<boolean>();
+  /** Those that the customer wants, in the order of the choice. */
+  readonly selected = model.required<CardProduct[]>();
+
+  protected readonly cards = inject(CardActions);
+  private readonly display = inject(ProductDisplayService);
+  private readonly shared = inject(SharedService);
+  private readonly widgets = inject(WidgetsService);
+
+  protected readonly products = signal<CardProduct[]>([]);
+  protected readonly getPriceListWeight = getPriceListWeight;
+  protected readonly shownPrice = shownPrice;
+
+  constructor() {
+    effect(() => void this.checkForBundleProducts(this.offer()));
+  }
+
+  private async checkForBundleProducts(offer: Product['bundleProducts']): Promise<void> {
+    const ids = (offer?.active && offer.products?.map(({ id }) => id)) || [];
+    const found = await this.widgets.getMultipleTaggedItems<Product>(ids, 'products');
+    const inStock = ids
+      .map((id) => found.find((product) => product.id === id))
+      .filter((product): product is ProductWithId => !!product && canGoAlong(product));
+    const products = await this.display.atCustomersPrices(inStock);
+    if (offer !== this.offer()) return;
+    this.products.set(products);
+    // Another product offers others.
+    this.selected.update((chosen) => chosen.filter(({ id }) => ids.includes(id)));
+  }
+
+  protected isBundleProductSelected({ id }: CardProduct): boolean {
+    return this.selected().some((product) => product.id === id);
+  }
+
+  protected selectBundleProduct(product: CardProduct): void {
+    const { maxProducts } = this.offer() ?? {};
+    if (maxProducts && this.selected().length >= maxProducts) {
+      void this.shared.presentAlert(`Maximum ${maxProducts} can be added to the cart.`);
+      return;
+    }
+    this.selected.update((chosen) => [...chosen, product]);
+  }
+
+  protected removeBundleProduct({ id }: CardProduct): void {
+    this.selected.update((chosen) => chosen.filter((product) => product.id !== id));
+  }
+}
