@@ -3,7 +3,6 @@ import { AuthService } from './account/auth.service';
 import { AddressBookService } from './addresses/address-book.service';
 import { ProductListsService } from './catalogue/product-lists.service';
 import { ChatService } from './chat/chat.service';
-import { DeliverySettingsService } from './delivery/delivery-settings.service';
 import { DeliveryService } from './delivery/delivery.service';
 import { NearbyOrdersService } from './delivery/nearby-orders.service';
 import { OrderListsService } from './orders/order-lists.service';
@@ -27,7 +26,6 @@ export const services: Type<Starting>[] = [
   DeliveryService,
   NearbyOrdersService,
   AdminSettingsService,
-  DeliverySettingsService,
   WishlistService,
   VendorService,
 ];

@@ -19,7 +19,7 @@ it.each([
   ['anything', 'AED', ofRazorpay],
   ['nothing', 'INR', []],
 ])('offers providers for %s in %s', async (what, currencyCode, offered) => {
-  const others = [UserService, LabelService, PhoneMemory, ServerFunctions, GatewayPages];
+  const others = [UserService, LabelService, PhoneMemory, ServerFunctions, GatewayPages, Shop];
   const settings = { active: what !== 'nothing', id: 'key' };
   TestBed.configureTestingModule({
     providers: [

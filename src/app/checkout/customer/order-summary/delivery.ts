@@ -1,6 +1,5 @@
 import { computed, inject, linkedSignal, signal } from '@angular/core';
 import { type Typed, isOffered, typedNumber } from '../../../../../common/money.ts';
-import { whileEntered } from '../../../core/bus';
 import { isSameDay, showDate } from '../../../core/dates';
 import { wholeAmount } from '../../../core/money';
 import { deliverySchedule, isWindowOffered } from '../../../delivery/delivery-schedule';
@@ -165,20 +164,16 @@ export class DeliveryChoices {
     return this.isScheduleMandatory() && this.deliveryType() === 'delivery' && !isChosen;
   });
 
-  constructor(private readonly page: OrderSummaryPage) {
-    whileEntered({
-      'delivery-settings:publishDeliverySettingsData': (settings) =>
-        this.storeSettings.set(settings ?? {}),
-      'delivery-settings:publishManageSlots': (days) => this.manageSlots.set(days),
-    });
-  }
+  constructor(private readonly page: OrderSummaryPage) {}
 
   async load(): Promise<void> {
     const options = this.service.getCustomDelivery();
-    await Promise.all([
+    const [settings, days] = await Promise.all([
       this.service.getDeliverySettingsData(),
       this.service.getManageSlots(options),
     ]);
+    this.storeSettings.set(settings ?? {});
+    this.manageSlots.set(days);
     this.options.set(await options);
   }
 

@@ -1,7 +1,6 @@
 import { computed, effect, inject, signal, untracked } from '@angular/core';
 import { type CheckoutPrices, rounded, taxInside } from '../../../../../common/money.ts';
 import type { SavedAddress } from '../../../addresses/user-address';
-import { whileEntered } from '../../../core/bus';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { type OrderLine, itemsTax, listPrice } from '../../../orders/order';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
@@ -93,18 +92,6 @@ export class Totals {
       // It was corrected or deleted on another phone.
       if (this.asked && this.asked.address !== address) untracked(() => void this.getPrices());
     });
-    whileEntered({
-      'delivery-settings:publishOrderPaymentDetails': (prices) => {
-        const details = prices as CheckoutPriceDetails;
-        this.paymentDetails.set(details);
-        // The store gives the lines back as it got them, each with its tax. Meanwhile the customer may have written
-        // something about them.
-        this.page.products.update((lines) =>
-          lines.map((line, position) => ({ ...line, gstObj: details.products[position]?.gstObj })),
-        );
-        this.hasFailed.set(false);
-      },
-    });
   }
 
   /** The customer is elsewhere; who comes back asks anew. */
@@ -118,17 +105,27 @@ export class Totals {
     this.asked = { address: address() };
     this.hasFailed.set(false);
     this.paymentDetails.set(undefined);
-    await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);
-    if (paymentInfo()) {
-      await this.deliverySettings.getOrderPaymentDetails(
-        address(),
-        products(),
-        isGstApplicable(),
-        delivery.option(),
-      );
+    try {
+      await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);
+      if (paymentInfo()) {
+        const request = [address(), products(), isGstApplicable(), delivery.option()] as const;
+        this.show(await this.deliverySettings.getOrderPaymentDetails(...request));
+      }
+    } catch {
+      // Unless a later request has been answered meanwhile, the customer may ask again.
     }
     this.hasFailed.set(this.showPriceInfoLoader());
     // Other goods may have been handed over since the store accepted it.
     if (discounts.coupon()) await discounts.applyCouponCode();
+  }
+
+  private show(prices: CheckoutPriceDetails): void {
+    this.paymentDetails.set(prices);
+    this.hasFailed.set(false);
+    // The store gives the lines back as it got them, each with its tax. Meanwhile the customer may have written something
+    // about them.
+    this.page.products.update((lines) =>
+      lines.map((line, position) => ({ ...line, gstObj: prices.products[position]?.gstObj })),
+    );
   }
 }
