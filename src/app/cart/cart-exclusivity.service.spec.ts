@@ -5,7 +5,6 @@ import { LabelService } from '../core/label.service';
 import { VendorService } from '../vendors/vendor.service';
 import { CartExclusivityService } from './cart-exclusivity.service';
 import { CartLinesService } from './cart-lines.service';
-import type { CartService } from './cart.service';
 
 /** The vendors A and B are exclusive, C is not. */
 it.each<[string, number, string, string, boolean, string]>([
@@ -40,7 +39,7 @@ it.each<[string, number, string, string, boolean, string]>([
       const cart = { count: () => held, resetCart: vi.fn() };
       const added = await exclusivity.checkCartExclusivity(
         line(vendorId),
-        cart as unknown as CartService,
+        cart,
       );
       expect(alert.present).toHaveBeenCalledTimes(asks ? 1 : 0);
       return [added, cart.resetCart.mock.calls.length > 0, exclusivity.exclusiveVendorId];

@@ -18,7 +18,8 @@ import { convertSnaps } from '../core/convert-snaps';
 import { followList } from '../core/live-query';
 import type { Product, ProductWithId } from './product';
 import { ProductDisplayService } from './product-display.service';
-import type { ListingType } from './product-lists.service';
+
+export type ListingType = 'categories' | 'brands' | 'vendor';
 
 interface Goods {
   id: string;

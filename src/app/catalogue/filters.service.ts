@@ -24,7 +24,7 @@ import {
   type NewFilter,
   passes,
 } from './filter-definition';
-import type { ListingType } from './product-lists.service';
+import type { ListingType } from './customer-listing';
 
 const logged = loggedAs('filters-service');
 

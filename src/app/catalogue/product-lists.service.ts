@@ -22,13 +22,12 @@ import { followList } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
-import { CustomerListing } from './customer-listing';
+import { CustomerListing, type ListingType } from './customer-listing';
 import type { Product } from './product';
 
 const logged = loggedAs('product-service');
 
 /** What a customer's listing shows the products of. A subcategory counts as a category. */
-export type ListingType = 'categories' | 'brands' | 'vendor';
 
 const newestFirst = orderBy('sortedAt', 'desc');
 
