@@ -37,10 +37,7 @@ it.each<[string, number, string, string, boolean, string]>([
       await exclusivity.setExclusivity([line(bound), line('')]);
       expect(exclusivity.exclusiveVendorId).toBe(bound);
       const cart = { count: () => held, resetCart: vi.fn() };
-      const added = await exclusivity.checkCartExclusivity(
-        line(vendorId),
-        cart,
-      );
+      const added = await exclusivity.checkCartExclusivity(line(vendorId), cart);
       expect(alert.present).toHaveBeenCalledTimes(asks ? 1 : 0);
       return [added, cart.resetCart.mock.calls.length > 0, exclusivity.exclusiveVendorId];
     };

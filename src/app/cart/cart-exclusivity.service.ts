@@ -19,7 +19,10 @@ export class CartExclusivityService {
   exclusiveVendorId = '';
 
   /** Whether a line may be added. The customer may have agreed to empty the cart for it. */
-  async checkCartExclusivity({ vendorId }: CartLine, cart: { count(): number; resetCart(): void }): Promise<boolean> {
+  async checkCartExclusivity(
+    { vendorId }: CartLine,
+    cart: { count(): number; resetCart(): void },
+  ): Promise<boolean> {
     const wanted = this.exclusiveVendors.includes(vendorId) ? vendorId : '';
     if (cart.count() > 0 && wanted !== this.exclusiveVendorId) {
       if (!(await this.replaceCartAlert())) return false;

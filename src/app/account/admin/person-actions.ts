@@ -9,9 +9,27 @@ import type { UserSubRole } from '../user';
 import { type GivenRole, UserDirectoryService } from '../user-directory.service';
 
 /** The roles that the staff give, with their words in the label file. */
-export const givenRoles: { role: GivenRole; stored: UserRole; caption: string; words: string[]; icon: string }[] = [
-  { role: 'admin', stored: 'admin', caption: 'ADMIN_ALLUSERS_DETAILS.make_admin', words: ['admin'], icon: 'headset-outline' },
-  { role: 'user', stored: 'user', caption: 'ADMIN_ALLUSERS_DETAILS.make_user', words: ['user'], icon: 'person-outline' },
+export const givenRoles: {
+  role: GivenRole;
+  stored: UserRole;
+  caption: string;
+  words: string[];
+  icon: string;
+}[] = [
+  {
+    role: 'admin',
+    stored: 'admin',
+    caption: 'ADMIN_ALLUSERS_DETAILS.make_admin',
+    words: ['admin'],
+    icon: 'headset-outline',
+  },
+  {
+    role: 'user',
+    stored: 'user',
+    caption: 'ADMIN_ALLUSERS_DETAILS.make_user',
+    words: ['user'],
+    icon: 'person-outline',
+  },
   {
     role: 'delivery agent',
     stored: 'deliveryAgent',
