@@ -111,10 +111,16 @@ export interface Saving {
   saved?: () => void;
 }
 
-/** Saves several records, all or none. */
-export async function saveTogether(savings: Saving[]): Promise<void> {
+/** Saves several records, all or none. `more` writes what no form holds, prepared as an `Edit` is. */
+export async function saveTogether(
+  savings: Saving[],
+  more: ((write: Transaction) => Promise<() => unknown>)[] = [],
+): Promise<void> {
   await runTransaction(savings[0].place.firestore, async (write) => {
-    const puts = savings.map(({ edit, place, record }) => edit.prepare(write, place, record));
+    const puts = [
+      ...savings.map(({ edit, place, record }) => edit.prepare(write, place, record)),
+      ...more.map((prepare) => prepare(write)),
+    ];
     for (const put of await Promise.all(puts)) put();
   });
   for (const { edit, record, saved } of savings) {

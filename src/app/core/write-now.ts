@@ -8,7 +8,6 @@ import {
   getDocFromServer,
   runTransaction as tryTransaction,
 } from 'firebase/firestore';
-import { changedFields } from './form-values';
 
 const mostTries = 5;
 /** What may go well a moment later. */
@@ -61,14 +60,6 @@ export const updateNow = <T>(place: DocumentReference<T>, changes: UpdateData<T>
   runTransaction(place.firestore, async (write) => {
     write.update(place, changes as never);
   });
-
-/** Of a record that was read as `opened`, only what was changed since is written. Without it, the record is new. */
-export const saveNow = (
-  place: DocumentReference,
-  record: object,
-  opened: object | undefined,
-): Promise<void> =>
-  opened ? updateNow(place, changedFields(opened, record)) : setNow(place, record);
 
 /** For a new record whose answer got lost. */
 export const isStored = (place: DocumentReference): Promise<boolean> =>

@@ -17,9 +17,9 @@ import { followList } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ChangedMeanwhileError, isSame } from '../core/merge';
-import { createNow } from '../core/new-records';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
+import type { SingleRequest } from '../core/single-request';
 import { Uploads } from '../core/uploads';
 import { runTransaction, updateNow } from '../core/write-now';
 import { type Order, type OrderFile, type StoredOrder, keepsTotal, openStatuses } from './order';
@@ -156,14 +156,13 @@ export class OrderRecordsService {
     );
   }
 
-  /** Answers whether it is sent. Under the same `id`, it is there once. */
-  async addOrderMessages(orderDocId: string, msg: OrderChatMessage, id: string): Promise<boolean> {
-    try {
-      await createNow(doc(this.db, `orders/${orderDocId}/messages/${id}`), msg);
-      return true;
-    } catch {
-      return false;
-    }
+  @logged(toCaller)
+  async addOrderMessages(
+    orderDocId: string,
+    { createdAt, ...msg }: OrderChatMessage,
+    request: SingleRequest,
+  ): Promise<void> {
+    await request.send(collection(this.db, `orders/${orderDocId}/messages`), msg, { createdAt });
   }
 
   private readonly place = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);

@@ -50,10 +50,7 @@ export interface CustomOptionAnswer {
   textDetails: string;
 }
 
-/** What the payment settings screen saves. A provider's secret is empty unless a new one was typed. */
-export interface PaymentSettingsForm extends Required<
+/** What the administrator sets in the app. */
+export type PaymentInfoForm = Required<
   Omit<PaymentInfoSettings, 'codPercentage' | 'custom' | 'extraCharge'>
-> {
-  /** What was changed of each provider's settings, and its secrets, by its name. */
-  gateways: Record<string, { settings: object; secrets: Record<string, string> }>;
-}
+>;

@@ -5,10 +5,10 @@ import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { createNow } from '../core/new-records';
 import { ToldFailure } from '../core/told-failure';
 import { SharedNewService } from '../core/shared-new.service';
 import { SharedService } from '../core/shared.service';
+import { SingleRequest } from '../core/single-request';
 import { Uploads } from '../core/uploads';
 import { runTransaction } from '../core/write-now';
 import type { Bill } from './gateways/gateway';
@@ -186,7 +186,8 @@ export class PaymentService {
     // A provider's payment counts once the store has asked the provider.
     const status = this.gateways.named(fields.mode) ? 'pending' : 'successful';
     const entry: PaymentHistoryEntry = { paidAt: new Date(), ...fields, status };
-    await createNow(doc(collection(this.db, 'payment/history/payments')), entry);
+    // The store goes on with the entry at once, so it may look different by the time of a second try.
+    await new SingleRequest().send(collection(this.db, 'payment/history/payments'), {}, entry);
   }
 
   private async noteWalletUse(
