@@ -2,8 +2,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import sirv from 'sirv';
 
-/** The build gives these a new name whenever they change. */
-const HASHED = /^\/[\w-]+-[\w-]{8}\.(js|css)$/;
+/** How long a browser keeps a file without asking; it asks for all others each time. `firebase.json` says the same. */
+const KEPT: [files: RegExp, how: string][] = [
+  // The build gives these a new name whenever they change.
+  [/^\/[\w-]+-[\w-]{8}\.(js|css)$/, 'public, max-age=31536000, immutable'],
+  [/^\/assets\/img\//, 'public, max-age=86400'],
+];
 
 export function app(folder: string) {
   const files = sirv(folder, {
@@ -16,9 +20,8 @@ export function app(folder: string) {
     // The app finds its own pages; only a missing file is missing.
     single: true,
     setHeaders: (response, path) => {
-      if (HASHED.test(path)) {
-        response.setHeader('Cache-Control', 'public, max-age=31536000, immutable');
-      }
+      const kept = KEPT.find(([files]) => files.test(path));
+      if (kept) response.setHeader('Cache-Control', kept[1]);
     },
   });
   return (request: IncomingMessage, response: ServerResponse): void => {
