@@ -242,6 +242,15 @@ export function isOffered(
   );
 }
 
+/** The store's delivery settings under one of its options, which holds only what differs. */
+export function withOption<Rules extends DeliveryRules & { storePickupCharges?: Typed }>(
+  store: Rules,
+  option: Rules | undefined,
+): Rules {
+  const storePickupCharges = option?.storePickupCharges || store.storePickupCharges;
+  return { ...store, ...option, storePickupCharges };
+}
+
 export interface CouponAmount {
   type?: string;
   amount: number;

@@ -19,6 +19,7 @@ import { sandboxAddress } from './protocol/sandbox.ts';
 import { searchAddress } from './protocol/search.ts';
 import { storage } from './protocol/storage.ts';
 import { AccessRules, FileRules } from './database/access.ts';
+import { seed, seedEmpty } from './seed/seed.ts';
 import { keepDays } from './steps/daily.ts';
 import { StartError, openDatabase } from './database/file.ts';
 import { decode } from './database/values.ts';
@@ -72,7 +73,7 @@ async function start(port: number, folder?: string): Promise<void> {
     await host.search.load(host.db, host.documents);
     host.background.resume();
   } else {
-    await reset(host);
+    await reset(host, process.env['SAMPLE'] === 'no' ? seedEmpty : seed);
   }
   // The scripts find the running server by this file. Whoever can't read the data can't act as its owner either.
   const ownersFile = join(data, 'owner');

@@ -1,16 +1,16 @@
-import { type DeliveryRules, goodsValue, rounded, withCoupon } from '../../common/money.ts';
+import { goodsValue, rounded, withCoupon } from '../../common/money.ts';
 import { takenInAll } from '../book.ts';
 import { straightKm } from '../../common/places.ts';
 import { increment } from '../db.ts';
 import type { Caller, Host, Position } from '../host.ts';
 import { endSubscriptions } from '../orders/binding.ts';
-import { positionOf, priceCheckout } from '../orders/checkout.ts';
+import { deliveryRules, positionOf, priceCheckout } from '../orders/checkout.ts';
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { type Ledger, isByProof, ledgerPath, reserveStock } from '../orders/ledger.ts';
 import { placeOrder as place } from '../orders/place.ts';
 import { prepareStock } from '../orders/stock.ts';
-import { type Address, type Order, read } from '../records.ts';
+import { type Address, type Order } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
 import { id, isId, isRecord, lines, number, record, text } from './arguments.ts';
 import { owner, refused, signedIn, staff } from './callers.ts';
@@ -20,7 +20,6 @@ export async function getOrderPaymentDetails(host: Host, argument: unknown) {
   if (!argument) return null;
   const asked = record(argument);
   const option = record<{ id: string }>(asked['customDeliverySettings'] ?? {});
-  const rules = isId(option.id) ? `features/delivery/custom/${option.id}` : 'features/delivery';
   return priceCheckout(
     host,
     {
@@ -28,7 +27,7 @@ export async function getOrderPaymentDetails(host: Host, argument: unknown) {
       address: asked['address'] ? record<Address>(asked['address'], 'The address') : undefined,
       taxed: asked['isGstApplicable'] !== false,
     },
-    await read<DeliveryRules>(host.db, rules),
+    (await deliveryRules(host, option.id)) ?? {},
   );
 }
 

@@ -4,7 +4,9 @@ import {
   type CheckoutPrices,
   type DeliveryRules,
   type Destination,
+  withOption,
 } from '../../common/money.ts';
+import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import {
   type Address,
@@ -13,6 +15,22 @@ import {
   read,
   type StoreSettings,
 } from '../records.ts';
+import type { ScheduleRules } from './slots.ts';
+
+type StoreDelivery = DeliveryRules &
+  ScheduleRules & { isStorePickup?: boolean; storePickupCharges?: number | string };
+
+/** How the store delivers by one of its options, or without one; nothing when it has no such option. */
+export async function deliveryRules(
+  host: Host,
+  option?: unknown,
+): Promise<StoreDelivery | undefined> {
+  const store = await read<StoreDelivery>(host.db, 'features/delivery');
+  if (!option) return store;
+  if (!isId(option)) return undefined;
+  const found = await host.db.get<StoreDelivery>(`features/delivery/custom/${option}`);
+  return found && withOption(store, found.data);
+}
 
 export interface Checkout {
   lines: Line[];

@@ -49,6 +49,12 @@ it.each<[string, Partial<Order>, object, number | undefined]>([
   ['for a retailer', {}, { subRole: 'retailer' }, 413.5],
   ['fetched at the store', { storePickupObj: { charges: 0 } }, {}, 402],
   ['brought faster', { deliveryOption: 'Express' }, {}, 472],
+  [
+    'fetched as always, where the option says nothing of it',
+    { deliveryOption: 'Express', storePickupObj: { charges: 0 } },
+    {},
+    402,
+  ],
   ['brought in a way that the store does not know', { deliveryOption: 'Fast' }, {}, undefined],
   ['with an unknown coupon', { couponId: 'x' }, {}, undefined],
 ])('an order costs, %s', async (_, order, customer, total) => {

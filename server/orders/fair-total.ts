@@ -1,7 +1,6 @@
 // An order that confirms itself carries a total that a phone has written. Here it is worked out again from the
 // catalogue, so that nobody names their own price.
 import {
-  type DeliveryRules,
   goodsValue,
   isOffered,
   memberDiscount,
@@ -22,10 +21,8 @@ import {
   type User,
 } from '../records.ts';
 import { catalogueLine, readBuyer } from './catalogue-line.ts';
-import { priceCheckout } from './checkout.ts';
+import { deliveryRules, priceCheckout } from './checkout.ts';
 import { type Coupon, couponProblem, isCovered } from './coupon.ts';
-
-type Rules = DeliveryRules & { isStorePickup?: boolean; storePickupCharges?: number | string };
 
 export interface FairPrice {
   /** The least that the order may cost, without a payment fee. */
@@ -83,15 +80,9 @@ export async function fairPrice(
   const discount = coupon + (member ? memberDiscount(member.benefits, goods, member.planPrice) : 0);
 
   const { address, storePickupObj } = order;
-  const [store, option] = await Promise.all([
-    read<Rules>(host.db, 'features/delivery'),
-    chosenOption(host, order),
-  ]);
+  const rules = await deliveryRules(host, order.deliveryOption);
   // The staff go by its name, so it must be one that was priced.
-  if (order.deliveryOption && !(option && isOffered(option, address ?? {}))) {
-    return { reason: 'delivery' };
-  }
-  const rules = option ?? store;
+  if (!rules || !isOffered(rules, address ?? {})) return { reason: 'delivery' };
   const prices = await priceCheckout(host, { lines, address, taxed }, rules);
   const withoutDelivery = prices.totalPayable - prices.delivery.deliveryCost;
   const isPickup = storePickupObj?.charges !== undefined;
@@ -99,7 +90,7 @@ export async function fairPrice(
   if (!isPickup && !prices.delivery.status) return { reason: 'address' };
   const gifts = order.products.filter((line) => line.orderType === 'free');
   if (!(await areEarned(host, gifts, withoutDelivery))) return { reason: 'price' };
-  const fetched = typedNumber(rules.storePickupCharges || store.storePickupCharges) ?? 0;
+  const fetched = typedNumber(rules.storePickupCharges) ?? 0;
   const brought = carriedFree ? 0 : prices.delivery.deliveryCost;
   const delivery = isPickup ? Math.trunc(fetched) : brought;
   return {
@@ -111,11 +102,6 @@ export async function fairPrice(
 
 export const namesOf = (lines: Line[]): string =>
   [...new Set(lines.map(({ name = '' }) => name))].join(', ');
-
-async function chosenOption(host: Host, { deliveryOption }: Order): Promise<Rules | undefined> {
-  if (!isId(deliveryOption)) return undefined;
-  return (await host.db.get<Rules>(`features/delivery/custom/${deliveryOption}`))?.data;
-}
 
 /** A plan that is bought with the order counts already. */
 function memberTerms(user: User, lines: Line[]) {

@@ -1,7 +1,6 @@
 // Whether the store takes an order at this moment. A checkout may have stood open while something else was decided.
 import { goodsValue, typedNumber } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
-import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import {
   type Line,
@@ -10,8 +9,9 @@ import {
   read,
   type StoreSettings,
 } from '../records.ts';
+import { deliveryRules } from './checkout.ts';
 import { fairPrice } from './fair-total.ts';
-import { isBrought, type ScheduleRules } from './slots.ts';
+import { isBrought } from './slots.ts';
 
 /** What is wrong with a customer's order. Whether its goods and its window have room is seen when they are taken. */
 export async function problemOf(
@@ -35,7 +35,8 @@ export async function problemOf(
 
   const limit = limitProblem(fair.lines, payment, fair.least);
   if (limit) return limit;
-  return isBrought(host, order, await scheduleOf(host, order)) ? undefined : { reason: 'time' };
+  const rules = await deliveryRules(host, order.deliveryOption);
+  return isBrought(host, order, rules ?? {}) ? undefined : { reason: 'time' };
 }
 
 function limitProblem(
@@ -51,17 +52,4 @@ function limitProblem(
   const isOnlyPlan = lines.every(({ orderType }) => orderType === 'membership');
   const isTooLittle = !isOnlyPlan && goodsValue(lines, isGstApplicable === true) + addOns < least;
   return isTooLittle ? { reason: 'least', amount: least } : undefined;
-}
-
-/** What a delivery option leaves out is as with the store, but for whether there are windows, and for how many days. */
-async function scheduleOf(host: Host, { deliveryOption }: Order): Promise<ScheduleRules> {
-  const [store, option] = await Promise.all([
-    read<ScheduleRules>(host.db, 'features/delivery'),
-    isId(deliveryOption)
-      ? read<ScheduleRules>(host.db, `features/delivery/custom/${deliveryOption}`)
-      : undefined,
-  ]);
-  if (!option) return store;
-  const { isDeliverySchedule, maxDaysOfDelivery } = option;
-  return { ...store, ...option, isDeliverySchedule, maxDaysOfDelivery };
 }

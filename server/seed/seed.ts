@@ -11,7 +11,7 @@ import { languages } from './languages.ts';
 import { giveBack, orders } from './orders.ts';
 import { ACCOUNTS, people } from './people.ts';
 import { Calendar, Drawing, type Records } from './sample.ts';
-import { settings } from './settings.ts';
+import { groundwork, settings } from './settings.ts';
 
 /**
  * All documents of the sample store, before its drawings have an address.
@@ -29,6 +29,15 @@ export function sampleStore(calendar: Calendar, publicAddress: string): Records[
     },
     { ...orders(calendar), ...chats(calendar), ...bookings(calendar) },
   ];
+}
+
+/** A store that its owner will set up in the app. */
+export async function seedEmpty(host: Host): Promise<void> {
+  const calendar = new Calendar(host.now(), host.zone);
+  const records = { ...groundwork(host.publicAddress), ...languages(calendar) };
+  await host.db.transaction(async (documents) => {
+    for (const [path, fields] of Object.entries(records)) documents.set(path, fields);
+  });
 }
 
 /** Fills an empty store. Numbers, totals and the search index follow by the store's own steps. */

@@ -16,25 +16,35 @@ export function settings(calendar: Calendar, publicAddress: string): Records {
   };
 }
 
-/** What differs from the settings that are built into the app. */
-function environment(publicAddress: string): Records {
+/** What no screen can set, and no store does without: where its search answers, and the states for addresses. */
+export function groundwork(publicAddress: string): Records {
   // The store's functions answer four ports above the app.
   const server = new URL(publicAddress);
   server.port = String(Number(server.port || 80) + 4);
   return {
+    'settings/environment': { ALGOLIA_APP_ID: 'LOCALSTORE', searchHost: server.origin },
+    'settings/states': { codes: STATES.map(([code, state]) => ({ state, code })) },
+  };
+}
+
+/** What differs from the settings that are built into the app. */
+function environment(publicAddress: string): Records {
+  const { 'settings/environment': search, ...more } = groundwork(publicAddress);
+  const { hostname, port } = new URL(String(search['searchHost']));
+  return {
+    ...more,
     'settings/environment': {
+      ...search,
       storeName: 'Corner Shop',
       DEFAULT_APP_LANG: 'en',
       productImageLimit: 8,
       useTypesense: false,
       typesense: {
-        host: server.hostname,
-        port: Number(server.port),
+        host: hostname,
+        port: Number(port),
         protocol: 'http',
         searchOnlyKey: 'local',
       },
-      ALGOLIA_APP_ID: 'LOCALSTORE',
-      searchHost: server.origin,
       razorpay: {
         description: 'Corner Shop order',
         image: LOGO,
@@ -124,7 +134,6 @@ function store(calendar: Calendar): Records {
       appStoreUrl: 'https://apps.apple.com/app/id0000000000',
       playstoreUrl: 'https://play.google.com/store/apps/details?id=com.example.cornershop',
     },
-    'settings/states': { codes: STATES.map(([code, state]) => ({ state, code })) },
     'settings/multiCountries': {
       countries: [{ countryCode: 'in', countryName: 'India' }],
       settings: { defaultCountry: { countryCode: 'in', countryName: 'India' } },
@@ -250,9 +259,9 @@ function delivery(calendar: Calendar): Records {
       ],
     },
     // The first by name is the one that the checkout begins with.
-    'features/delivery/custom/Economy': DELIVERY,
+    // Each holds only what differs from the settings above.
+    'features/delivery/custom/Economy': {},
     'features/delivery/custom/Express': {
-      ...DELIVERY,
       defaultDeliveryAmt: '90',
       freeDeliveryAmt: '',
       deliveryPincodes: [],

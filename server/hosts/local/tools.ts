@@ -5,8 +5,8 @@ import type { LocalHost } from './host.ts';
 /** What was asked for can't be done; the message says why. */
 export class ToolError extends Error {}
 
-/** Puts the sample store in the place of everything that there is. */
-export async function reset(host: LocalHost): Promise<void> {
+/** Puts the sample store, or another beginning, in the place of everything that there is. */
+export async function reset(host: LocalHost, begin = seed): Promise<void> {
   await host.background.clear();
   // Until all is there, the next start begins anew.
   host.notes.set('seeded', '');
@@ -14,7 +14,7 @@ export async function reset(host: LocalHost): Promise<void> {
   host.accounts.clear();
   await host.files.clear();
   host.search.clear();
-  await seed(host);
+  await begin(host);
   await host.background.settled();
   host.notes.set('address', host.publicAddress);
   host.notes.set('seeded', 'yes');

@@ -28,6 +28,10 @@ export class HomeBannersComponent {
       active && org ? [{ image: { org }, link }] : [],
     ),
   );
+  /** Known to show nothing. */
+  readonly isEmpty = computed(
+    () => this.isActive.value() === false || (!!this.banners.value() && !this.slides().length),
+  );
 
   constructor() {
     void this.isActive.load();

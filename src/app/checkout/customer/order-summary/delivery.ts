@@ -1,5 +1,5 @@
 import { computed, inject, linkedSignal, signal } from '@angular/core';
-import { type Typed, isOffered, typedNumber } from '../../../../../common/money.ts';
+import { type Typed, isOffered, typedNumber, withOption } from '../../../../../common/money.ts';
 import { isSameDay, showDate } from '../../../core/dates';
 import { wholeAmount } from '../../../core/money';
 import { deliverySchedule, isWindowOffered } from '../../../delivery/delivery-schedule';
@@ -26,24 +26,6 @@ type DeliveryFields = Pick<
   | 'instantDelivery'
   | 'storePickupObj'
 >;
-
-/** The store's settings under one of its delivery options. What an option leaves out is as with the store. */
-export function withOption(
-  store: DeliverySettings,
-  option: CustomDeliveryOption | undefined,
-): DeliverySettings {
-  if (!option) return store;
-  const { isDeliverySchedule, isStorePickup, maxDaysOfDelivery } = option;
-  return {
-    ...store,
-    ...option,
-    // An option has these only if it says so.
-    isDeliverySchedule,
-    isStorePickup,
-    maxDaysOfDelivery,
-    storePickupCharges: option.storePickupCharges || store.storePickupCharges,
-  };
-}
 
 /** How long an instant delivery takes; empty when the store can't be as fast as it promises. */
 export function instantTime(promised: Typed, needed: Typed): string {
@@ -79,7 +61,9 @@ export class DeliveryChoices {
   readonly option = computed(() =>
     this.customDeliveryOptions().find(({ id }) => id === this.selectedCustomDeliveryType()),
   );
-  private readonly settings = computed(() => withOption(this.storeSettings(), this.option()));
+  private readonly settings = computed<DeliverySettings>(() =>
+    withOption(this.storeSettings(), this.option()),
+  );
 
   // ---- on a day and at a time of the customer's choice
 

@@ -97,10 +97,11 @@ export default class AddCouponCodesPage {
   protected readonly types = ['percentage', 'flat'] as const;
   protected readonly statuses = ['all', 'selected'] as const;
 
-  protected readonly editCodeData: StoredCouponCode | undefined =
+  private readonly editCodeData: StoredCouponCode | undefined =
     inject(Router).currentNavigation()?.extras.state?.['editCodeData'];
   protected readonly form = signal(formValues(newCoupon(), this.editCodeData));
-  private edit = this.newEdit();
+  private readonly edit = this.newEdit();
+  protected readonly isStored = signal(!!this.editCodeData);
   /** These two are saved at once. */
   protected readonly applicableStatus = signal(this.editCodeData?.applicableStatus ?? 'all');
   protected readonly products = signal(this.editCodeData?.notApplicableProducts ?? []);
@@ -137,8 +138,7 @@ export default class AddCouponCodesPage {
     const coupon = await this.complete();
     const add = () => this.coupons.addNewCouponCode(this.edit, coupon!);
     if (!coupon || !(await this.busy.while(add))) return;
-    // The next save makes another one.
-    this.edit = this.newEdit();
+    this.isStored.set(true);
     await this.tell('new_coupon_code_generated_successfully');
   }
 

@@ -55,7 +55,7 @@ it.each([
 it('opens for a store that was never set up', () => {
   expect(settingsOf(formOf(undefined, now))).toMatchObject({
     isAllowAllPincodes: true,
-    deliveryPincodes: [{ pincode: '', cost: '0', active: true }],
+    deliveryPincodes: [],
     lastDeliveryTime: '10:05 AM',
   });
 });

@@ -1,6 +1,7 @@
 import type { Typed } from '../../../../../common/money.ts';
 import { showDate, timeOn, weekdays } from '../../../core/dates';
 import { formValues } from '../../../core/form-values';
+import { isSame } from '../../../core/merge';
 import type { DeliverySettings } from '../../delivery-settings';
 
 /** What the store's people edit of the delivery settings. */
@@ -74,5 +75,8 @@ export const settingsOf = (form: DeliveryForm): DeliverySettings => ({
   maxDaysOfDelivery: Math.min(Math.floor(form.maxDaysOfDelivery ?? 0), mostDays) || 14,
   minHrs: form.minHrs || null,
   lastDeliveryTime: showDate(form.lastDeliveryTime, 'hh:mm A'),
-  deliveryPincodes: form.deliveryPincodes.map((row) => ({ ...row, cost: amount(row.cost) })),
+  // A row that nobody has begun is none.
+  deliveryPincodes: form.deliveryPincodes
+    .filter((row) => !isSame(row, newPincode))
+    .map((row) => ({ ...row, cost: amount(row.cost) })),
 });

@@ -27,7 +27,7 @@ import { SinglePictureComponent } from '../../../core/single-picture.component';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
 import type { TimeSchedule } from '../../../delivery/delivery-settings';
-import { type ServiceOffering, type ServiceSchedule, noSchedule } from '../../service-request';
+import { type ServiceOffering, type ServiceSchedule, noSchedule, offeredDays } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
 /** Creates a service, or changes or deletes a stored one. */
@@ -122,11 +122,15 @@ export default class CreateServicePage {
     if (!this.name() || !this.description()) {
       return this.shared.presentAlert(text['please_enter_all_service_details']);
     }
+    const schedule = this.schedule();
+    if (schedule.active && schedule.mandatory && !offeredDays(schedule, new Date()).length) {
+      return this.shared.presentAlert(text['please_choose_days']);
+    }
     const service = {
       name: this.name(),
       description: this.description(),
       imageMandatory: this.imageMandatory(),
-      schedule: this.schedule(),
+      schedule,
       regionId: this.regionId(),
       createdAt: this.createdAt,
     };

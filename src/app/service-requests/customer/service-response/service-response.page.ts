@@ -125,11 +125,12 @@ export default class ServiceResponsePage {
 
   protected async submitResponse(): Promise<void> {
     const { active, mandatory } = this.schedule;
+    const needsDate = active && mandatory && this.scheduledDates.length > 0;
     if (!this.serviceData || !this.response()) return this.tell('provide_details_msg');
     if (this.serviceData.imageMandatory && !this.responseImgs().length) {
       return this.tell('upload_images_msg');
     }
-    if (active && mandatory && !this.date()) return this.tell('select_service_date');
+    if (needsDate && !this.date()) return this.tell('select_service_date');
 
     const request = {
       response: this.response(),
