@@ -8,6 +8,7 @@ import {
   type PricedLine,
   rounded,
   withCoupon,
+  withOption,
 } from './money.ts';
 
 const shirt = { price: 118, mrpPrice: 150, gst: 18, quantity: 2, addOns: { totalPrice: 20 } };
@@ -105,4 +106,15 @@ it('never charges delivery for a membership alone', () => {
 
 it('rounds an exact half up', () => {
   expect([1.005, 0.285, 2.675, 999.99 * 0.3].map(rounded)).toEqual([1.01, 0.29, 2.68, 300]);
+});
+
+it.each([
+  ['nothing', {}, {}],
+  ['its own notice', { minHrs: 0 }, { minHrs: 0 }],
+  ['pickup for nothing', { storePickupCharges: '0' }, { storePickupCharges: '0' }],
+  ['no free delivery', { freeDeliveryAmt: '' }, { freeDeliveryAmt: '' }],
+  ['an empty pickup charge, which says nothing', { storePickupCharges: '' }, {}],
+])('a delivery option changes %s', (_, option, changed) => {
+  const store = { freeDeliveryAmt: '500', storePickupCharges: '20', minHrs: 5 };
+  expect(withOption<object>(store, option)).toEqual({ ...store, ...changed });
 });
