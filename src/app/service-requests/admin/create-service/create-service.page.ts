@@ -27,7 +27,12 @@ import { SinglePictureComponent } from '../../../core/single-picture.component';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
 import type { TimeSchedule } from '../../../delivery/delivery-settings';
-import { type ServiceOffering, type ServiceSchedule, noSchedule, offeredDays } from '../../service-request';
+import {
+  type ServiceOffering,
+  type ServiceSchedule,
+  noSchedule,
+  offeredDays,
+} from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
 /** Creates a service, or changes or deletes a stored one. */
