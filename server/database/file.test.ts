@@ -1,7 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { InUseError, openDatabase } from './file.ts';
 
 let folder: string;
@@ -13,6 +15,31 @@ it('lets one server at a time use the data', () => {
   expect(() => openDatabase(folder)).toThrow(InUseError);
   first.close();
   openDatabase(folder).close();
+});
+
+it('reads a file through that may be torn, and not after a mere kill', () => {
+  const readThrough = vi.spyOn(DatabaseSync.prototype, 'prepare');
+  const checks = () => readThrough.mock.calls.filter(([sql]) => sql.includes('quick_check')).length;
+  const file = JSON.stringify(new URL('file.ts', import.meta.url).href);
+  const killed = `const { openDatabase } = await import(${file});
+    const sqlite = openDatabase(${JSON.stringify(folder)});
+    sqlite.exec('CREATE TABLE goods (name)');
+    for (let n = 0; n < 50; n++) {
+      sqlite.exec('BEGIN');
+      sqlite.exec('INSERT INTO goods VALUES (randomblob(100000))');
+      sqlite.exec('COMMIT');
+    }
+    process.kill(process.pid, 'SIGKILL');`;
+  expect(spawnSync(process.execPath, ['--input-type=module', '-e', killed]).signal).toBe('SIGKILL');
+  const copy = join(folder, 'copy');
+  cpSync(join(folder, 'store.sqlite'), join(copy, 'store.sqlite'), { preserveTimestamps: true });
+  cpSync(join(folder, 'written'), join(copy, 'written'));
+  const sqlite = openDatabase(folder);
+  expect(sqlite.prepare('SELECT count(*) AS n FROM goods').get()).toEqual({ n: 50 });
+  sqlite.close();
+  expect(checks()).toBe(0);
+  openDatabase(copy).close();
+  expect(checks()).toBe(1);
 });
 
 it('leaves the data of a newer version alone', () => {
