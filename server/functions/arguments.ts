@@ -40,6 +40,17 @@ export function text(value: unknown, what: string, longest = 500): string {
   return value;
 }
 
+/**
+ * A record that others will read: an endless text anywhere in it would bury all the rest. Only descriptions, copied from the
+ * store's own goods, may be long.
+ */
+export function readable<T>(value: T, what: string): T {
+  JSON.stringify(value, (name, item: unknown) =>
+    typeof item === 'string' ? text(item, what, name === 'description' ? 50_000 : 5000) : item,
+  );
+  return value;
+}
+
 /** Some callers send numbers as text. */
 export function number(value: unknown, what: string): number {
   const amount = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;

@@ -1,7 +1,7 @@
 import { book, type NewBooking, type SlotKind } from '../bookings/places.ts';
 import type { Caller, Host } from '../host.ts';
 import { withTimes } from '../orders/place.ts';
-import { id, isId, isRecord, text } from './arguments.ts';
+import { id, isId, isRecord, readable, text } from './arguments.ts';
 import { signedIn } from './callers.ts';
 import { CallError } from './function.ts';
 
@@ -19,8 +19,7 @@ async function add(host: Host, kind: SlotKind, argument: unknown, caller: Caller
   const { item, user, schedule } = isRecord(booking) ? booking : ({} as NewBooking);
   const isWhole = isId(item?.id) && isRecord(user) && (!schedule || isRecord(schedule.slot));
   if (!isWhole) throw new CallError('invalid-argument', 'The booking is missing or wrong.');
-  text(JSON.stringify(booking), 'The booking', 100_000);
-  for (const name of [user['name'], item['name']]) text(name ?? '', 'The name', 5000);
+  text(JSON.stringify(readable(booking, 'The booking')), 'The booking', 100_000);
   const own = { ...booking, user: { ...user, id: uid } };
   return { status: await book(host, kind, id(chosen, 'The booking'), own) };
 }

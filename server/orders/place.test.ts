@@ -133,6 +133,16 @@ it.each<[string, object, Record<string, Fields>, object]>([
   expect(await stock()).toBe(changes['products/tea']?.['productQty'] ?? '5');
 });
 
+it.each([
+  { products: [{ ...TEA, commentMsg: 'x'.repeat(5001) }] },
+  { customField: { name: 'Floor', value: 'x'.repeat(5001) } },
+])('refuses a text that would bury all others in the lists', async (more) => {
+  await expect(place(more)).rejects.toThrow('The order');
+  expect(await place({ products: [{ ...TEA, description: 'x'.repeat(5001) }] })).toMatchObject({
+    status: 'success',
+  });
+});
+
 it('takes what is ordered out of the cart, which a second phone then finds empty', async () => {
   const products = [{ ...TEA, id: 'tea' }];
   await shop.db.set('users/meera/cart/tea', TEA);
