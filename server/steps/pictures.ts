@@ -76,15 +76,27 @@ const oneMore = (
 
 const subcategory = ({ category, id }: Params) => `categories/${category}/subcategories/${id}`;
 
-const chatPicture = onPicture(
-  'chats/{uid}/messages/{id}/images/{file}',
-  (host, { uid, id }, picture) =>
-    change(host, `chats/${uid}/messages/${id}`, ({ data }) => {
-      const images = added(data['images'], picture);
-      const isLast = images.length >= Number(data['imageCount'] ?? 1);
-      return { images, ...(isLast && { published: true }) };
-    }),
-);
+/** A message is published with the last of its pictures; a file that turns out to be none doesn't keep the others back. */
+const chatPicture: FileStep = {
+  onFile: 'chats/{uid}/messages/{id}/images/{file}',
+  async run(host, { path, params: { uid, id, file } }) {
+    if (isCopy(path)) return;
+    const picture = await makeCopies(host, path);
+    await change(host, `chats/${uid}/messages/${id}`, ({ data }) => {
+      const images = picture
+        ? added(data['images'], picture)
+        : ((data['images'] as Fields[]) ?? []);
+      const others = new Set(data['unreadable'] as string[] | undefined);
+      if (!picture) others.add(file!);
+      const isLast = images.length + others.size >= Number(data['imageCount'] ?? 1);
+      return {
+        images,
+        ...(others.size > 0 && { unreadable: [...others] }),
+        ...(isLast && images.length > 0 && { published: true }),
+      };
+    });
+  },
+};
 
 const commentPicture = onPicture(
   'ordersCommentImgs/{id}/images/{product}/{file}',

@@ -283,9 +283,12 @@ it.each([
   expect(await shop.files.list('products/tea/images/')).toEqual(['products/tea/images/m1.png']);
 });
 
-it('a message with pictures is published with the last of them', async () => {
-  const message = { type: 'image', author: 'user', published: false, images: null, imageCount: 2 };
+it('a message with pictures is published with the last of them, whatever else was sent as one', async () => {
+  const message = { type: 'image', author: 'user', published: false, images: null, imageCount: 3 };
   shop.writeAs('meera', 'chats/meera/messages/p', message);
+  const broken = upload('chats/meera/messages/p/images/0.png', Buffer.from('no picture'));
+  await expect(broken).rejects.toThrow(/Input/);
+  shop.failures.length = 0;
   await upload('chats/meera/messages/p/images/1.png');
   expect(await shop.read('chats/meera/messages/p')).toMatchObject({ published: false });
   await upload('chats/meera/messages/p/images/2.png');
