@@ -6,7 +6,6 @@ import { ChatService } from './chat/chat.service';
 import { DeliveryService } from './delivery/delivery.service';
 import { NearbyOrdersService } from './delivery/nearby-orders.service';
 import { OrderListsService } from './orders/order-lists.service';
-import { SearchEngineService } from './search/search-engine.service';
 import { AdminSettingsService } from './settings/admin-settings.service';
 import { WishlistService } from './storefront/wishlist.service';
 import { VendorService } from './vendors/vendor.service';
@@ -22,7 +21,6 @@ export const services: Type<Starting>[] = [
   ChatService,
   AddressBookService,
   OrderListsService,
-  SearchEngineService,
   DeliveryService,
   NearbyOrdersService,
   AdminSettingsService,

@@ -130,7 +130,6 @@ export class BuyControlComponent {
   private async addItem(product: CardProduct): Promise<void> {
     if (product.isPriceList) await this.actions.priceListFirstToCart(product);
     else await this.actions.addProductToCart(product);
-    if (this.kind() !== 'count') return;
     // The keyboard goes on where the button was.
     afterNextRender(() => this.more()?.nativeElement.focus({ preventScroll: true }), {
       injector: this.injector,

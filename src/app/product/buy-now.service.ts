@@ -5,7 +5,7 @@ import { withAddonSet } from '../cart/addons';
 import { AddonsService } from '../cart/addons.service';
 import { CartCheckService } from '../cart/cart-check.service';
 import type { CartLine } from '../cart/cart-line';
-import { SharedService } from '../core/shared.service';
+import { Busy } from '../core/busy';
 import { PhoneMemory } from '../core/phone-memory';
 
 /** Takes goods to the checkout past the cart, which stays as it is. */
@@ -13,9 +13,9 @@ import { PhoneMemory } from '../core/phone-memory';
 export class BuyNowService {
   private readonly addons = inject(AddonsService);
   private readonly addressBook = inject(AddressBookService);
+  private readonly busy = inject(Busy);
   private readonly check = inject(CartCheckService);
   private readonly nav = inject(NavController);
-  private readonly shared = inject(SharedService);
   private readonly memory = inject(PhoneMemory);
 
   /** `others` come along with the line. Nothing happens when the customer calls off the choice of add-ons. */
@@ -27,9 +27,11 @@ export class BuyNowService {
 
     // As the cart would show them: at the price that is checked once more before they are paid.
     const lines = [...others, bought];
-    await this.shared.presentLoading(10_000);
-    const { cartList } = await this.check.compareCartWithUpdatedCart(lines);
-    await this.shared.dismissLoading();
+    let cartList = lines;
+    const isChecked = await this.busy.while(async () => {
+      ({ cartList } = await this.check.compareCartWithUpdatedCart(lines));
+    });
+    if (!isChecked) return;
     const isOnSale = cartList.length === lines.length && cartList.every(({ status }) => status);
     await this.memory.set('productsInCart', isOnSale ? cartList : lines);
     await this.memory.set('buyNowOrder', true);

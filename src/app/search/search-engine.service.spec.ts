@@ -2,7 +2,6 @@ import { TestBed } from '@angular/core/testing';
 import { UserService } from '../account/user.service';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { ProductListsService } from '../catalogue/product-lists.service';
-import { Bus } from '../core/bus';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
@@ -111,24 +110,10 @@ it.each([
   expect(outcome.products.map(({ id }) => id)).toEqual(ids);
 });
 
-it('shows what was looked for last, however late an earlier answer comes', async () => {
-  const shown = vi.fn();
-  TestBed.inject(Bus).subscribe({
-    'search-engine:productSearchResults': (products) => shown(products.map(({ id }) => id)),
-  });
-  let answerEarlier!: (answer: object) => void;
-  algolia.mockReturnValueOnce(new Promise((resolve) => (answerEarlier = resolve)));
-  const first = search.alogoliaSearchProducts('la', 0, 'new_search');
-  algolia.mockResolvedValueOnce({ nbPages: 1, hits: hits('lamp') });
-  await search.alogoliaSearchProducts('lamp', 0, 'new_search');
-  answerEarlier({ nbPages: 1, hits: hits('lace', 'lamp') });
-  await first;
-  expect(shown.mock.calls).toEqual([[['lamp']]]);
-});
-
 it('says when a search has failed', async () => {
   algolia.mockRejectedValue(new Error('No network'));
-  await search.alogoliaSearchProducts('lamp', 0, 'new_search');
+  const { status } = await search.alogoliaSearchProducts('lamp', 0, 'new_search');
+  expect(status).toBe('failed');
   expect(presentToast).toHaveBeenCalledWith('Failed');
 });
 
@@ -145,12 +130,10 @@ it('goes on with a search after another one', async () => {
 });
 
 it('finds a product for the staff behind a page full of colours', async () => {
-  const shown = vi.fn();
-  TestBed.inject(Bus).subscribe({ 'search-engine:publishProductsToCreateOrder': shown });
   const page = (ptype: string, objectID: string) => ({ nbPages: 2, hits: [{ objectID, ptype }] });
   algolia.mockResolvedValueOnce(page('child', 'red')).mockResolvedValueOnce(page('parent', 'mug'));
-  await search.alogoliaSearchProductsToCreateOrder('mug', 0, 'new_search');
-  expect(shown.mock.lastCall).toMatchObject([[{ id: 'mug' }]]);
+  const { products } = await search.alogoliaSearchProductsToCreateOrder('mug', 0, 'new_search');
+  expect(products).toMatchObject([{ id: 'mug' }]);
 });
 
 it('reads the lists that Typesense keeps as text, and nothing else', () => {
