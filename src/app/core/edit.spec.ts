@@ -56,6 +56,24 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
   },
 );
 
+it.each(['arrives, but its answer is lost', 'is lost'] as const)(
+  'a change that %s keeps what others do before and after it',
+  async (outcome) => {
+    const opened = { pincodes: ['110001'], stock: 10, updatedAt: 1 };
+    const edit = new Edit<Fields>({ ...opened }, { counted: ['stock'] });
+    stored = { ...opened, pincodes: ['110001', '110002'], stock: 9 };
+    const typed = { pincodes: ['110001', '110003'], stock: 15, updatedAt: 2 };
+    next = outcome;
+    for (const stock of [-1, -2]) {
+      await expect(edit.save(place, typed)).rejects.toThrow('No network');
+      stored = { ...stored, stock: (stored['stock'] as number) + stock };
+    }
+    next = 'answered';
+    await edit.save(place, typed);
+    expect(stored).toEqual({ pincodes: ['110001', '110003', '110002'], stock: 11, updatedAt: 2 });
+  },
+);
+
 it('a record that somebody has deleted does not come back', async () => {
   const edit = new Edit<Fields>({ name: 'Tea' });
   await expect(edit.save(place, { name: 'Coffee' })).rejects.toThrow(DeletedMeanwhileError);

@@ -36,8 +36,8 @@ export class Edit<T extends object> {
   /** The record as far as this form knows it. */
   private known: object;
   private isStored: boolean;
-  /** What was written, as long as nobody knows whether it arrived. */
-  private sent?: object;
+  /** The record that was written last, and what stood in its changed fields, as long as nobody knows whether it arrived. */
+  private sent?: { record: object; stood: object };
 
   constructor(
     opened?: Partial<T> & { id?: string },
@@ -65,16 +65,18 @@ export class Edit<T extends object> {
     const stands = (await write.get(place)).data();
     if (!stands) {
       if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
-      this.sent = copyOf(record);
+      this.sent = { record: copyOf(record), stood: {} };
       const whole = { ...record, ...this.rules.derived?.(record) };
       return () => {
         write.set<DocumentData, DocumentData>(place, whole);
         return whole;
       };
     }
-    const changes = mergedChanges(this.lastKnown(stands), record, stands, this.rules);
+    this.lookForSent(stands);
+    const changes = mergedChanges(this.known, record, stands, this.rules);
     if (Object.keys(changes).length === 0) return () => stands;
-    this.sent = copyOf(changes);
+    const stood = Object.keys(changes).map((name) => [name, stands[name]]);
+    this.sent = { record: copyOf(record), stood: Object.fromEntries(stood) };
     Object.assign(changes, this.rules.derived?.({ ...stands, ...changes }));
     // An emptied field leaves the record.
     const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
@@ -84,18 +86,21 @@ export class Edit<T extends object> {
     };
   }
 
-  saved(record: Partial<T>): void {
+  saved(record: object): void {
     this.known = copyOf({ ...this.known, ...record });
     this.isStored = true;
     this.sent = undefined;
   }
 
-  /** The database's client, too, sends a change again when it misses the answer. */
-  private lastKnown(stands: Record<string, unknown>): object {
-    const { sent = {} } = this;
-    const hasArrived =
-      !this.isStored || Object.entries(sent).every(([name, value]) => isSame(value, stands[name]));
-    return hasArrived ? { ...this.known, ...sent } : this.known;
+  /**
+   * The database's client, too, sends a change again when it misses the answer. A change arrives whole or not at all: it
+   * hasn't as long as one of its fields stands as it did. Others may have changed them since.
+   */
+  private lookForSent(stands: Record<string, unknown>): void {
+    if (!this.sent) return;
+    const { record, stood } = this.sent;
+    if (Object.entries(stood).every(([name, value]) => !isSame(value, stands[name])))
+      this.saved(record);
   }
 }
 
