@@ -16,12 +16,12 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { Dialogs } from '../core/dialogs';
 import { LabelService } from '../core/label.service';
-import { loggedAs } from '../core/logged';
+import type { Edit } from '../core/edit';
+import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
-import { runTransaction } from '../core/write-now';
 import type { CardProduct } from '../product-cards/card-actions';
 import { type BannerLink, linkKind } from '../promotions/banner-link';
 import {
@@ -130,18 +130,15 @@ export class WidgetsService {
 
   // ---- forms
 
-  /** Whether the answers are stored. */
-  @logged(false)
-  async submitForm({ userId, widgetID, formData }: FormSubmission): Promise<boolean> {
-    const answers = { ...formData };
-    for (const [field, answer] of Object.entries(answers)) {
+  @logged(toCaller)
+  async submitForm(edit: Edit<FormSubmission>, submission: FormSubmission): Promise<void> {
+    const formData = { ...submission.formData };
+    for (const [field, answer] of Object.entries(formData)) {
       if (typeof answer !== 'string' || !/^data:[^,]*;base64,/.test(answer)) continue;
-      answers[field] = await this.uploads.store(`forms/${userId}/{ms}/${field}`, answer, 'file');
+      const path = `forms/${submission.userId}/{ms}/${field}`;
+      formData[field] = await this.uploads.store(path, answer, 'file');
     }
-    await runTransaction(this.db, async (write) => {
-      write.set(doc(collection(this.db, 'forms')), { userId, widgetID, formData: answers });
-    });
-    return true;
+    await edit.save(doc(this.db, `forms/${edit.id}`), { ...submission, formData });
   }
 
   /** A form may be sent once, unless it says otherwise. */
