@@ -13,10 +13,10 @@ import { Database } from '../core/cloud';
 import { keepUpToDate } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { isSame } from '../core/merge';
+import { ChangedMeanwhileError, isSame } from '../core/merge';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
-import { setNow, updateNow } from '../core/write-now';
+import { runTransaction, setNow } from '../core/write-now';
 import type {
   NewPickDropOrder,
   PickDropOrder,
@@ -118,7 +118,15 @@ export class PickDropService {
     return query(this.ordersRef, where(field, '==', uid), orderBy('createdAt', 'desc'));
   }
 
-  setStatus(id: string, status: PickDropStatus): Promise<void> {
-    return updateNow(doc(this.ordersRef, id), { status });
+  /** For the parcel's agent. What is delivered or called off stays so, whatever an old screen offers. */
+  @logged(toCaller)
+  async setStatus(id: string, status: PickDropStatus): Promise<void> {
+    const place = doc(this.ordersRef, id);
+    await runTransaction(this.db, async (write) => {
+      const now = (await write.get(place)).get('status') as PickDropStatus;
+      if (now === status) return;
+      if (['delivered', 'cancelled'].includes(now)) throw new ChangedMeanwhileError();
+      write.update(place, { status });
+    });
   }
 }
