@@ -54,8 +54,7 @@ export class PaymentRequestComponent {
   }
 
   protected async sendPaymentRequest(): Promise<void> {
-    const { orderId, userId } = this.order();
-    const isSent = await this.busy.while(() => this.payments.sendPaymentRequest(orderId!, userId));
-    if (isSent) this.sent.emit();
+    const send = () => this.payments.sendPaymentRequest(this.order());
+    if (await this.busy.while(send)) this.sent.emit();
   }
 }
