@@ -11,13 +11,15 @@ import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { showAmount } from '../core/money';
 import { PhoneMemory } from '../core/phone-memory';
-import { RequestIds } from '../core/request-ids';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
 import { Uploads } from '../core/uploads';
 import type { CommentImages, NewOrder, Order, OrderLine } from './order';
 
 const logged = loggedAs('order-service');
+
+/** Who orders the same goods this much later wants them once more. */
+const anHour = 60 * 60 * 1000;
 
 /** The second also agrees on cash. */
 type Placing = 'orders-placeOrder' | 'payments-ac_paymentWithCash';
@@ -40,7 +42,8 @@ export class OrderService {
   private readonly cart = inject(CartService);
   private readonly nav = inject(NavController);
 
-  private readonly ids = new RequestIds(newId);
+  /** What was sent last, as long as nobody knows whether it was ordered. */
+  private sent = { goods: '', id: '', at: 0 };
   /** Where the documents of the order lie that is being placed: tried again, they aren't sent once more. */
   private readonly stored = new Map<string, string>();
 
@@ -178,7 +181,7 @@ export class OrderService {
 
   /** The next order is another one, even of the same goods. */
   settled(): void {
-    this.ids.answered();
+    this.sent.goods = '';
     this.stored.clear();
   }
 
@@ -191,7 +194,10 @@ export class OrderService {
         pack?.weight ?? membershipSettings?.plan.months,
         quantity,
       ]);
-    return this.ids.idFor([customer, ...goods]);
+    const sent = JSON.stringify([customer, ...goods]);
+    const isAgain = sent === this.sent.goods && Date.now() - this.sent.at < anHour;
+    this.sent = { goods: sent, id: isAgain ? this.sent.id : newId(), at: Date.now() };
+    return this.sent.id;
   }
 
   /** What the store has against an order, in words for who sent it. */
