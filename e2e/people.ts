@@ -42,6 +42,10 @@ export async function openApp(page: Page): Promise<void> {
 
 export async function openSignIn(page: Page): Promise<void> {
   await openApp(page);
+  await chooseSignIn(page);
+}
+
+async function chooseSignIn(page: Page): Promise<void> {
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await button(page, en.SIDEMENU.login_signup).click();
 }
@@ -68,8 +72,14 @@ export async function signIn(page: Page, phoneNo: string): Promise<void> {
 
 /** A new customer, from the first start to the shop. Answers the number, for signing in on another phone. */
 export async function signUp(page: Page, name: string): Promise<string> {
+  await openApp(page);
+  return join(page, name);
+}
+
+/** The same in an app that is open already. */
+export async function join(page: Page, name: string): Promise<string> {
   const phoneNo = newNumber();
-  await openSignIn(page);
+  await chooseSignIn(page);
   await askForCode(page, phoneNo);
   await enterCode(page, code);
   await introduce(page, name);
