@@ -21,7 +21,7 @@ it('prices a checkout so that the rows add up', () => {
       taxed: true,
       extraCharge: { type: 'flat', charge: 16, chargeName: 'Packing' },
       packaging: { label: 'Box', price: 5 },
-      delivery: { defaultDeliveryAmt: '42' },
+      delivery: { defaultDeliveryAmt: 42 },
     },
   );
   expect(prices).toMatchObject({
@@ -59,14 +59,14 @@ it.each([
   expect(products.map((line) => line.couponDiscount)).toEqual(shares);
 });
 
-const area = { pincode: ' 110001', active: true, cost: '30', minAmnt: 100, freeDeliveryAmnt: 400 };
+const area = { pincode: ' 110001', active: true, cost: 30, minAmnt: 100, freeDeliveryAmnt: 400 };
 const store: DeliveryRules = {
-  defaultDeliveryAmt: '40',
-  freeDeliveryAmt: '500',
-  deliveryPincodes: [area, { pincode: '110002', active: false, cost: '10' }],
+  defaultDeliveryAmt: 40,
+  freeDeliveryAmt: 500,
+  deliveryPincodes: [area, { pincode: '110002', active: false, cost: 10 }],
 };
-const byKm = { ...store, isKmBasedDelivery: true, chargesPerKm: '8', maxDeliveryOfKm: '25' };
-const byWeight = { active: true, cost: '2', baseWeight: 5000, baseCost: 40 };
+const byKm = { ...store, isKmBasedDelivery: true, chargesPerKm: 8, maxDeliveryOfKm: 25 };
+const byWeight = { active: true, cost: 2, baseWeight: 5000, baseCost: 40 };
 
 it.each<[string, DeliveryRules, Destination | undefined, number, object]>([
   ['standard', store, { pincode: '9' }, 100, { deliveryCost: 40, status: true }],
@@ -111,10 +111,10 @@ it('rounds an exact half up', () => {
 it.each([
   ['nothing', {}, {}],
   ['its own notice', { minHrs: 0 }, { minHrs: 0 }],
-  ['pickup for nothing', { storePickupCharges: '0' }, { storePickupCharges: '0' }],
+  ['pickup for nothing', { storePickupCharges: 0 }, { storePickupCharges: 0 }],
   ['no free delivery', { freeDeliveryAmt: '' }, { freeDeliveryAmt: '' }],
-  ['an empty pickup charge, which says nothing', { storePickupCharges: '' }, {}],
+  ['an empty pickup charge, which says nothing', { storePickupCharges: undefined }, {}],
 ])('a delivery option changes %s', (_, option, changed) => {
-  const store = { freeDeliveryAmt: '500', storePickupCharges: '20', minHrs: 5 };
+  const store = { freeDeliveryAmt: 500, storePickupCharges: 20, minHrs: 5 };
   expect(withOption<object>(store, option)).toEqual({ ...store, ...changed });
 });

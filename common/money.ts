@@ -30,25 +30,22 @@ export interface ExtraCharge {
   maxCharge?: number;
 }
 
-/** Settings screens store some amounts as typed; empty text means none. */
-export type Typed = number | string | null | undefined;
-
 export interface DeliveryRules {
   isAllowAllPincodes?: boolean;
   deliveryPincodes?: {
     pincode: string;
     active?: boolean;
-    cost?: Typed;
-    minAmnt?: Typed;
-    freeDeliveryAmnt?: Typed;
+    cost?: number;
+    minAmnt?: number;
+    freeDeliveryAmnt?: number;
     estimatedDeliveryTime?: string;
   }[];
-  defaultDeliveryAmt?: Typed;
-  freeDeliveryAmt?: Typed;
+  defaultDeliveryAmt?: number;
+  freeDeliveryAmt?: number;
   isKmBasedDelivery?: boolean;
-  chargesPerKm?: Typed;
-  maxDeliveryOfKm?: Typed;
-  deliveryByWeight?: { active?: boolean; cost?: Typed; baseWeight?: Typed; baseCost?: Typed };
+  chargesPerKm?: number;
+  maxDeliveryOfKm?: number;
+  deliveryByWeight?: { active?: boolean; cost?: number; baseWeight?: number; baseCost?: number };
   /** Only delivery options have it: where they are offered. */
   availableLocations?: { states?: { stateCode: string }[]; pincodes?: unknown[] };
 }
@@ -89,12 +86,6 @@ export const rounded = (amount: number): number =>
 /** The tax contained in an amount. */
 export const taxInside = (amount: number, rate: number): number =>
   amount - amount / (1 + rate / 100);
-
-export function typedNumber(value: Typed): number | undefined {
-  if (value === null || value === undefined || value === '') return undefined;
-  const number = Number(value);
-  return Number.isFinite(number) ? number : undefined;
-}
 
 const isGift = (line: PricedLine) => line.orderType === 'free';
 const taxRate = (line: PricedLine, taxed: boolean) => (taxed && !isGift(line) && line.gst) || 0;
@@ -139,7 +130,7 @@ export function checkoutPrices<Line extends PricedLine>(
     taxed: boolean;
     extraCharge?: ExtraCharge;
     /** Added to the extra charge when the store asks for it. */
-    packaging?: { label?: string; price?: Typed };
+    packaging?: { label?: string; price?: number };
     delivery: DeliveryRules;
     destination?: Destination;
   },
@@ -152,7 +143,7 @@ export function checkoutPrices<Line extends PricedLine>(
     (line) => gross(line, line.mrpPrice || line.price, taxed) * line.quantity,
   );
   const addOns = sum(bought, (line) => line.addOns?.totalPrice ?? 0);
-  const extraCharge = rounded(chargeOn(goods, rule) + (typedNumber(packaging?.price) ?? 0));
+  const extraCharge = rounded(chargeOn(goods, rule) + (packaging?.price ?? 0));
   const delivery = deliveryTo(
     settings.destination,
     settings.delivery,
@@ -197,21 +188,21 @@ export function deliveryTo(
           (entry) => entry.active && String(entry.pincode).trim() === String(pincode).trim(),
         );
   const byDistance = rules.isKmBasedDelivery === true && km !== undefined;
-  const farthest = typedNumber(rules.maxDeliveryOfKm);
+  const farthest = rules.maxDeliveryOfKm;
   const tooFar = byDistance && farthest !== undefined && km > farthest;
   const served = area !== undefined || rules.isAllowAllPincodes !== false;
 
-  let cost = typedNumber(area?.cost) ?? typedNumber(rules.defaultDeliveryAmt) ?? 0;
-  if (byDistance) cost = km * (typedNumber(rules.chargesPerKm) ?? 0);
+  let cost = area?.cost ?? rules.defaultDeliveryAmt ?? 0;
+  if (byDistance) cost = km * (rules.chargesPerKm ?? 0);
   if (rules.deliveryByWeight?.active) {
     cost = weightCharge(rules.deliveryByWeight, lines) + (byDistance ? cost : 0);
   }
 
-  const freeFrom = typedNumber(area?.freeDeliveryAmnt) ?? typedNumber(rules.freeDeliveryAmt) ?? 0;
+  const freeFrom = area?.freeDeliveryAmnt ?? rules.freeDeliveryAmt ?? 0;
   const onlyMembership =
     lines.length > 0 && lines.every(({ orderType }) => orderType === 'membership');
   const isFree = onlyMembership || (freeFrom > 0 && rounded(value) >= freeFrom);
-  const minAmount = typedNumber(area?.minAmnt);
+  const minAmount = area?.minAmnt;
   return {
     deliveryCost: isFree ? 0 : rounded(cost),
     status: !destination || (served && !tooFar && isOffered(rules, destination)),
@@ -226,8 +217,8 @@ function weightCharge(
   lines: PricedLine[],
 ): number {
   const grams = sum(lines, (line) => (line.shippingWt ?? 0) * line.quantity);
-  const above = Math.max(0, grams - (typedNumber(rule.baseWeight) ?? 0));
-  return (typedNumber(rule.baseCost) ?? 0) + Math.ceil(above / 100) * (typedNumber(rule.cost) ?? 0);
+  const above = Math.max(0, grams - (rule.baseWeight ?? 0));
+  return (rule.baseCost ?? 0) + Math.ceil(above / 100) * (rule.cost ?? 0);
 }
 
 /** Whether a delivery option serves an address; the store's own delivery names no places. */
@@ -243,11 +234,11 @@ export function isOffered(
 }
 
 /** The store's delivery settings under one of its options, which holds only what differs. */
-export function withOption<Rules extends DeliveryRules & { storePickupCharges?: Typed }>(
+export function withOption<Rules extends DeliveryRules & { storePickupCharges?: number }>(
   store: Rules,
   option: Rules | undefined,
 ): Rules {
-  const storePickupCharges = option?.storePickupCharges || store.storePickupCharges;
+  const storePickupCharges = option?.storePickupCharges ?? store.storePickupCharges;
   return { ...store, ...option, storePickupCharges };
 }
 

@@ -2,11 +2,15 @@
 import type { ExtraCharge, LineTax, MemberBenefits, PricedLine } from '../common/money.ts';
 import type { CatalogPrices, Deal, PriceRow } from '../common/line-price.ts';
 import type { Purse } from '../common/payment.ts';
+import { settingsFrom } from '../common/settings.ts';
 import type { Db, Fields } from './db.ts';
+
+const SETTINGS = /^(settings|payment|features)\//;
 
 /** The fields of a document that may be missing, such as settings that nobody has saved yet. */
 export async function read<T>(db: Pick<Db, 'get'>, path: string): Promise<Partial<T>> {
-  return (await db.get<T>(path))?.data ?? {};
+  const fields = (await db.get<T>(path))?.data ?? {};
+  return SETTINGS.test(path) ? settingsFrom(fields) : fields;
 }
 
 /** What all prices are in, and what every payment is taken in. */
@@ -192,14 +196,14 @@ export interface StoreSettings {
 
 export interface PaymentSettings {
   autoConfirmOrder: boolean;
-  /** What an order must come to at least, and may at most; typed by the staff, empty or 0 without a limit. */
-  minOrderAmount: number | string;
-  maxOrderAmount: number | string;
+  /** What an order must come to at least, and may at most; 0 without a limit. */
+  minOrderAmount: number;
+  maxOrderAmount: number;
   isGstApplicable: boolean;
   gstNo: string;
   panNo: string;
   isPackagingCharges: boolean;
-  packaging: { label?: string; price?: number | string };
+  packaging: { label?: string; price?: number };
   isCod: boolean;
   /** The part of an order that is paid in cash when the customer splits the payment, in per cent. */
   codPercentage: number;

@@ -47,17 +47,16 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
   const order = (await host.db.get<Order>(path))?.data;
   const resale = order?.resale as Resale | undefined;
   if (!order || !resale?.order || resale.order.invoice?.status === 'generated') return;
-  const { money, day } = await letterhead(host);
+  const { money, day, taxNumber } = await letterhead(host);
   const { reseller, customer } = resale;
   const { priceDetails, products, createdAt } = resale.order;
-  const taxNo = (no?: string) => (no ? `GST ${no}` : '');
   const bytes = await drawBill({
     title: 'Invoice',
-    from: [reseller.name, taxNo(reseller.gstNo)],
+    from: [reseller.name, taxNumber(reseller.gstNo)],
     to: [
       customer.name,
       ...addressLines({ ...customer.address, address: customer.address?.complete }),
-      taxNo(customer.gstNo),
+      taxNumber(customer.gstNo),
     ],
     facts: [['Date', day(createdAt instanceof Date ? createdAt : host.now())]],
     columns: [

@@ -1,5 +1,6 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
 import { rounded } from '../../common/money.ts';
+import { settingsFrom } from '../../common/settings.ts';
 import { takenInAll } from '../book.ts';
 import { supplied } from '../../common/supplied.ts';
 import { bookPath } from '../bookings/payment.ts';
@@ -31,11 +32,12 @@ export function startMembership(host: Host, id: string): Promise<void> {
     const plan =
       isBought && supplied(order.data).findLast((line) => line.orderType === 'membership');
     const customer = await documents.get<User>(`users/${userId}`);
-    const programme = (await documents.get<MembershipProgramme>('features/membership'))?.data;
+    const programme = (await documents.get('features/membership'))?.data;
     let begun: Ledger['membership'];
     if (plan && customer && programme) {
       const isAgreed = book?.data.isPriced === true;
-      const membership = membershipFrom(host, customer.data, programme, plan, isAgreed);
+      const terms = settingsFrom<MembershipProgramme>(programme);
+      const membership = membershipFrom(host, customer.data, terms, plan, isAgreed);
       if (membership) {
         documents.update(customer.path, { membership });
         const { months, price, discountedPrice = price } = membership.plan;

@@ -6,6 +6,7 @@ import {
   type Destination,
   withOption,
 } from '../../common/money.ts';
+import { settingsFrom } from '../../common/settings.ts';
 import { isId } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
 import {
@@ -18,7 +19,7 @@ import {
 import type { ScheduleRules } from './slots.ts';
 
 type StoreDelivery = DeliveryRules &
-  ScheduleRules & { isStorePickup?: boolean; storePickupCharges?: number | string };
+  ScheduleRules & { isStorePickup?: boolean; storePickupCharges?: number };
 
 /** How the store delivers by one of its options, or without one; nothing when it has no such option. */
 export async function deliveryRules(
@@ -28,8 +29,8 @@ export async function deliveryRules(
   const store = await read<StoreDelivery>(host.db, 'features/delivery');
   if (!option) return store;
   if (!isId(option)) return undefined;
-  const found = await host.db.get<StoreDelivery>(`features/delivery/custom/${option}`);
-  return found && withOption(store, found.data);
+  const found = await host.db.get(`features/delivery/custom/${option}`);
+  return found && withOption(store, settingsFrom<StoreDelivery>(found.data));
 }
 
 export interface Checkout {

@@ -1,13 +1,6 @@
 // An order that confirms itself carries a total that a phone has written. Here it is worked out again from the
 // catalogue, so that nobody names their own price.
-import {
-  goodsValue,
-  isOffered,
-  memberDiscount,
-  rounded,
-  typedNumber,
-  withCoupon,
-} from '../../common/money.ts';
+import { goodsValue, isOffered, memberDiscount, rounded, withCoupon } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import type { Doc } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
@@ -90,7 +83,7 @@ export async function fairPrice(
   if (!isPickup && !prices.delivery.status) return { reason: 'address' };
   const gifts = order.products.filter((line) => line.orderType === 'free');
   if (!(await areEarned(host, gifts, withoutDelivery))) return { reason: 'price' };
-  const fetched = typedNumber(rules.storePickupCharges) ?? 0;
+  const fetched = rules.storePickupCharges ?? 0;
   const brought = carriedFree ? 0 : prices.delivery.deliveryCost;
   const delivery = isPickup ? Math.trunc(fetched) : brought;
   return {

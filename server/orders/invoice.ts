@@ -85,7 +85,11 @@ function invoiceNumber(host: Host, id: string): Promise<number | undefined> {
 
 type Head = Pick<Bill, 'from' | 'to' | 'facts' | 'logo' | 'signature'>;
 
-export function orderHead({ bill, day }: Letterhead, order: Order, number?: string): Head {
+export function orderHead(
+  { bill, day, taxNumber }: Letterhead,
+  order: Order,
+  number?: string,
+): Head {
   const buyer = order.billingAddress ?? order.address ?? {};
   return {
     ...bill,
@@ -93,7 +97,7 @@ export function orderHead({ bill, day }: Letterhead, order: Order, number?: stri
       buyer.name ?? order.userName ?? '',
       ...addressLines(buyer),
       buyer.phoneNo ?? '',
-      order.customerGstNo ? `GST ${order.customerGstNo}` : '',
+      taxNumber(order.customerGstNo),
     ],
     facts: [
       ...(number ? [['Number', number] as [string, string]] : []),
@@ -113,13 +117,15 @@ const columns = (taxNames: string[]): Bill['columns'] => [
   { name: 'Total', width: 72, right: true },
 ];
 
-/** Within the store's own state the tax is split in two halves. */
+/** India's tax has names of its own, and is split in two halves within the store's own state. */
 function goods(
-  { store, money }: Letterhead,
+  { store, money, taxType }: Letterhead,
   order: Order,
   lines: Line[],
 ): Pick<Bill, 'columns' | 'rows'> {
+  const isIndian = taxType === 'GST';
   const isHome =
+    isIndian &&
     order.address?.stateCode !== undefined &&
     order.address.stateCode === store.storeAddress?.stateCode;
   const rows = lines.map((line) => {
@@ -140,10 +146,11 @@ function goods(
       money(paid),
     ];
   });
-  return { columns: columns(isHome ? ['CGST', 'SGST'] : ['IGST']), rows };
+  const taxNames = isHome ? ['CGST', 'SGST'] : [isIndian ? 'IGST' : taxType];
+  return { columns: columns(taxNames), rows };
 }
 
-function invoiceBill(head: Letterhead, order: Order, number: string): Bill {
+export function invoiceBill(head: Letterhead, order: Order, number: string): Bill {
   return {
     title: 'Invoice',
     ...orderHead(head, order, number),

@@ -1,6 +1,7 @@
 // What a delivered order brings: cashback for the customer, and for the one who invited them.
 import { rounded } from '../../common/money.ts';
 import type { WalletRules } from '../../common/payment.ts';
+import { settingsFrom } from '../../common/settings.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, read, type User } from '../records.ts';
@@ -16,7 +17,7 @@ interface CashbackRule {
 
 export async function rewardDelivery(host: Host, id: string): Promise<void> {
   const [rules, wallet] = await Promise.all([
-    host.db.query<CashbackRule>('settings/wallet/cashbacks'),
+    host.db.query('settings/wallet/cashbacks'),
     read<WalletRules>(host.db, 'settings/wallet'),
   ]);
   const order = await host.db.transaction(async (documents) => {
@@ -27,6 +28,7 @@ export async function rewardDelivery(host: Host, id: string): Promise<void> {
     if (!found || book?.data.isRewarded) return undefined;
     const { totalAmountToPaid, userId, orderId } = found.data;
     const [rule] = rules
+      .map((stored) => ({ ...stored, data: settingsFrom<CashbackRule>(stored.data) }))
       .filter(({ data }) => data.orderAmount <= totalAmountToPaid)
       .sort((a, b) => b.data.orderAmount - a.data.orderAmount);
     const key = rule && wallet.active !== false && (await freeKey(documents, userId, rule));

@@ -1,4 +1,5 @@
 // Delivery windows take so many orders; each order counts in the one that it has chosen.
+import { settingsFrom } from '../../common/settings.ts';
 import { dayText, isoDay, weekday } from '../days.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -77,9 +78,10 @@ export async function prepareSlotChange(
     { slot: to, by: 1 },
   ];
   const days = await Promise.all(
-    [...new Set(moves.flatMap(({ slot }) => slot?.day ?? []))].map((day) =>
-      documents.get<Day>(`features/delivery/manageSlots/${day}`),
-    ),
+    [...new Set(moves.flatMap(({ slot }) => slot?.day ?? []))].map(async (day) => {
+      const found = await documents.get(`features/delivery/manageSlots/${day}`);
+      return found && { ...found, data: settingsFrom<Day>(found.data) };
+    }),
   );
   const isMoved = to && !(from?.day === to.day && isSame(from, to));
   const chosen =

@@ -1,5 +1,5 @@
 // Whether the store takes an order at this moment. A checkout may have stood open while something else was decided.
-import { goodsValue, typedNumber } from '../../common/money.ts';
+import { goodsValue } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import type { Host } from '../host.ts';
 import {
@@ -41,12 +41,12 @@ export async function problemOf(
 
 function limitProblem(
   lines: Line[],
-  { minOrderAmount, maxOrderAmount, isGstApplicable }: Partial<PaymentSettings>,
+  { minOrderAmount = 0, maxOrderAmount = 0, isGstApplicable }: Partial<PaymentSettings>,
   leastOfArea = 0,
 ): OrderProblem | undefined {
   const addOns = lines.reduce((sum, line) => sum + (line.addOns?.totalPrice ?? 0), 0);
-  const least = Math.max(Math.trunc(typedNumber(minOrderAmount) ?? 0), leastOfArea);
-  const most = Math.trunc(typedNumber(maxOrderAmount) ?? 0);
+  const least = Math.max(Math.trunc(minOrderAmount), leastOfArea);
+  const most = Math.trunc(maxOrderAmount);
   // The cart, which tells of the most, shows prices without tax.
   if (most > 0 && goodsValue(lines, false) + addOns > most) return { reason: 'most', amount: most };
   const isOnlyPlan = lines.every(({ orderType }) => orderType === 'membership');

@@ -9,6 +9,10 @@ export interface Letterhead {
   store: Partial<StoreSettings>;
   money: (amount: number) => string;
   day: (date: Date) => string;
+  /** What the store's tax is called, such as "VAT". */
+  taxType: string;
+  /** A person's or the store's number with the tax office. */
+  taxNumber: (no?: string) => string;
 }
 
 export async function letterhead(host: Host): Promise<Letterhead> {
@@ -16,9 +20,11 @@ export async function letterhead(host: Host): Promise<Letterhead> {
     read<StoreSettings>(host.db, 'settings/store'),
     read<PaymentSettings>(host.db, 'payment/info'),
     read<{ shopLogo: string; signature: string }>(host.db, 'settings/invoice'),
-    read<{ currencyCode: string }>(host.db, 'settings/environment'),
+    read<{ currencyCode: string; taxType: string }>(host.db, 'settings/environment'),
   ]);
   const currency = environment.currencyCode ?? 'INR';
+  const taxType = environment.taxType || 'GST';
+  const taxNumber = (no?: string) => (no ? `${taxType} ${no}` : '');
   const format = new Intl.NumberFormat('en-IN', { style: 'currency', currency });
   return {
     bill: {
@@ -26,13 +32,15 @@ export async function letterhead(host: Host): Promise<Letterhead> {
         store.storeName ?? '',
         ...addressLines(store.storeAddress),
         store.storePhone ?? '',
-        payment.gstNo ? `GST ${payment.gstNo}` : '',
+        taxNumber(payment.gstNo),
         payment.panNo ? `PAN ${payment.panNo}` : '',
       ],
       logo: pictures.shopLogo,
       signature: pictures.signature,
     },
     store,
+    taxType,
+    taxNumber,
     money: (amount) => format.format(amount),
     day: (date) => isoDay(date, host.zone),
   };

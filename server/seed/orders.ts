@@ -1,5 +1,6 @@
 // One order of Meera's or Rahul's for everything that can become of an order.
 import { checkoutPrices, goodsValue, rounded, taxInside } from '../../common/money.ts';
+import { settingsFrom } from '../../common/settings.ts';
 import { paymentFee } from '../../common/payment.ts';
 import type { Fields } from '../db.ts';
 import { type Line, line } from './lines.ts';
@@ -305,7 +306,7 @@ function priced({ lines, address, pickup, paidBy }: Order) {
   const prices = checkoutPrices(lines, {
     taxed: true,
     extraCharge: PACKING,
-    delivery: DELIVERY,
+    delivery: settingsFrom(DELIVERY),
     destination: address,
   });
   const { value } = prices.deliveryGstObj;

@@ -1,5 +1,5 @@
 import { formatCurrency, getCurrencySymbol } from '@angular/common';
-import type { Typed } from '../../../common/money.ts';
+import type { Typed } from '../../../common/settings.ts';
 
 /** The whole number at an amount's start; nothing, an empty field and other text count as 0. */
 export const wholeAmount = (amount?: Typed): number =>

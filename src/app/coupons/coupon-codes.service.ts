@@ -21,6 +21,7 @@ import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
+import { readSettings } from '../core/stored-settings';
 import { ToldFailure } from '../core/told-failure';
 import { deleteNow, runTransaction, updateNow } from '../core/write-now';
 import {
@@ -131,8 +132,8 @@ export class CouponCodesService {
   /** Those that the signed-in customer may pick, newest first; none when the store keeps its coupons to itself. */
   @logged<CouponCode[]>([])
   async getCouponCodesForUser(): Promise<CouponCode[]> {
-    const settings = (await getDoc(this.feature)).data() ?? {};
-    if (Object.keys(settings).length > 0 && settings['showAllCoupons'] !== true) return [];
+    const settings = (await readSettings<{ showAllCoupons?: boolean }>(this.feature)) ?? {};
+    if (Object.keys(settings).length > 0 && settings.showAllCoupons !== true) return [];
     const today = new Date();
     // Those that ended long ago stay in the store. Texts of different time zones can be a day apart.
     const current = where('validUpto', '>=', addDays(today, -2).toISOString());

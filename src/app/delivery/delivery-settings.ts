@@ -1,4 +1,4 @@
-import type { DeliveryRules, Typed } from '../../../common/money.ts';
+import type { DeliveryRules } from '../../../common/money.ts';
 
 /** A delivery window; the two texts ("09:00 AM") are its identity. */
 export interface TimeSchedule {
@@ -24,7 +24,7 @@ export type DeliveryPincode = NonNullable<DeliveryRules['deliveryPincodes']>[num
 /** All that the store says about deliveries, `features/delivery`; its charges are told with `DeliveryRules`. */
 export interface DeliverySettings extends DeliveryRules {
   isStorePickup?: boolean;
-  storePickupCharges?: Typed;
+  storePickupCharges?: number;
   isDeliverySchedule?: boolean;
   isDeliveryScheduleMandatory?: boolean;
   /** English day names, Sunday first. */
@@ -38,8 +38,8 @@ export interface DeliverySettings extends DeliveryRules {
   lastDeliveryTime?: string;
 
   // Kept by the store's owner.
-  isStoreDelivery?: { isActive: boolean; estimatedTime?: Typed };
-  instantDelivery?: { isActive: boolean; time?: Typed };
+  isStoreDelivery?: { isActive: boolean; estimatedTime?: number };
+  instantDelivery?: { isActive: boolean; time?: number };
 }
 
 /** Another way of delivery that the store offers, `features/delivery/custom/{id}`; the id is its name. */

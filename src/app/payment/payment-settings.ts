@@ -1,4 +1,5 @@
-import type { ExtraCharge, Typed } from '../../../common/money.ts';
+import type { ExtraCharge } from '../../../common/money.ts';
+import type { AsTyped } from '../../../common/settings.ts';
 
 export interface UpiManual {
   active: boolean;
@@ -12,12 +13,12 @@ export interface PaymentInfoSettings {
   /** On: an order counts once it is paid. Off: the store confirms it first. */
   autoConfirmOrder?: boolean;
   gstNo?: string;
-  defaultGst?: Typed;
+  defaultGst?: number;
   /** Nothing or 0 means no minimum; the same for the maximum. */
-  minOrderAmount?: Typed;
-  maxOrderAmount?: Typed;
+  minOrderAmount?: number;
+  maxOrderAmount?: number;
   isPackagingCharges?: boolean;
-  packaging?: { label: string; price: Typed };
+  packaging?: { label: string; price: number };
   isGstApplicable?: boolean;
   panNo?: string;
   /** On unless it is false. */
@@ -52,5 +53,5 @@ export interface CustomOptionAnswer {
 
 /** What the administrator sets in the app. */
 export type PaymentInfoForm = Required<
-  Omit<PaymentInfoSettings, 'codPercentage' | 'custom' | 'extraCharge'>
+  Omit<AsTyped<PaymentInfoSettings>, 'codPercentage' | 'custom' | 'extraCharge'>
 >;

@@ -16,6 +16,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ChangedMeanwhileError, isSame } from '../core/merge';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
+import { readSettings } from '../core/stored-settings';
 import { runTransaction, setNow } from '../core/write-now';
 import type {
   NewPickDropOrder,
@@ -60,8 +61,9 @@ export class PickDropService {
 
   /** Nothing when the store never set it up, or can't be reached. */
   async getPickDropSettings(): Promise<PickDropSettings | undefined> {
-    const found = await getDocFromServer(this.pickDropRef).catch(() => undefined);
-    return found?.data() as PickDropSettings | undefined;
+    return readSettings<PickDropSettings>(this.pickDropRef, getDocFromServer).catch(
+      () => undefined,
+    );
   }
 
   /** What the way costs: null when it costs nothing, undefined when there is no answer. */

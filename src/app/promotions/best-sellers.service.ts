@@ -7,7 +7,6 @@ import {
   collection,
   doc,
   endBefore,
-  getDoc,
   getDocsFromServer,
   limit,
   limitToLast,
@@ -24,6 +23,7 @@ import { followList } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ToldFailure } from '../core/told-failure';
+import { readSettings } from '../core/stored-settings';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
 import type { BestSellerChoice, BestSellerEntry } from './best-seller';
 
@@ -83,7 +83,7 @@ export class BestSellersService {
   /** On until it is switched off. */
   @logged(toCaller)
   async getBestSellersActiveStatus(): Promise<boolean> {
-    return (await getDoc(this.feature)).get('isActive') ?? true;
+    return (await readSettings<{ isActive?: boolean }>(this.feature))?.isActive ?? true;
   }
 
   @logged(toCaller)

@@ -8,6 +8,7 @@ import {
   query,
   where,
 } from 'firebase/firestore';
+import { settingsFrom } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
@@ -119,7 +120,8 @@ export class MultiRegionService {
 
   private async readFeature(): Promise<MultiRegionSettings | undefined> {
     const [ahead] = answerAhead('features/multiRegion') ?? [await getDoc(this.feature)];
-    const settings = ahead?.data() as MultiRegionSettings | undefined;
+    const stored = ahead?.data();
+    const settings = stored && settingsFrom<MultiRegionSettings>(stored);
     const [before, active] = [await this.memory.get('regionsActive'), settings?.active === true];
     await this.memory.set('regionsActive', active);
     // What is on the screen was read by what the phone remembered.

@@ -22,6 +22,7 @@ import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
 import { Uploads } from '../core/uploads';
+import { readSettings } from '../core/stored-settings';
 import { deleteNow, runTransaction, setNow } from '../core/write-now';
 import type {
   NewServiceRequest,
@@ -92,7 +93,8 @@ export class ServicesFeatureService {
 
   @logged(toCaller)
   async getServicesActiveStatus(): Promise<boolean> {
-    return (await getDocFromServer(this.settings)).get('isActive') === true;
+    const settings = await readSettings<{ isActive?: boolean }>(this.settings, getDocFromServer);
+    return settings?.isActive === true;
   }
 
   @logged(toCaller)

@@ -1,5 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { doc, onSnapshot } from 'firebase/firestore';
+import { settingsFrom } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -37,7 +38,7 @@ export class Shop {
       (found) => {
         // Without a network the phone itself answers that there is nothing.
         if (!found.exists() && found.metadata.fromCache) return;
-        const settings = (found.data() as StoreSettings | undefined) ?? {};
+        const settings = settingsFrom<StoreSettings>(found.data() ?? {});
         this.known.set(settings);
         void this.memory.set('storeInfo', settings);
       },

@@ -18,6 +18,7 @@ import type { Edit, Savable } from '../core/edit';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
+import { readSettings } from '../core/stored-settings';
 import { deleteNow, updateNow } from '../core/write-now';
 import type { GatewayWay } from '../payment/gateways/gateways';
 import { PaymentService } from '../payment/payment.service';
@@ -46,7 +47,7 @@ export class ProductSubscriptionsService {
   /** Nothing when the store has never offered any. */
   @logged(toCaller)
   async getSettings(): Promise<SubscriptionSettings | undefined> {
-    return (await getDocFromServer(this.settings)).data() as SubscriptionSettings | undefined;
+    return readSettings(this.settings, getDocFromServer);
   }
 
   @logged(toCaller)

@@ -21,6 +21,7 @@ import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
+import { readSettings } from '../core/stored-settings';
 import { deleteNow, runTransaction, setNow, updateNow } from '../core/write-now';
 import type { Order } from '../orders/order';
 import type { VendorProgress } from '../orders/order-vendor';
@@ -157,7 +158,7 @@ export class VendorService {
   }
 
   private async readFeature(): Promise<MultiVendorSettings | undefined> {
-    return (await getDoc(this.feature)).data() as MultiVendorSettings | undefined;
+    return readSettings(this.feature);
   }
 
   // ---- the customer's place

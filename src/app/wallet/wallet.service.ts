@@ -28,6 +28,7 @@ import { SharedService } from '../core/shared.service';
 import { type Savable, newId } from '../core/edit';
 import { isSame } from '../core/merge';
 import { EarlierStandsError, SingleRequest } from '../core/single-request';
+import { readSettings } from '../core/stored-settings';
 import { deleteNow } from '../core/write-now';
 import type { GatewayWay } from '../payment/gateways/gateways';
 import { OpenTopUps } from './open-top-ups';
@@ -89,7 +90,7 @@ export class WalletService {
   /** Empty when the store has set none. */
   @logged(toCaller)
   async getWalletSettings(): Promise<WalletSettings> {
-    return (await getDoc(this.settings)).data() ?? {};
+    return (await readSettings(this.settings)) ?? {};
   }
 
   @logged(toCaller)

@@ -1,5 +1,5 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
-import type { Typed } from '../../../../common/money.ts';
+import type { Typed } from '../../../../common/settings.ts';
 import { ConfigService } from '../config.service';
 import { showAmount } from '../money';
 

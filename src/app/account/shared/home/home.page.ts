@@ -343,12 +343,11 @@ export default class HomePage {
 
   // ---- settings
 
-  /** The store's document may hold a number as a text, or the code without its plus. */
   private copySettings(): void {
     const { defaultCountryCode, phoneLength, taxType } = this.config.environment;
-    this.ownCountryCode = `+${String(defaultCountryCode).replace(/\D/g, '')}`;
+    this.ownCountryCode = defaultCountryCode;
     this.defaultCountryCode.set(this.ownCountryCode);
-    this.phoneLength = Number(phoneLength) || 10;
+    this.phoneLength = phoneLength;
     this.taxType.set(taxType || 'GST');
   }
 

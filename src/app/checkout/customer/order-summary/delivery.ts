@@ -1,5 +1,6 @@
 import { computed, inject, linkedSignal, signal } from '@angular/core';
-import { type Typed, isOffered, typedNumber, withOption } from '../../../../../common/money.ts';
+import { isOffered, withOption } from '../../../../../common/money.ts';
+import { type Typed, typedNumber } from '../../../../../common/settings.ts';
 import { isSameDay, showDate } from '../../../core/dates';
 import { wholeAmount } from '../../../core/money';
 import { deliverySchedule, isWindowOffered } from '../../../delivery/delivery-schedule';

@@ -1,3 +1,4 @@
+import { settingsFrom } from '../../../../../common/settings.ts';
 import { formOf, settingsOf } from './delivery-form';
 
 const now = new Date(2026, 11, 24, 10, 5);
@@ -34,7 +35,7 @@ const stored = {
 
 it('saves what nobody touched as it was, and leaves out what the form does not know', () => {
   const withMore = { ...stored, isStoreDelivery: { isActive: true } };
-  expect(settingsOf(formOf(withMore, now))).toEqual(stored);
+  expect(settingsOf(formOf(settingsFrom(withMore), now))).toEqual(stored);
 });
 
 it.each([
@@ -49,7 +50,10 @@ it.each([
     { deliveryDays: ['Sunday', 'Friday'] },
   ],
 ])('stores %s', (_case, typed, settings) => {
-  expect(settingsOf({ ...formOf(stored, now), ...typed })).toEqual({ ...stored, ...settings });
+  expect(settingsOf({ ...formOf(settingsFrom(stored), now), ...typed })).toEqual({
+    ...stored,
+    ...settings,
+  });
 });
 
 it('opens for a store that was never set up', () => {

@@ -1,4 +1,4 @@
-import type { Typed } from '../../../../../common/money.ts';
+import type { AsTyped, Typed } from '../../../../../common/settings.ts';
 import { showDate, timeOn, weekdays } from '../../../core/dates';
 import { formValues } from '../../../core/form-values';
 import { isSame } from '../../../core/merge';
@@ -7,7 +7,7 @@ import type { DeliverySettings } from '../../delivery-settings';
 /** What the store's people edit of the delivery settings. */
 export type DeliveryForm = Required<
   Omit<
-    DeliverySettings,
+    AsTyped<DeliverySettings>,
     | 'availableLocations'
     | 'instantDelivery'
     | 'isStoreDelivery'
@@ -63,7 +63,7 @@ export function formOf(stored: DeliverySettings | undefined, now: Date): Deliver
 const amount = (typed: Typed): string => String(typed ?? '');
 
 /** The settings as they are stored. */
-export const settingsOf = (form: DeliveryForm): DeliverySettings => ({
+export const settingsOf = (form: DeliveryForm): AsTyped<DeliverySettings> => ({
   ...form,
   defaultDeliveryAmt: amount(form.defaultDeliveryAmt),
   freeDeliveryAmt: amount(form.freeDeliveryAmt),

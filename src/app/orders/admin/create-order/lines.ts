@@ -59,7 +59,7 @@ export class OrderLines {
   readonly prices = computed(() =>
     checkoutPrices(
       this.productsAdded().filter(({ quantity }) => quantity > 0),
-      { taxed: true, delivery: { defaultDeliveryAmt: this.delivery() } },
+      { taxed: true, delivery: { defaultDeliveryAmt: this.delivery() ?? 0 } },
     ),
   );
 

@@ -1,0 +1,67 @@
+// Settings come from forms, from the database's own pages and from import tools, and some of these store "10" for 10.
+// Everything that reads settings reads them through here, so that no formula has to think of it.
+
+/** The fields of all settings that are amounts, limits or counts; other digits, such as a pincode, are texts. */
+const NUMBERS = new Set(
+  [
+    // settings/environment
+    'scrollLimit usersScrollLimit shopProductsLimit broadcastLimit qtyLeft phoneLength',
+    'orderUploadedDocImgsLimit productImageLimit timeToUpdateAgentLocation',
+    // charges, fees and benefits, wherever they stand
+    'charge maxCharge price discountedPrice discount maxDiscount months deliveryFreeAmount',
+    'orderAmount lat lng',
+    // payment/info
+    'defaultGst minOrderAmount maxOrderAmount codPercentage',
+    // features/delivery and features/pickDrop
+    'defaultDeliveryAmt freeDeliveryAmt storePickupCharges chargesPerKm costPerKm maxDeliveryOfKm',
+    'cost baseWeight baseCost minAmnt freeDeliveryAmnt gst maxDaysOfDelivery minHrs estimatedTime',
+    'time orderLimit orderCreated',
+    // settings/wallet, settings/referral, settings/subscription and features/multiVendor
+    'maxUserWalletAmnt minOrderAmnt maxWalletAmntPerOrder newUserWalletAmnt cashback perUser',
+    'friendCashback referrerCashback referrerCashbackPercent cashbackCount min max',
+    'appointmentSlotLimit',
+  ].flatMap((names) => names.split(' ')),
+);
+
+const SWITCHES: Record<string, boolean> = { true: true, false: false };
+
+/** A number that may come from a form: empty text and null are none. */
+export type Typed = number | string | null | undefined;
+
+/** Settings as a form holds them, and as some are stored. */
+export type AsTyped<Settings> = Settings extends number
+  ? Typed
+  : Settings extends (infer Item)[]
+    ? AsTyped<Item>[]
+    : Settings extends object
+      ? { [Field in keyof Settings]: AsTyped<Settings[Field]> }
+      : Settings;
+
+/** A number that may have been typed; undefined when there is none. */
+export function typedNumber(value: unknown): number | undefined {
+  if (typeof value === 'string' ? value.trim() === '' : typeof value !== 'number') return undefined;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : undefined;
+}
+
+/** A record of settings with each amount, limit and switch as what it is. Amounts that are empty are undefined. */
+export const settingsFrom = <T>(stored: unknown): T => valueOf('', stored) as T;
+
+function valueOf(name: string, value: unknown): unknown {
+  if (Array.isArray(value)) return value.map((item) => valueOf(name, item));
+  if (isRecord(value)) {
+    return Object.fromEntries(
+      Object.entries(value).map(([field, item]) => [field, valueOf(field, item)]),
+    );
+  }
+  if (typeof value === 'string' && Object.hasOwn(SWITCHES, value)) return SWITCHES[value];
+  if (name === 'defaultCountryCode') {
+    const digits = String(value).replace(/\D/g, '');
+    return digits ? `+${digits}` : undefined;
+  }
+  return NUMBERS.has(name) && typeof value !== 'boolean' ? typedNumber(value) : value;
+}
+
+/** Times and places of the database are values of their own. */
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
