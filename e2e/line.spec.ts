@@ -68,3 +68,22 @@ for (const [what, fail] of Object.entries(failures)) {
     await expect(button(page, en.USER_ORDER_HISTORY.view_order)).toHaveCount(1);
   });
 }
+
+test('what was ordered on one phone is not ordered again by the other', async ({ phone }) => {
+  const [first, second] = [await phone(), await phone()];
+  const phoneNo = await signUp(first, 'Asha');
+  await openShelf(first);
+  await add(first, 'Sunflower oil 1 l');
+  await openCart(first);
+  await checkOut(first);
+  await signIn(second, phoneNo);
+  await openCart(second);
+  await button(second, en.USER_CART.checkout).click();
+
+  await button(first, en.ORDER_SUMMARY.place_order).click();
+  await confirm(first, en.ORDER_SUMMARY.order_placed_alert_message);
+  await button(second, en.ORDER_SUMMARY.place_order).click();
+  await confirm(second, en.ORDER_SERVICE.not_in_cart_msg);
+  const summary = second.locator('app-order-summary');
+  await expect(summary.getByText(en.USER_CART.no_product_in_cart)).toBeVisible();
+});

@@ -4,7 +4,7 @@ import { LabelService } from '../../../core/label.service';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { SharedService } from '../../../core/shared.service';
 import type { CommentImages, NewOrder } from '../../../orders/order';
-import type OrderSummaryPage from './order-summary.page';
+import type { Checkout } from './checkout';
 
 /** What the customer adds to the order: comments and pictures, documents, and a tax number. */
 export class Attachments {
@@ -13,11 +13,11 @@ export class Attachments {
   private readonly shared = inject(SharedService);
   private readonly pictures = inject(PicturePicker);
 
-  readonly showCommentBoxAndImage = computed(() => this.page.store().allowComment === true);
+  readonly showCommentBoxAndImage = computed(() => this.checkout.store().allowComment === true);
   /** Lines of one product share their pictures. */
   readonly listOfCommentImages = signal<CommentImages>({});
 
-  readonly uploadDocSettings = computed(() => this.page.store().allowImageUpload ?? {});
+  readonly uploadDocSettings = computed(() => this.checkout.store().allowImageUpload ?? {});
   readonly uploads = signal<string[]>([]);
   readonly canAddDocument = computed(() => this.uploads().length < this.limit());
 
@@ -25,12 +25,12 @@ export class Attachments {
   /** Not set until the account is read; then it is the customer's to change. */
   readonly customerGstNo = signal<string | undefined>(undefined);
 
-  constructor(private readonly page: OrderSummaryPage) {}
+  constructor(private readonly checkout: Checkout) {}
 
   // ---- comments
 
   comment(position: number, commentMsg: string): void {
-    this.page.products.update((lines) =>
+    this.checkout.products.update((lines) =>
       lines.map((line, at) => (at === position ? { ...line, commentMsg } : line)),
     );
   }

@@ -12,7 +12,7 @@ import type {
 } from '../../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import type { NewOrder } from '../../../orders/order';
-import type OrderSummaryPage from './order-summary.page';
+import type { Checkout } from './checkout';
 
 /** The ways in which goods reach a customer; the first one that can be had is chosen at the start. */
 const deliveryTypes = ['delivery', 'instant', 'estimated', 'default_delivery', 'pickup'] as const;
@@ -51,7 +51,7 @@ export class DeliveryChoices {
 
   /** Those that serve the address. */
   readonly customDeliveryOptions = computed(() => {
-    const address = this.page.address();
+    const address = this.checkout.address();
     return this.options().filter((option) => !address || isOffered(option, address));
   });
   readonly selectedCustomDeliveryType = linkedSignal<CustomDeliveryOption[], string | undefined>({
@@ -97,7 +97,7 @@ export class DeliveryChoices {
   );
   /** Hours, known for some areas. */
   private readonly timeToAddress = computed(
-    () => this.page.totals.paymentDetails()?.delivery.estimatedDeliveryTime,
+    () => this.checkout.prices()?.delivery.estimatedDeliveryTime,
   );
   readonly estimatedDeliveryTime = computed(() => expectedDay(this.timeToAddress()));
   readonly instantTime = computed(() => {
@@ -109,7 +109,7 @@ export class DeliveryChoices {
 
   // ---- fetched by the customer
 
-  readonly storeAddress = computed(() => this.page.store().storeAddress);
+  readonly storeAddress = computed(() => this.checkout.store().storeAddress);
   readonly isStorePickup = computed(
     () => this.settings().isStorePickup === true && !!this.storeAddress()?.address,
   );
@@ -130,7 +130,7 @@ export class DeliveryChoices {
       pickup: this.isStorePickup(),
     };
     // Plans aren't delivered, and subscriptions have days of their own.
-    const isForGoods = this.page
+    const isForGoods = this.checkout
       .products()
       .some(({ orderType }) => orderType !== 'subscription' && orderType !== 'membership');
     return isForGoods ? deliveryTypes.filter((type) => isAvailable[type]) : [];
@@ -149,7 +149,7 @@ export class DeliveryChoices {
     return this.isScheduleMandatory() && this.deliveryType() === 'delivery' && !isChosen;
   });
 
-  constructor(private readonly page: OrderSummaryPage) {}
+  constructor(private readonly checkout: Checkout) {}
 
   async load(): Promise<void> {
     const options = this.service.getCustomDelivery();
@@ -177,22 +177,12 @@ export class DeliveryChoices {
     this.selectedTime.set(time);
   }
 
-  /** A coupon has to be tested again. */
   changeDeliveryType(type: DeliveryType): void {
-    if (type === this.deliveryType()) return;
-    this.page.discounts.coupon.set(undefined);
     this.chosenType.set(type);
     if (this.isStorePickup() && type !== 'pickup') {
       this.selectedDate.set(undefined);
       this.selectedTime.set(undefined);
     }
-  }
-
-  async changeCustomDeliveryOption(id: string): Promise<void> {
-    if (id === this.selectedCustomDeliveryType()) return;
-    this.selectedCustomDeliveryType.set(id);
-    this.page.discounts.removeCouponCode();
-    await this.page.totals.getPrices();
   }
 
   /** The choice as the order carries it. */

@@ -13,7 +13,7 @@ import type { AppliedCoupon } from '../../../coupons/coupon-code';
 import { CouponCodesService } from '../../../coupons/coupon-codes.service';
 import type { OrderLine, UserMembership } from '../../../orders/order';
 import type { FreeProductTier } from '../../../settings/store-settings';
-import type OrderSummaryPage from './order-summary.page';
+import type { Checkout } from './checkout';
 
 /** What the store's programme takes off goods of this worth, for a member or for who buys a plan with them. */
 export function memberGain(
@@ -58,20 +58,21 @@ export class Discounts {
   readonly membership = signal<UserMembership | undefined>(undefined);
   /** The goods at their selling prices. */
   private readonly goods = computed(() => {
-    const { totalMrp = 0, discountOnMrp = 0 } = this.page.totals.paymentDetails() ?? {};
+    const { totalMrp = 0, discountOnMrp = 0 } = this.checkout.prices() ?? {};
     return totalMrp - discountOnMrp;
   });
   readonly memberGain = computed(() =>
-    memberGain(this.page.products(), this.goods() - this.couponDiscount(), this.membership()),
+    memberGain(this.checkout.products(), this.goods() - this.couponDiscount(), this.membership()),
   );
 
-  private readonly freeProductsLimit = computed(() => this.page.store().freeProducts ?? []);
+  private readonly freeProductsLimit = computed(() => this.checkout.store().freeProducts ?? []);
   /** What counts for a free product: all but the way to the customer. */
   private readonly orderValue = computed(() => {
-    const amounts = this.page.totals.amounts();
-    if (!amounts) return 0;
-    const { storePickupCharges = 0 } = this.page.totals.choices();
-    return rounded(amounts.totalAmountToPaid - amounts.delivery - storePickupCharges);
+    const prices = this.checkout.prices();
+    if (!prices) return 0;
+    const { totalPayable, delivery } = prices;
+    const discount = this.couponDiscount() + this.memberGain().discount;
+    return rounded(totalPayable - delivery.deliveryCost - discount);
   });
   private readonly freeLine = computed(() => freeLine(this.freeProductsLimit(), this.orderValue()));
   /** Nothing when the store has no free products. */
@@ -84,26 +85,26 @@ export class Discounts {
   readonly lines = computed<OrderLine[]>(() => {
     const goods = this.goods();
     const share = goods > 0 ? Math.min(1, this.memberGain().discount / goods) : 0;
-    const lines = this.page.products().map((line, position) => ({
+    const lines = this.checkout.products().map((line, position) => ({
       ...line,
       couponDiscount: this.coupon()?.products[position]?.couponDiscount ?? 0,
-      membershipDiscount: rounded(share * goodsValue([line], this.page.isGstApplicable())),
+      membershipDiscount: rounded(share * goodsValue([line], this.checkout.isGstApplicable())),
     }));
     const free = this.freeLine();
     return free ? [...lines, free] : lines;
   });
 
-  constructor(private readonly page: OrderSummaryPage) {}
+  constructor(private readonly checkout: Checkout) {}
 
   async applyCouponCode(): Promise<void> {
-    const paymentDetails = this.page.totals.paymentDetails();
-    if (!this.page.userId()) return this.shared.openLoginModal();
+    const paymentDetails = this.checkout.prices();
+    if (!this.checkout.userId()) return this.shared.openLoginModal();
     if (!paymentDetails) return;
     const message = this.labels.labels['ORDER_SUMMARY']['verifying_coupon_code'];
     const request = {
       code: this.couponCode(),
       paymentDetails,
-      isGstApplicable: this.page.isGstApplicable(),
+      isGstApplicable: this.checkout.isGstApplicable(),
     };
     const apply = async () => this.coupon.set(await this.coupons.verifyCouponCode(request));
     if (!(await this.busy.while(apply, message))) this.coupon.set(undefined);
@@ -115,7 +116,7 @@ export class Discounts {
   }
 
   async openCouponsModal(): Promise<void> {
-    if (!this.page.userId()) return this.shared.openLoginModal();
+    if (!this.checkout.userId()) return this.shared.openLoginModal();
     const file = import('../../../coupons/customer/apply-coupons/apply-coupons.page');
     const chosen = await this.dialogs.open<{ couponName: string }>(file);
     if (!chosen) return;

@@ -1,12 +1,12 @@
 import { computed, effect, inject, signal, untracked } from '@angular/core';
-import { type CheckoutPrices, rounded, taxInside } from '../../../../../common/money.ts';
+import { rounded, taxInside } from '../../../../../common/money.ts';
 import type { SavedAddress } from '../../../addresses/user-address';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
-import { type OrderLine, itemsTax, listPrice } from '../../../orders/order';
+import { itemsTax, listPrice } from '../../../orders/order';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import type OrderSummaryPage from './order-summary.page';
-
-export type CheckoutPriceDetails = CheckoutPrices<OrderLine>;
+import type { Checkout, CheckoutPriceDetails } from './checkout';
+import type { DeliveryChoices } from './delivery';
+import type { Discounts } from './discounts';
 
 /** What the customer's choices change about the store's prices. */
 export interface PriceChoices {
@@ -42,14 +42,12 @@ export class Totals {
   private readonly settings = inject(AdminSettingsService);
   private readonly deliverySettings = inject(DeliverySettingsService);
 
-  /** The store's last answer; nothing from each request until it is answered. */
-  readonly paymentDetails = signal<CheckoutPriceDetails | undefined>(undefined);
-  readonly showPriceInfoLoader = computed(() => !this.paymentDetails());
+  readonly showPriceInfoLoader = computed(() => !this.checkout.prices());
   /** The store didn't answer; the customer may ask again. */
   readonly hasFailed = signal(false);
 
   readonly choices = computed<PriceChoices>(() => {
-    const { delivery, discounts } = this.page;
+    const { delivery, discounts } = this;
     const { discount, isDeliveryFree } = discounts.memberGain();
     return {
       ...(delivery.isPickup() && { storePickupCharges: delivery.storePickupCharges() }),
@@ -60,19 +58,19 @@ export class Totals {
   });
 
   readonly amounts = computed(() => {
-    const prices = this.paymentDetails();
+    const prices = this.checkout.prices();
     return prices && orderAmounts(prices, this.choices());
   });
   readonly totalAddonsPrice = computed(() =>
-    this.page.products().reduce((sum, { addOns }) => sum + (addOns?.totalPrice ?? 0), 0),
+    this.checkout.products().reduce((sum, { addOns }) => sum + (addOns?.totalPrice ?? 0), 0),
   );
   readonly extraChargeOnOrder = computed(() => ({
-    name: this.paymentDetails()?.extraChargeName ?? '',
-    charge: this.paymentDetails()?.extraCharge ?? 0,
+    name: this.checkout.prices()?.extraChargeName ?? '',
+    charge: this.checkout.prices()?.extraCharge ?? 0,
   }));
   /** The order value from which delivery costs nothing; 0 when there is none. */
   readonly freeDeliveryAmt = computed(
-    () => this.paymentDetails()?.delivery.freeDeliveryAmount ?? 0,
+    () => this.checkout.prices()?.delivery.freeDeliveryAmount ?? 0,
   );
   readonly saved = computed(() => {
     const amounts = this.amounts();
@@ -86,9 +84,13 @@ export class Totals {
   /** What the customer looks at was asked for this address. */
   private asked?: { address?: SavedAddress };
 
-  constructor(private readonly page: OrderSummaryPage) {
+  constructor(
+    private readonly checkout: Checkout,
+    private readonly delivery: DeliveryChoices,
+    private readonly discounts: Discounts,
+  ) {
     effect(() => {
-      const address = page.address();
+      const address = checkout.address();
       // It was corrected or deleted on another phone.
       if (this.asked && this.asked.address !== address) untracked(() => void this.getPrices());
     });
@@ -101,10 +103,11 @@ export class Totals {
 
   /** Asks for the prices, with the settings that decide on taxes and on how the store takes orders. */
   async getPrices(): Promise<void> {
-    const { address, products, paymentInfo, isGstApplicable, delivery, discounts } = this.page;
+    const { checkout, delivery, discounts } = this;
+    const { address, products, paymentInfo, isGstApplicable } = checkout;
     this.asked = { address: address() };
     this.hasFailed.set(false);
-    this.paymentDetails.set(undefined);
+    this.checkout.prices.set(undefined);
     try {
       await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);
       if (paymentInfo()) {
@@ -120,11 +123,11 @@ export class Totals {
   }
 
   private show(prices: CheckoutPriceDetails): void {
-    this.paymentDetails.set(prices);
+    this.checkout.prices.set(prices);
     this.hasFailed.set(false);
     // The store gives the lines back as it got them, each with its tax. Meanwhile the customer may have written something
     // about them.
-    this.page.products.update((lines) =>
+    this.checkout.products.update((lines) =>
       lines.map((line, position) => ({ ...line, gstObj: prices.products[position]?.gstObj })),
     );
   }
