@@ -48,3 +48,31 @@ it.each<[string, string, object, string]>([
     expect(later.status).toBe(status === 'pending' ? 'added' : 'not_available');
   },
 );
+
+it('moves and pays for a booking only while its slot has a place', async () => {
+  const shop = await openShop();
+  const twoSlots = [slot, { start: '11:00', end: '12:00' }].map((one) => ({ ...one, slotLimit: 1 }));
+  const scheduleData = { schedules: [{ day: 'Friday', active: true, schedule: twoSlots }] };
+  await shop.db.set('products/haircut', { prodName: 'Haircut', allowPayment: true, scheduleData });
+  const book = (id: string, uid: string) => {
+    const data = { item: { id: 'haircut', name: 'Haircut', price: 200 }, schedule, user: {} };
+    return shop.call('bookings-addBooking', { id, data }, uid);
+  };
+  const keep = (id: string, uid: string) => shop.call('bookings-keepBookedSlot', { id }, uid);
+  await book('b1', 'meera');
+  shop.time = new Date(shop.time.getTime() + 29 * 60_000);
+  expect(await keep('b1', 'meera')).toEqual({ status: 'kept' });
+  shop.time = new Date(shop.time.getTime() + 29 * 60_000);
+  expect(await book('b2', 'rahul')).toEqual({ status: 'not_available' });
+  shop.time = new Date(shop.time.getTime() + 60_000);
+  expect(await book('b2', 'rahul')).toEqual({ status: 'added' });
+  expect(await keep('b1', 'meera')).toEqual({ status: 'not_available' });
+  await expect(keep('b2', 'meera')).rejects.toThrow('may not');
+
+  const move = (id: string, to: object, uid = 'anita') =>
+    shop.call('bookings-changeBookingSlot', { id, schedule: { ...schedule, slot: to } }, uid);
+  expect(await move('b1', slot)).toEqual({ status: 'not_available' });
+  await expect(move('b1', twoSlots[1]!, 'meera')).rejects.toThrow('may not');
+  expect(await move('b1', twoSlots[1]!)).toEqual({ status: 'updated' });
+  expect(await keep('b1', 'meera')).toEqual({ status: 'kept' });
+});

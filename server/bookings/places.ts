@@ -23,13 +23,26 @@ interface Bookable extends Product {
   appointment?: { schedules?: { single?: Week; variant?: Week[] } };
 }
 
+export interface Schedule {
+  active?: boolean;
+  date: string;
+  day: string;
+  slot: Slot;
+}
+
 export interface NewBooking extends Fields {
   user: Fields & { id: string };
   item: Fields & { id: string; variant?: string };
-  schedule?: { active?: boolean; date: string; day: string; slot: Slot } | null;
+  vendor?: { id: string };
+  schedule?: Schedule | null;
 }
 
-type Booked = NewBooking & { status?: string; createdAt?: Date };
+type Booked = NewBooking & {
+  status?: string;
+  createdAt?: Date;
+  /** When its customer last wanted to pay. */
+  keptAt?: Date;
+};
 
 /** So long a customer may take to pay for a place that is kept. */
 const KEPT_FOR = 30 * 60_000;
@@ -65,6 +78,54 @@ export async function book(
     });
     return 'added';
   });
+}
+
+/** Moves a booking. One that has the slot already counts in it too. */
+export async function moveBooking(
+  host: Host,
+  id: string,
+  schedule: Schedule,
+): Promise<'updated' | 'not_available' | 'is_over'> {
+  return host.db.transaction(async (documents) => {
+    const found = await findBooked(documents, id);
+    if (!found) return 'not_available';
+    const { data } = found.booking;
+    if (data.status === 'rejected' || data.status === 'completed') return 'is_over';
+    const moved = { ...data, schedule };
+    if (!(await hasPlace(host, documents, 'bookings', moved, found.product))) {
+      return 'not_available';
+    }
+    documents.update(found.booking.path, { schedule });
+    return 'updated';
+  });
+}
+
+/** Asked before a booking is paid: its place may have gone to somebody else meanwhile. */
+export async function keepPlace(
+  host: Host,
+  id: string,
+  uid: string,
+): Promise<'kept' | 'not_available'> {
+  return host.db.transaction(async (documents) => {
+    const found = await findBooked(documents, id);
+    if (!found) return 'not_available';
+    const { booking, product } = found;
+    const { status, schedule, user } = booking.data;
+    if (user.id !== uid) throw refused();
+    if (status === 'rejected') return 'not_available';
+    if (status !== 'pending' || !schedule?.active) return 'kept';
+    const hasIt =
+      isKept(host, booking) || (await hasPlace(host, documents, 'bookings', booking.data, product));
+    if (!hasIt) return 'not_available';
+    documents.update(booking.path, { keptAt: host.now() });
+    return 'kept';
+  });
+}
+
+async function findBooked(documents: Transaction, id: string) {
+  const booking = await documents.get<Booked>(`bookings/${id}`);
+  const product = booking && (await documents.get<Bookable>(`products/${booking.data.item.id}`));
+  return booking && product && { booking, product: product.data };
 }
 
 async function hasPlace(
@@ -108,6 +169,6 @@ async function hasPlace(
   );
 }
 
-const isKept = (host: Host, { data: { status, createdAt } }: Doc<Booked>): boolean =>
+const isKept = (host: Host, { data: { status, createdAt, keptAt = createdAt } }: Doc<Booked>) =>
   status === 'accepted' ||
-  (status === 'pending' && host.now().getTime() - (createdAt?.getTime() ?? 0) < KEPT_FOR);
+  (status === 'pending' && host.now().getTime() - (keptAt?.getTime() ?? 0) < KEPT_FOR);

@@ -1,8 +1,15 @@
-import { book, type NewBooking, type SlotKind } from '../bookings/places.ts';
+import {
+  book,
+  keepPlace,
+  moveBooking,
+  type NewBooking,
+  type Schedule,
+  type SlotKind,
+} from '../bookings/places.ts';
 import type { Caller, Host } from '../host.ts';
 import { withTimes } from '../orders/place.ts';
-import { id, isId, isRecord, readable, text } from './arguments.ts';
-import { signedIn } from './callers.ts';
+import { id, isId, isRecord, readable, record, text } from './arguments.ts';
+import { isStaff, refused, signedIn } from './callers.ts';
 import { CallError } from './function.ts';
 
 /** Books a service under the id that the phone has chosen. */
@@ -11,6 +18,26 @@ export const addBooking = (host: Host, argument: unknown, caller: Caller) =>
 
 export const addAppointment = (host: Host, argument: unknown, caller: Caller) =>
   add(host, 'appointments', argument, caller);
+
+/** For the staff, and for the vendor of the service. */
+export async function changeBookingSlot(host: Host, argument: unknown, caller: Caller) {
+  const person = await signedIn(host, caller);
+  const asked = record(argument);
+  const booking = id(asked['id'], 'The booking');
+  const schedule = record<Schedule>(asked['schedule'], 'The slot');
+  record(schedule.slot, 'The slot');
+  readable(schedule, 'The slot');
+  const known = await host.db.get<NewBooking>(`bookings/${booking}`);
+  const isTheirs = person.role === 'vendor' && known?.data.vendor?.id === person.uid;
+  if (!isTheirs && !(await isStaff(host, person, 'booking-orders'))) throw refused();
+  return { status: await moveBooking(host, booking, schedule as Schedule) };
+}
+
+/** Asked before a booking is paid. */
+export async function keepBookedSlot(host: Host, argument: unknown, caller: Caller) {
+  const { uid } = await signedIn(host, caller);
+  return { status: await keepPlace(host, id(record(argument)['id'], 'The booking'), uid) };
+}
 
 async function add(host: Host, kind: SlotKind, argument: unknown, caller: Caller) {
   const { uid } = await signedIn(host, caller);

@@ -1,5 +1,6 @@
 import { isGateway } from '../gateways/all.ts';
 import type { Caller, Host } from '../host.ts';
+import { chooseTime } from '../orders/chosen-time.ts';
 import { pay, type PayAnswer, payOnline, takeWalletPart } from '../orders/pay.ts';
 import { looksRight, placeOrder } from '../orders/place.ts';
 import type { Order } from '../records.ts';
@@ -11,6 +12,12 @@ import { CallError } from './function.ts';
 export async function paymentWithCash(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await signedIn(host, caller);
   return pay(host, uid, record<Order>(argument, 'The order'), 'cash');
+}
+
+/** Asked before a payment by customers who choose only then when their order comes. */
+export async function chooseDeliveryTime(host: Host, argument: unknown, caller: Caller) {
+  const { uid } = await signedIn(host, caller);
+  return chooseTime(host, uid, record<Order>(argument, 'The order'));
 }
 
 /** Cash on delivery for an order that isn't written yet. */

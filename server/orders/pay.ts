@@ -53,7 +53,7 @@ export async function payOnline(
     : answer;
 }
 
-async function findOrder(
+export async function findOrder(
   host: Host,
   uid: string,
   sent: Partial<Order> & { id?: unknown; orderDocId?: unknown },
@@ -117,7 +117,7 @@ async function recordPayment(
     wallet.write();
     const taken = stock?.take();
     documents.update(path, {
-      ...orderChanges(order.data, amounts, sent, way),
+      ...orderChanges(order.data, amounts, way),
       ...(taken && { metaData: { ...order.data.metaData, inventoryManaged: true } }),
     });
     documents.set(
@@ -141,7 +141,7 @@ async function recordPayment(
 }
 
 /** Orders that confirm themselves are paid at once, the others when the store has confirmed them. */
-function isPayable({ status, autoConfirmOrder, payment }: Order): boolean {
+export function isPayable({ status, autoConfirmOrder, payment }: Order): boolean {
   if (payment?.completed) return false;
   return (
     ['Confirmed', 'Dispatched'].includes(status) ||

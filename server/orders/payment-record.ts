@@ -8,12 +8,7 @@ import type { Proof } from '../gateways/proof.ts';
 /** "cash", "wallet", or what a gateway has confirmed. */
 export type Way = 'cash' | 'wallet' | Proof;
 
-export function orderChanges(
-  order: Order,
-  amounts: Amounts,
-  sent: Partial<Order>,
-  way: Way,
-): Fields {
+export function orderChanges(order: Order, amounts: Amounts, way: Way): Fields {
   const { walletAmount, cashbackAmount, taxChange } = amounts;
   const cod = rounded(amounts.due - amounts.online);
   return {
@@ -36,7 +31,6 @@ export function orderChanges(
           online: { amount: amounts.online, completed: true, mode: way.mode, details: way.details },
         },
       }),
-    ...schedule(sent),
     ...(order.autoConfirmOrder && order.status === 'Pending' && { status: 'Confirmed' }),
   };
 }

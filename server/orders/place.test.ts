@@ -250,3 +250,20 @@ it('a request for a price is sent once, and takes no goods', async () => {
   expect(await order()).toMatchObject({ orderType: 'quotation', status: 'Pending' });
   expect(await stock('lamp')).toBe('1');
 });
+
+it('gives the last place of a window that is chosen with the payment to one customer', async () => {
+  await shop.db.update('features/delivery', schedule);
+  await shop.db.set(day, { slots: [{ ...morning, active: true, orderLimit: 1 }] });
+  await shop.order('o1');
+  await shop.order('o2', { userId: 'rahul' });
+  const choose = (id: string, uid: string) =>
+    shop.call('payments-chooseDeliveryTime', { id, ...tomorrow }, uid);
+  const answers = await Promise.all([choose('o1', 'meera'), choose('o2', 'rahul')]);
+  expect(answers.map(({ status }) => status).toSorted()).toEqual(['failed', 'success']);
+  const [id, uid] = answers[0]!['status'] === 'success' ? ['o1', 'meera'] : ['o2', 'rahul'];
+  // Asked again, its answer lost.
+  expect(await choose(id!, uid!)).toEqual({ status: 'success' });
+  expect(await order(id)).toMatchObject({ scheduledTime: morning });
+  expect(await order(id === 'o1' ? 'o2' : 'o1')).not.toHaveProperty('scheduledTime');
+  expect(await shop.read(day)).toMatchObject({ slots: [{ orderCreated: 1 }] });
+});

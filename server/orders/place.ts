@@ -138,7 +138,7 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
     const metaData = isQuotation ? order.metaData : { ...order.metaData, inventoryManaged: true };
     documents.set(path, {
       ...order,
-      ...(amounts && orderChanges(order, amounts, sent, 'cash')),
+      ...(amounts && orderChanges(order, amounts, 'cash')),
       metaData,
       ...(known && Object.fromEntries(KEPT.map((field) => [field, known!.data[field]]))),
     });

@@ -18,8 +18,6 @@ import { type SlotKind, SlotPlaces } from './slot-places.service';
 
 export interface ChosenSlot {
   schedule: BookedSlot;
-  /** How many places the slot has. */
-  slotLimit: number;
 }
 
 /** The days from today on whose weekday has slots. */
@@ -92,7 +90,7 @@ export class SlotChoiceComponent {
     const active = this.active();
     if (!active) return;
     this.selectedTime.set(slot);
-    this.chosen.set({ schedule: bookedSlot(active, slot), slotLimit: slot.slotLimit ?? 0 });
+    this.chosen.set({ schedule: bookedSlot(active, slot) });
   }
 
   /** Only a hint: who books is told for certain. */

@@ -3,7 +3,6 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { doc } from 'firebase/firestore';
 import type { OrderProblem } from '../../../common/placing.ts';
 import { Database } from '../core/cloud';
-import { toDate } from '../core/dates';
 import { LabelService } from '../core/label.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -214,8 +213,6 @@ export class AutoConfirmPaymentService {
         write.update(place, {
           payment: { completed: true, status: 'completed', ...proof },
           ...(!isUnderWay(now) && { status: 'Confirmed' }),
-          scheduledDate: toDate(order.scheduledDate) ?? '',
-          scheduledTime: order.scheduledTime,
         });
       });
       return true;

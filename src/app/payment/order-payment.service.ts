@@ -14,6 +14,7 @@ import { LabelService } from '../core/label.service';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ChangedMeanwhileError } from '../core/merge';
+import { ToldFailure } from '../core/told-failure';
 import { runTransaction, updateNow } from '../core/write-now';
 import { type Order, type PaymentMode, type StoredOrder, isPayable } from '../orders/order';
 import { orderNotice } from '../orders/order-notice';
@@ -36,6 +37,13 @@ export class OrderPaymentService {
   private readonly outcome = inject(PaymentOutcomeService);
 
   // ---- the customer pays
+
+  /** Agrees with the store on when the order comes, before any money moves: the chosen window may be full by now. */
+  async chooseTime({ id, scheduledDate, scheduledTime }: PayableOrder): Promise<void> {
+    const time = { id, scheduledDate, scheduledTime };
+    if (await this.gateways.succeeds('payments-chooseDeliveryTime', time)) return;
+    throw new ToldFailure(this.labels.labels['ORDER_SERVICE']['time_taken_msg']);
+  }
 
   /** Answers whether it is settled, here and for the wallet: the screen tells of the success, and nobody else. */
   async payWithCash(order: PayableOrder): Promise<boolean> {

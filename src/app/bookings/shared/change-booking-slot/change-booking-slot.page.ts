@@ -44,10 +44,10 @@ export default class ChangeBookingSlotPage implements OnInit {
     this.week.set(product?.scheduleData?.active ? product.scheduleData : null);
   }
 
-  protected async changeSlot({ schedule, slotLimit }: ChosenSlot): Promise<void> {
+  protected async changeSlot({ schedule }: ChosenSlot): Promise<void> {
     let hasPlace = false;
     const isDone = await this.busy.while(async () => {
-      hasPlace = await this.bookings.changeBookingSlot(this.booking(), schedule, slotLimit);
+      hasPlace = await this.bookings.changeBookingSlot(this.booking(), schedule);
     });
     if (!isDone) return;
     if (hasPlace) await this.modals.dismiss();

@@ -161,8 +161,14 @@ export default class OrderPaymentPage {
       await this.shared.presentAlert(ORDER_PAYMENT['select_delivery_date_time']);
       return undefined;
     }
-    const paid = this.amounts.orderToPay(order, way);
-    return { ...paid, ...this.deliveryChoice.chosen() };
+    const paid = { ...this.amounts.orderToPay(order, way), ...this.deliveryChoice.chosen() };
+    if (this.deliveryChoice.isOffered()) {
+      if (!(await this.busy.while(() => this.payments.chooseTime(paid)))) {
+        this.bus.publish('delivery-settings:getManageSlots');
+        return undefined;
+      }
+    }
+    return paid;
   }
 
   private presentPaidAlert(message: string): Promise<void> {
