@@ -51,7 +51,10 @@ it.each<[string, string, object, string]>([
 
 it('moves and pays for a booking only while its slot has a place', async () => {
   const shop = await openShop();
-  const twoSlots = [slot, { start: '11:00', end: '12:00' }].map((one) => ({ ...one, slotLimit: 1 }));
+  const twoSlots = [slot, { start: '11:00', end: '12:00' }].map((one) => ({
+    ...one,
+    slotLimit: 1,
+  }));
   const scheduleData = { schedules: [{ day: 'Friday', active: true, schedule: twoSlots }] };
   await shop.db.set('products/haircut', { prodName: 'Haircut', allowPayment: true, scheduleData });
   const book = (id: string, uid: string) => {

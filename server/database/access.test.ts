@@ -255,9 +255,9 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['anita', 'bookings/b1', { status: 'completed' }, false],
   ['anita', 'bookings/b3', { status: 'pending' }, false],
   ['anita', 'bookings/rejected', { status: 'accepted' }, false],
-  ['anita', 'bookings/rejected', { schedule: { date: '01-02-2026' } }, false],
+  // The store moves it, if the slot has a place.
+  ['anita', 'bookings/b2', { schedule: { date: '01-02-2026' } }, false],
   ['anita', 'bookings/rejected', { payment: { completed: true } }, false],
-  ['anita', 'bookings/done', { schedule: { date: '01-02-2026' } }, false],
   ['anita', 'bookings/done', { payment: { completed: true } }, true],
   ['meera', 'subscriptions/new', { user: { id: 'meera' } }, true],
   ['meera', 'subscriptions/new', { user: { id: 'meera' }, ordersAt: [] }, false],

@@ -259,7 +259,7 @@ it('gives the last place of a window that is chosen with the payment to one cust
   const choose = (id: string, uid: string) =>
     shop.call('payments-chooseDeliveryTime', { id, ...tomorrow }, uid);
   const answers = await Promise.all([choose('o1', 'meera'), choose('o2', 'rahul')]);
-  expect(answers.map(({ status }) => status).toSorted()).toEqual(['failed', 'success']);
+  expect(new Set(answers.map(({ status }) => status))).toEqual(new Set(['failed', 'success']));
   const [id, uid] = answers[0]!['status'] === 'success' ? ['o1', 'meera'] : ['o2', 'rahul'];
   // Asked again, its answer lost.
   expect(await choose(id!, uid!)).toEqual({ status: 'success' });

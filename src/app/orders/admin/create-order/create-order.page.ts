@@ -71,7 +71,7 @@ export default class CreateOrderPage {
   private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
 
-  readonly createdAt = new Date();
+  private readonly createdAt = new Date();
   /** Sent again after a failure, it is still the same order. */
   private readonly orderDocId = newId();
   protected readonly steps = [
@@ -81,23 +81,36 @@ export default class CreateOrderPage {
     { title: 'ORDER_SUMMARY.header_text', hint: 'CREATE_ORDER.select_step3' },
   ];
   /** The step that has been reached, 1 to 4. */
-  readonly statusIndex = signal(1);
+  protected readonly statusIndex = signal(1);
 
-  readonly selectedUser = signal<StoredUser | undefined>(undefined);
-  readonly userAddress = signal(this.noAddress());
+  protected readonly selectedUser = signal<StoredUser | undefined>(undefined);
+  protected readonly userAddress = signal(this.noAddress());
   /** The form holds what the customer has saved. */
   private readonly userAddressExists = signal(false);
-  readonly shippingSameAsBilling = signal(true);
-  readonly billingAddress = signal(this.noAddress());
-  readonly customerGstNo = signal('');
+  protected readonly shippingSameAsBilling = signal(true);
+  protected readonly billingAddress = signal(this.noAddress());
+  protected readonly customerGstNo = signal('');
   protected readonly taxType = this.environment.taxType;
 
   /** The store may offer its customers to ask for a price first. */
   protected readonly isRFQ = this.environment.RFQFeature;
-  readonly isQuotationOrder = signal(false);
+  protected readonly isQuotationOrder = signal(false);
 
-  readonly lines = new OrderLines(this);
-  protected readonly order = computed(() => manualOrder(this));
+  protected readonly lines = new OrderLines(this.selectedUser, (hasLines) =>
+    this.statusIndex.set(hasLines ? 4 : 3),
+  );
+  protected readonly order = computed(() =>
+    manualOrder({
+      createdAt: this.createdAt,
+      customer: this.selectedUser(),
+      address: this.userAddress(),
+      billingAddress: this.shippingSameAsBilling() ? undefined : this.billingAddress(),
+      customerGstNo: this.customerGstNo(),
+      isQuotation: this.isQuotationOrder(),
+      prices: this.lines.prices(),
+      additionalDiscount: this.lines.additionalDiscount(),
+    }),
+  );
 
   constructor() {
     addIcons({ checkmarkCircle });

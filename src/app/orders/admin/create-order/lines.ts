@@ -1,6 +1,7 @@
-import { computed, inject, signal } from '@angular/core';
+import { type Signal, computed, inject, signal } from '@angular/core';
 import { type UnitPrice, dealDiscount, personalPrice } from '../../../../../common/line-price.ts';
 import { checkoutPrices, rounded } from '../../../../../common/money.ts';
+import type { StoredUser } from '../../../account/user';
 import { isOutOfStock } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { pricesFor } from '../../../catalogue/display-product';
@@ -14,7 +15,6 @@ import { SearchEngineService, type SearchType } from '../../../search/search-eng
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
 import type { OrderLine } from '../../order';
 import type { OfferedProduct } from '../product-variant/product-variant.page';
-import type CreateOrderPage from './create-order.page';
 
 /** Goods are priced for whoever is the customer at the time; a subscription stands as it was set up. */
 type Entry =
@@ -63,7 +63,11 @@ export class OrderLines {
     ),
   );
 
-  constructor(private readonly order: CreateOrderPage) {
+  /** `changed` hears whether the order holds anything. */
+  constructor(
+    private readonly customer: Signal<StoredUser | undefined>,
+    private readonly changed: (hasLines: boolean) => void,
+  ) {
     whileEntered({
       productVariantSubscribed: (line) => this.add([{ subscription: line }]),
     });
@@ -102,7 +106,7 @@ export class OrderLines {
   // ---- prices of the customer
 
   private offerOf(product: ProductWithId) {
-    const { id, subRole } = this.order.selectedUser() ?? {};
+    const { id, subRole } = this.customer() ?? {};
     return {
       ...product,
       dealDiscount: dealDiscount(product.deal, id, new Date()) || undefined,
@@ -156,7 +160,7 @@ export class OrderLines {
   private add(entries: Entry[]): void {
     if (entries.length === 0) return;
     this.entries.update((before) => [...before, ...entries]);
-    this.order.statusIndex.set(4);
+    this.changed(true);
   }
 
   async addProduct(product: ProductWithId): Promise<void> {
@@ -209,7 +213,7 @@ export class OrderLines {
 
   remove(index: number): void {
     this.entries.update((entries) => entries.filter((_, at) => at !== index));
-    if (this.entries().length === 0) this.order.statusIndex.set(3);
+    this.changed(this.entries().length > 0);
   }
 
   onClickQty(index: number): Promise<void> {

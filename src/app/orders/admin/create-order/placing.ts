@@ -1,25 +1,44 @@
 import { isPlatform } from '@ionic/core/components';
 import { rounded } from '../../../../../common/money.ts';
+import type { StoredUser } from '../../../account/user';
+import type { UserAddress } from '../../../addresses/user-address';
 import type { Order } from '../../order';
-import type CreateOrderPage from './create-order.page';
+import type { OrderLines } from './lines';
+
+/** What the staff have chosen and typed. */
+export interface ManualOrder {
+  createdAt: Date;
+  customer?: StoredUser;
+  address: UserAddress;
+  /** Without one it is the address of the delivery. */
+  billingAddress?: UserAddress;
+  customerGstNo: string;
+  isQuotation: boolean;
+  prices: ReturnType<OrderLines['prices']>;
+  additionalDiscount: number | null;
+}
 
 /** The order as it stands. The store gives it its number, and the service the place of its notice. */
-export function manualOrder(page: CreateOrderPage): Order {
-  const { lines } = page;
+export function manualOrder({
+  createdAt,
+  customer,
+  isQuotation,
+  prices,
+  ...typed
+}: ManualOrder): Order {
   const { products, totalMrp, discountOnMrp, totalGst, totalPayable, deliveryGstObj, delivery } =
-    lines.prices();
-  const additionalDiscount = Math.min(totalPayable, lines.additionalDiscount() ?? 0);
+    prices;
+  const additionalDiscount = Math.min(totalPayable, typed.additionalDiscount ?? 0);
   const totalAmountToPaid = rounded(totalPayable - additionalDiscount);
-  const { id = '', name = '', phoneNo = '' } = page.selectedUser() ?? {};
+  const { id = '', name = '', phoneNo = '' } = customer ?? {};
   const receiver = { name, phoneNo };
-  const address = { ...page.userAddress(), ...receiver };
-  const isQuotation = page.isQuotationOrder();
+  const address = { ...typed.address, ...receiver };
   return {
     orderId: null,
     msgId: '',
     status: isQuotation ? 'Pending' : 'Confirmed',
     ...(isQuotation && { orderType: 'quotation' }),
-    createdAt: page.createdAt,
+    createdAt,
     autoConfirmOrder: true,
     metaData: {
       source: 'manual',
@@ -33,10 +52,8 @@ export function manualOrder(page: CreateOrderPage): Order {
     userId: id,
     userName: name,
     address,
-    billingAddress: page.shippingSameAsBilling()
-      ? address
-      : { ...page.billingAddress(), ...receiver },
-    customerGstNo: page.customerGstNo().trim(),
+    billingAddress: typed.billingAddress ? { ...typed.billingAddress, ...receiver } : address,
+    customerGstNo: typed.customerGstNo.trim(),
 
     products,
     productsPrice: rounded(

@@ -162,13 +162,10 @@ export default class OrderPaymentPage {
       return undefined;
     }
     const paid = { ...this.amounts.orderToPay(order, way), ...this.deliveryChoice.chosen() };
-    if (this.deliveryChoice.isOffered()) {
-      if (!(await this.busy.while(() => this.payments.chooseTime(paid)))) {
-        this.bus.publish('delivery-settings:getManageSlots');
-        return undefined;
-      }
-    }
-    return paid;
+    if (!this.deliveryChoice.isOffered()) return paid;
+    if (await this.busy.while(() => this.payments.chooseTime(paid))) return paid;
+    void this.deliveryChoice.load();
+    return undefined;
   }
 
   private presentPaidAlert(message: string): Promise<void> {
