@@ -1,7 +1,6 @@
 import { type Type } from '@angular/core';
 import { AuthService } from './account/auth.service';
 import { AddressBookService } from './addresses/address-book.service';
-import { ProductListsService } from './catalogue/product-lists.service';
 import { ChatService } from './chat/chat.service';
 import { DeliveryService } from './delivery/delivery.service';
 import { NearbyOrdersService } from './delivery/nearby-orders.service';
@@ -17,7 +16,6 @@ interface Starting {
 /** The services that answer topics, in the order in which they start. One line each. */
 export const services: Type<Starting>[] = [
   AuthService,
-  ProductListsService,
   ChatService,
   AddressBookService,
   OrderListsService,

@@ -1,7 +1,6 @@
 // Each area's topics and stored values, for the tests: a test's program holds only what it imports.
 import './account/auth.topics';
 import './account/user.topics';
-import './catalogue/product-lists.topics';
 import './chat/chat.topics';
 import './delivery/delivery-settings.topics';
 import './delivery/delivery.topics';

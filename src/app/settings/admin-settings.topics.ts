@@ -3,7 +3,6 @@ import type { AppLinks } from './store-settings';
 
 declare global {
   interface BusTopics {
-    'admin-settings:getPaymentInfoData': [];
     'admin-settings:publishPaymentInfoData': [info?: PaymentInfoSettings];
   }
 
