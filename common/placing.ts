@@ -18,6 +18,8 @@ export interface OrderProblem {
     | 'least'
     | 'most'
     | 'coupon'
+    /** The store has no way to pay for it. */
+    | 'payment'
     /** An earlier try has arrived, and somebody works on it already. */
     | 'stands';
   /** The store's own words, or the names of the goods. */

@@ -207,6 +207,8 @@ export interface PaymentSettings {
   isCod: boolean;
   /** The part of an order that is paid in cash when the customer splits the payment, in per cent. */
   codPercentage: number;
+  upiManual: { active?: boolean };
+  custom: { active?: boolean };
   generateInvoice: boolean;
   extraCharge: ExtraCharge;
 }

@@ -1,10 +1,11 @@
 // What the store's settings say of paying for an order.
-import type { ExtraCharge } from '../../common/money.ts';
-import { feeField, isCashAllowed, type WalletRules } from '../../common/payment.ts';
+import { type ExtraCharge, rounded } from '../../common/money.ts';
+import { feeField, isCashAllowed, usableWallet, type WalletRules } from '../../common/payment.ts';
 import { isId } from '../functions/arguments.ts';
-import type { GatewayName } from '../gateways/all.ts';
+import { type GatewayName, providers } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
-import { type Order, type PaymentSettings, type Product, read } from '../records.ts';
+import { type Order, type PaymentSettings, type Product, read, type User } from '../records.ts';
+import { walletOf } from '../wallet.ts';
 import type { PayRules } from './amounts.ts';
 import type { Coupon } from './coupon.ts';
 import { fairTotal } from './fair-total.ts';
@@ -52,6 +53,25 @@ export async function payRules(
     codPercent: hasFee ? (info.codPercentage ?? 100) : 100,
     taxed: info.isGstApplicable === true,
   };
+}
+
+/** Whether the customer will find any way to pay the whole order. */
+export async function canBePaid(host: Host, order: Order): Promise<boolean> {
+  const [info, rules, customer, isCash, ...gateways] = await Promise.all([
+    read<PaymentSettings>(host.db, 'payment/info'),
+    read<WalletRules>(host.db, 'settings/wallet'),
+    read<User>(host.db, `users/${order.userId}`),
+    allowsCash(host, order),
+    ...Object.keys(providers).map((name) => read<{ active: boolean }>(host.db, `payment/${name}`)),
+  ]);
+  if (gateways.some(({ active }) => active) || info.upiManual?.active || info.custom?.active) {
+    return true;
+  }
+  // Who may pay a part in cash has to pay the rest beforehand.
+  if (isCash && (info.codPercentage ?? 100) === 100) return true;
+  const total = order.totalAmountToPaid;
+  const { walletAmount, cashbackAmount } = usableWallet(total, walletOf(customer), rules);
+  return rounded(total - walletAmount - cashbackAmount) <= 0;
 }
 
 export async function allowsCash(host: Host, order: Order): Promise<boolean> {

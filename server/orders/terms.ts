@@ -11,6 +11,7 @@ import {
 } from '../records.ts';
 import { deliveryRules } from './checkout.ts';
 import { fairPrice } from './fair-total.ts';
+import { canBePaid } from './pay-rules.ts';
 import { isBrought } from './slots.ts';
 
 /** What is wrong with a customer's order. Whether its goods and its window have room is seen when they are taken. */
@@ -36,7 +37,8 @@ export async function problemOf(
   const limit = limitProblem(fair.lines, payment, fair.least);
   if (limit) return limit;
   const rules = await deliveryRules(host, order.deliveryOption);
-  return isBrought(host, order, rules ?? {}) ? undefined : { reason: 'time' };
+  if (!isBrought(host, order, rules ?? {})) return { reason: 'time' };
+  return (await canBePaid(host, order)) ? undefined : { reason: 'payment' };
 }
 
 function limitProblem(

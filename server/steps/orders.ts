@@ -1,3 +1,4 @@
+import { orderStatuses } from '../../common/order-status.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
 import { keepAgreed } from '../orders/agreed.ts';
@@ -81,16 +82,6 @@ const amounts = onOrder(async (host, id, order, before) => {
   if (window(order) !== window(before)) await countSlot(host, id);
 });
 
-const STATUSES = [
-  'Pending',
-  'Rejected',
-  'Confirmed',
-  'Cancelled',
-  'Dispatched',
-  'Delivered',
-  'Returned',
-];
-
 const status = onOrder(async (host, id, order, before, { by }) => {
   const isNew = order.status !== before?.status;
   // Who confirms an order for the store has seen its total.
@@ -99,7 +90,7 @@ const status = onOrder(async (host, id, order, before, { by }) => {
   }
   const isAssigned =
     Boolean(order.deliveryAgentId) && order.deliveryAgentId !== before?.deliveryAgentId;
-  if (isNew && STATUSES.includes(order.status)) await noteTime(host, id, order.status);
+  if (isNew && isStatus(order.status)) await noteTime(host, id, order.status);
   const isOver = ['Dispatched', 'Delivered'].includes(order.status) || isCalledOff(order);
   if (before && (isAssigned || (isNew && isOver))) await withdrawOffers(host, id);
   if (!isNew) return;
@@ -116,6 +107,8 @@ const status = onOrder(async (host, id, order, before, { by }) => {
     await giveBack(host, id);
   }
 });
+
+const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
 
 const noteTime = (host: Host, id: string, reached: string) =>
   host.db.transaction(async (documents) => {

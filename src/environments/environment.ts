@@ -70,7 +70,6 @@ export interface Environment {
   currencyCode: string;
   taxType: string;
   defaultProductView: 'list' | 'grid';
-  allOrderStatuses: string[];
   deliveryBikeurl: string;
   destinationMarkerUrl: string;
   appSharingImg: string;
@@ -149,15 +148,6 @@ export const environment: Environment = {
   currencyCode: 'INR',
   taxType: 'GST',
   defaultProductView: 'list',
-  allOrderStatuses: [
-    'Pending',
-    'Rejected',
-    'Confirmed',
-    'Cancelled',
-    'Dispatched',
-    'Delivered',
-    'Returned',
-  ],
   deliveryBikeurl: 'assets/img/delivery-bike.png',
   destinationMarkerUrl: 'assets/img/map-marker.png',
   appSharingImg: 'assets/img/shop-logo-center.png',

@@ -216,6 +216,7 @@ export class OrderService {
       least: `${USER_CART['min_amount_for_order_place_msg']} ${limit}`,
       most: `${USER_CART['max_amount_for_order_place_msg']} ${limit}`,
       coupon: text || SHARED['total_changed_alert'],
+      payment: SHARED['no_way_to_pay'],
       stands: ORDER_SERVICE['first_order_stands_msg'],
     };
     return words[reason];

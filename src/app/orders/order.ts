@@ -1,4 +1,5 @@
 import type { LineTax, MemberBenefits } from '../../../common/money.ts';
+import { type OrderStatus, orderStatuses } from '../../../common/order-status.ts';
 import type { UserAddress } from '../addresses/user-address';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
@@ -7,18 +8,7 @@ import type { StoreAddress } from '../settings/store-settings';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
 import type { ResaleRecord } from './resale';
 
-/** In the order of the timeline. */
-export const orderStatuses = [
-  'Pending',
-  'Rejected',
-  'Confirmed',
-  'Cancelled',
-  'Dispatched',
-  'Delivered',
-  'Returned',
-] as const;
-
-export type OrderStatus = (typeof orderStatuses)[number];
+export { type OrderStatus, orderStatuses };
 
 /** The store still has work with these. */
 export const openStatuses: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched'];
