@@ -42,6 +42,7 @@ it.each([
   expect(await shop.read('users/meera')).toMatchObject({ name, role });
   expect(await shop.db.query('users/meera/addresses')).toHaveLength(name ? 1 : 0);
   expect(await shop.read('subscriptions/s1')).toMatchObject({ active: name !== '' });
+  if (role === 'gone') expect(await shop.read('analytics/users')).toEqual({ count: 5 });
 });
 
 const phone = (uid: string, ...deviceTokens: string[]) =>

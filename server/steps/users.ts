@@ -50,8 +50,9 @@ const newUser: Step = {
 const countUsers: Step = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
-    if (before && after) return;
-    await host.db.set('analytics/users', { count: await host.db.count('users') }, { merge: true });
+    if (before?.data['role'] === after?.data['role']) return;
+    const count = await host.db.count('users', { where: [['role', '!=', 'gone']] });
+    await host.db.set('analytics/users', { count }, { merge: true });
   },
 };
 
