@@ -15,6 +15,7 @@ import { closeOutline } from 'ionicons/icons';
   template: `
     <ion-header>
       <ion-toolbar>
+        <ion-buttons slot="start" />
         <ion-title role="heading" aria-level="1">{{ headerTxt() }}</ion-title>
         <ion-buttons slot="end">
           <ion-button [attr.aria-label]="'SHARED.cancel' | translate" (click)="closed.emit()">
