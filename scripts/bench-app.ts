@@ -22,10 +22,8 @@ const trips = 4;
 
 /** Times in milliseconds, and what was loaded in bytes. */
 export interface Start {
-  /** Until the first goods are seen. */
+  /** Until the first goods can be tapped. */
   time: number;
-  /** Until they can be tapped. */
-  ready: number;
   /** What no phone can beat on this line. */
   limit: number;
   script: number;
@@ -34,7 +32,6 @@ export interface Start {
 declare global {
   interface Window {
     measured?: number;
-    seen?: number;
   }
 }
 
@@ -84,9 +81,7 @@ export class SlowPhones {
     const phone = await this.unpack();
     const [page, first] = await this.start(phone);
     // By then the phone knows what the next start will need.
-    await page.waitForFunction(
-      () => 'CapacitorStorage.homeRecords' in localStorage && 'homePicture' in localStorage,
-    );
+    await page.waitForFunction(() => 'CapacitorStorage.homeRecords' in localStorage);
     await page.close();
     const [, second] = await this.start(phone);
     await phone.close();
@@ -160,22 +155,20 @@ export class SlowPhones {
       if (scripts.has(requestId)) script += encodedDataLength;
     });
     await page.addInitScript(() => {
-      const drawn = (then: () => void) => requestAnimationFrame(() => setTimeout(then));
-      new MutationObserver((_, watch) => {
-        const isReady = document.querySelector('app-shop-categories app-feature-products');
-        const picture = document.getElementById('home-picture')?.shadowRoot?.textContent;
-        if (isReady || picture?.includes('Tomatoes')) {
-          drawn(() => (window.seen ??= performance.now()));
-        }
-        if (!isReady) return;
-        watch.disconnect();
-        drawn(() => (window.measured = performance.now()));
-      }).observe(document, { childList: true, subtree: true });
+      const look = () => {
+        // Ionic draws a page before it shows it.
+        const page = 'app-shop-categories:not(.ion-page-invisible)';
+        const card = document.querySelector(`${page} app-feature-card`);
+        const { x, y } = card?.getBoundingClientRect() ?? {};
+        const isOnTop = card?.contains(document.elementFromPoint(x! + 20, y! + 20));
+        if (isOnTop) setTimeout(() => (window.measured = performance.now()));
+        else requestAnimationFrame(look);
+      };
+      requestAnimationFrame(look);
     });
     await page.goto(this.address, { waitUntil: 'commit' });
-    const ready = await measured(page);
-    const time = (await page.evaluate(() => window.seen))!;
-    return [page, { time, ready, limit: bytes / rate + trips * trip, script }];
+    const time = await measured(page);
+    return [page, { time, limit: bytes / rate + trips * trip, script }];
   }
 }
 

@@ -47,11 +47,14 @@ async function app(): Promise<Figure[]> {
     }
     const { taps, frames } = await phones.shopping();
     const of = (starts: Start[], what: keyof Start) => starts.map((start) => start[what]);
-    const times = (starts: Start[]) => [of(starts, 'time'), of(starts, 'limit')] as const;
     return [
-      compared('first goods on a new phone, against what the line allows', ...times(firsts), 1.3),
-      compared('the same at the second start', ...times(seconds), 1.3),
-      compared('until they can be tapped there', of(seconds, 'ready'), of(seconds, 'limit')),
+      compared(
+        'until goods can be tapped on a new phone, against what its network allows',
+        of(firsts, 'time'),
+        of(firsts, 'limit'),
+        1.3,
+      ),
+      compared('the same at the second start, against 1600 ms', of(seconds, 'time'), [1600], 1),
       compared('from a tap on Add to the badge, against 60 ms', taps, [60], 1),
       compared(
         'the longest frame in a scrolled list of 50 products, against 50 ms',

@@ -14,7 +14,6 @@ import { arrayRemove, arrayUnion, doc, onSnapshot, setDoc, updateDoc } from 'fir
 import { CartService } from '../cart/cart.service';
 import { Bus } from '../core/bus';
 import { Accounts, Database } from '../core/cloud';
-import { forgetHomePicture } from '../core/home-picture';
 import { LabelService } from '../core/label.service';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -275,7 +274,6 @@ export class AuthService {
       'openWalletParts',
       'uncreditedTopUps',
     );
-    forgetHomePicture();
     await this.nav.navigateRoot('tabs');
     if (reason) void this.shared.presentAlert(this.labels.labels['AUTH_SERVICE'][reason]);
     await signOutOfPhone();

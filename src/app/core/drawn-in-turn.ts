@@ -8,7 +8,8 @@ export function drawnInTurn<T>(list: () => readonly T[], atOnce: number): Signal
   const drawn = signal(atOnce);
   effect(() => {
     if (drawn() >= list().length) return;
-    requestAnimationFrame(() => drawn.update((count) => count + 1));
+    // After the frame, which would else wait for one more.
+    requestAnimationFrame(() => setTimeout(() => drawn.update((count) => count + 1)));
   });
   return computed(() => list().slice(0, drawn()));
 }

@@ -29,7 +29,7 @@ export function shownCards(
       ),
   );
 
-  const rows = drawnInTurn(products, 8);
+  const rows = drawnInTurn(products, 4);
 
   return { showProductPrices, lines, rows };
 }
