@@ -68,7 +68,8 @@ test('what the staff hand over is off the way of its agent, who still takes the 
   await button(agent, en.DELIVERY_ORDER_DETAILS.cash_received).click();
   await confirm(agent, '?', en.SHARED.yes);
   await confirm(agent, en.DELIVERY_ORDER_DETAILS.payment_status_changed_successfully);
-  await agent.getByRole('tab', { name: en.SHARED.delivered }).click();
+  // The tab itself lies beneath its frame.
+  await agent.locator('ion-segment-button').filter({ hasText: en.SHARED.delivered }).click();
   await expect(listed(agent, number)).toBeVisible();
 });
 
