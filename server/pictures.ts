@@ -1,7 +1,7 @@
 // Phones load the smallest copy that will do, so every picture gets two beside it.
 import sharp from 'sharp';
 import type { Host } from './host.ts';
-import type { Picture } from './records.ts';
+import type { Picture } from '../common/records.ts';
 
 // A file is what its bytes say, whatever a phone calls it: a few lines of a drawing can keep the machine busy for minutes.
 sharp.block({ operation: ['VipsForeignLoad'] });

@@ -1,7 +1,12 @@
-// The fields of the store's documents that its own rules read and write; phones keep more in them.
-import type { ExtraCharge, LineTax, MemberBenefits, PricedLine } from '../common/money.ts';
-import type { CatalogPrices, Deal, PriceRow } from '../common/line-price.ts';
-import type { Purse } from '../common/payment.ts';
+// The store's documents as its own rules read and write them.
+import type { ExtraCharge } from '../common/money.ts';
+import type {
+  AddressRecord,
+  LineRecord,
+  OrderRecord,
+  ProductRecord,
+  UserRecord,
+} from '../common/records.ts';
 import { settingsFrom } from '../common/settings.ts';
 import type { Db, Fields } from './db.ts';
 
@@ -17,112 +22,12 @@ export async function read<T>(db: Pick<Db, 'get'>, path: string): Promise<Partia
 export const storeCurrency = async (db: Pick<Db, 'get'>): Promise<string> =>
   (await read<{ currencyCode: string }>(db, 'settings/environment')).currencyCode ?? 'INR';
 
-export interface User {
-  name?: string;
-  phoneNo?: string;
-  role?: string;
-  subRole?: string;
-  active?: boolean;
-  loginMode?: string;
-  wallet?: Purse;
-  membership?: Membership;
-  deviceTokens?: string[];
-  defaultDeliveryAgentId?: string;
-  /** The answer to the store's own question at sign-up. */
-  customInput?: string;
-  referralLink?: string;
-  referrer?: { userId?: string };
-  /** Where a delivery agent is. */
-  latitude?: number;
-  longitude?: number;
-}
+export type User = UserRecord<Date>;
+export type Product = ProductRecord;
+export type Address = AddressRecord;
 
-export interface Plan {
-  months: number;
-  price: number;
-  discountedPrice?: number;
-}
-
-export interface Membership {
-  isMember: boolean;
-  planConfig: MemberBenefits;
-  plan?: Plan;
-  startsAt?: Date;
-  endsAt?: Date;
-}
-
-export interface MembershipProgramme extends MemberBenefits {
-  name: string;
-  plans: Plan[];
-}
-
-export interface Picture {
-  url: string;
-  mob?: string;
-  thumb?: string;
-}
-
-export interface Product extends CatalogPrices {
-  prodName: string;
-  status?: boolean;
-  priceList?: (PriceRow & { totalQuantity?: string; shippingWeight?: number })[];
-  /** The stock; "0" means none, empty text that it isn't kept. */
-  productQty?: string;
-  stopWhenNoQty?: boolean;
-  vendorId?: string;
-  /** Its vendor doesn't sell at the moment. */
-  inactiveByVendor?: boolean;
-  templateId?: string;
-  deal?: Deal;
-  retailDiscount?: number;
-  retailDiscountType?: string;
-  extraCharges?: { active?: boolean; charge?: number; chargeAllQty?: boolean };
-  gst?: number;
-  gstExclusive?: boolean;
-  shippingWeight?: number;
-  isCod?: boolean;
-  coverPic?: Picture & { imageId?: string };
-}
-
-export interface AddOns {
-  totalPrice?: number;
-  /** The sets that were chosen, by their position. */
-  options?: Record<string, { options: { name: string; price: number }[]; quantity: number }[]>;
-}
-
-export interface Line extends PricedLine {
-  id?: string;
-  productId: string;
-  parentProductId?: string;
-  name?: string;
-  color?: { name?: string };
-  description?: string;
-  pack?: { weight: string; variantType?: string };
-  isCod?: boolean;
-  vendorId?: string;
-  vendorStatus?: { id: string; status: string; unavailableQty: number };
-  /** The customer's, of what was delivered. */
-  rating?: number;
-  addOns?: AddOns;
-  gstObj?: LineTax;
-  couponDiscount?: number;
-  membershipDiscount?: number;
-  hsn?: string;
-  membershipSettings?: MemberBenefits & { plan?: Plan };
+export interface Line extends LineRecord {
   subData?: Fields;
-  commentImgs?: Picture[];
-}
-
-export interface Address {
-  name?: string;
-  address?: string;
-  city?: string;
-  state?: string;
-  stateCode?: string;
-  pincode?: string;
-  phoneNo?: string;
-  lat?: number;
-  lng?: number;
 }
 
 export interface Payment {
@@ -132,54 +37,12 @@ export interface Payment {
   status?: string;
 }
 
-export interface Order {
-  orderId: number | null;
-  userId: string;
-  userName?: string;
-  msgId?: string;
-  createdAt: Date;
-  status: string;
-  orderType?: string;
-  autoConfirmOrder?: boolean;
-  metaData?: { source?: string; inventoryManaged?: boolean };
-  products: Line[];
-  /** Units that the store can't supply, by the line's position. */
-  unavailable?: Record<string, number>;
-  address?: Address;
-  billingAddress?: Address;
-  customerGstNo?: string;
-  totalMrp?: number;
-  discountOnMrp?: number;
-  couponId?: string;
-  couponName?: string;
-  couponDiscount?: number;
-  membershipDiscount?: number;
-  additionalDiscount?: number;
-  extraChargeOnOrder?: { name?: string; charge?: number };
-  extraChargeOnPayment?: { name?: string; charge?: number };
-  delivery?: number;
-  deliveryOption?: string;
-  storePickupObj?: { charges?: number; storeAddress?: Address };
-  deliveryGstObj?: { value?: number; total?: number; extraChargeGst?: number };
-  defaultGst?: number;
-  totalAmountToPaid: number;
-  walletAmount?: number;
-  cashbackAmount?: number;
-  walletDeducted?: boolean;
-  partialPayment?: { status?: boolean; cod?: number; online?: Fields & { amount?: number } };
-  unavailablePrice?: number;
-  scheduledDate?: Date | '';
-  scheduledTime?: { start: string; end: string } | '';
-  deliveryAgentId?: string;
-  deliveryStatus?: string;
-  deliveryVerification?: { otp?: number };
-  deliveryLatLng?: { lat: number; lng: number };
-  timeline?: Record<string, { time: Date }>;
+export interface Order extends OrderRecord<Date, Line> {
   payment?: Payment;
+  partialPayment?: { status?: boolean; cod?: number; online?: Fields & { amount?: number } };
   invoice?: Fields & { status?: string };
   creditNote?: Fields;
   vendors?: { id: string; status: string; vendor: Fields; invoice?: Fields }[];
-  vendorIds?: string[];
   resale?: Fields;
 }
 

@@ -9,7 +9,8 @@ import { isGateway } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
 import { type SubscriptionTerms, catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
 import { namesOf, proofOf } from '../gateways/proof.ts';
-import { type AddOns, type Line, type PaymentSettings, read } from '../records.ts';
+import type { AddOns } from '../../common/records.ts';
+import { type Line, type PaymentSettings, read } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
 
 interface Note {

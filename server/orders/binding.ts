@@ -7,7 +7,8 @@ import { bookPath } from '../bookings/payment.ts';
 import type { Subscription } from '../bookings/subscriptions.ts';
 import { type Doc, type Fields, increment } from '../db.ts';
 import type { Host } from '../host.ts';
-import { type Line, type MembershipProgramme, type Order, type User } from '../records.ts';
+import type { MembershipProgramme } from '../../common/records.ts';
+import { type Line, type Order, type User } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 
 export const isBinding = ({ status, payment }: Order): boolean =>

@@ -8,14 +8,8 @@ import {
 } from '../../common/line-price.ts';
 import { isRecord } from '../functions/arguments.ts';
 import type { Host } from '../host.ts';
-import {
-  type AddOns,
-  type Line,
-  type MembershipProgramme,
-  type Product,
-  read,
-  type User,
-} from '../records.ts';
+import type { AddOns, MembershipProgramme } from '../../common/records.ts';
+import { type Line, type Product, read, type User } from '../records.ts';
 import { productPath } from './stock.ts';
 
 export interface Buyer {
@@ -55,7 +49,7 @@ export async function catalogueLine(
   const { gst, gstExclusive, isCod, isPriceList, priceList } = product.data;
   const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
   const { shippingWeight } = row || product.data;
-  const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight, isCod };
+  const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight ?? undefined, isCod };
   const unit = unitPrice(product.data, line.quantity, line.pack?.weight);
   // Only the staff sell what has no price. A booking may cost no more than its add-ons.
   const isBooked = ['booking', 'appointment'].includes(product.data.productType ?? '');

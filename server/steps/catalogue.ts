@@ -4,7 +4,8 @@ import { sayTo } from '../chat.ts';
 import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
-import { type Order, type Picture, type Product, read, type User } from '../records.ts';
+import type { Picture } from '../../common/records.ts';
+import { type Order, type Product, read, type User } from '../records.ts';
 import { readPlaceRegions, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
 

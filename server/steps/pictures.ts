@@ -1,7 +1,8 @@
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { isCopy, makeCopies, withCopies } from '../pictures.ts';
-import type { Line, Picture } from '../records.ts';
+import type { Picture } from '../../common/records.ts';
+import type { Line } from '../records.ts';
 import type { FileStep, Step } from './step.ts';
 
 type Stored = Required<Picture>;

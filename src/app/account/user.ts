@@ -1,3 +1,5 @@
+import type { UserRecord as SharedUser } from '../../../common/records.ts';
+import type { Moment } from '../core/dates';
 import type { UserAddress } from '../addresses/user-address';
 import type { SocialProvider } from '../core/platform/sign-in';
 import type { UserRole } from '../core/session';
@@ -16,7 +18,7 @@ export interface Vacations {
 }
 
 /** A person's account, `users/{uid}`. */
-export interface User {
+export interface User extends SharedUser<Moment> {
   /** "user" until the person has given one. */
   name: string;
   lowercaseName: string;

@@ -1,4 +1,5 @@
-import type { CatalogPrices, Deal } from '../../../common/line-price.ts';
+import type { Deal } from '../../../common/line-price.ts';
+import type { ProductRecord as SharedProduct } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 import type { PriceListEntry } from './price-list-entry';
@@ -46,7 +47,7 @@ export interface AppointmentSchedule {
 }
 
 /** A product, `products/{id}`. The editor writes it; the store adds the small pictures and what is marked so. */
-export interface Product extends CatalogPrices {
+export interface Product extends SharedProduct {
   // names and texts
   prodName: string;
   /** The name in lower case. */

@@ -1,5 +1,6 @@
 import type { LineTax, MemberBenefits } from '../../../common/money.ts';
 import { type OrderStatus, orderStatuses } from '../../../common/order-status.ts';
+import type { OrderRecord, sentWithOrder } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
@@ -83,7 +84,7 @@ export interface OrderLine extends Omit<CartLine, 'pack'> {
 }
 
 /** An order, `orders/{id}`. Amounts are in the store's currency. */
-export interface Order {
+export interface Order extends OrderRecord<Moment, OrderLine> {
   // what it is, and whose
   /** The number that people use; null until the store has given one. */
   orderId: number | null;
@@ -153,7 +154,7 @@ export interface Order {
   deliveryOption?: string;
   /** Empty when the customer chose none; the same for the time. */
   scheduledDate: Moment;
-  scheduledTime: { start: string; end: string } | string;
+  scheduledTime: { start: string; end: string } | '';
   estimatedDeliveryTime?: string;
   instantDelivery?: { isActive: boolean; time?: string | number; isAvailable?: boolean };
   deliveryAgentId?: string;
@@ -195,21 +196,8 @@ export interface OrderMetaData {
 
 export type StoredOrder = Order & { id: string };
 
-/** What the service adds to an order while it is placed. */
-type Placement =
-  | 'orderId'
-  | 'userId'
-  | 'userName'
-  | 'msgId'
-  | 'region'
-  | 'vendorId'
-  | 'createdAt'
-  | 'status'
-  | 'discount'
-  | 'payment';
-
 /** An order as a checkout makes it up. */
-export type NewOrder = Omit<Order, Placement>;
+export type NewOrder = Pick<Order, (typeof sentWithOrder)[number]>;
 
 /** The pictures that the customer adds to ordered products: data URLs, by the product's id. */
 export type CommentImages = Record<string, string[]>;

@@ -112,7 +112,7 @@ export class DeliveryChoice {
   chosen(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
     const chosen = this.isOffered() && !this.isAgreed() ? this.selectedDate() : undefined;
-    const [date, time] = chosen
+    const [date, time]: [Date | undefined, PayableOrder['scheduledTime']] = chosen
       ? [chosen, this.selectedTime() ?? '']
       : [toDate(scheduledDate), scheduledTime];
     return { scheduledDate: date?.toString() ?? '', scheduledTime: time };

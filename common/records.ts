@@ -1,0 +1,200 @@
+// What app and server both know of the store's records. Each side adds what only it needs; `Time` is how it holds a time.
+import type { CatalogPrices, Deal, PriceRow } from './line-price.ts';
+import type { LineTax, MemberBenefits, PricedLine } from './money.ts';
+import type { Purse } from './payment.ts';
+
+/** A person's account, `users/{uid}`. */
+export interface UserRecord<Time> {
+  name?: string;
+  phoneNo?: string;
+  role?: string;
+  subRole?: string;
+  active?: boolean;
+  loginMode?: string;
+  wallet?: Purse;
+  membership?: Membership<Time>;
+  deviceTokens?: string[];
+  defaultDeliveryAgentId?: string;
+  /** The answer to the store's own question at sign-up. */
+  customInput?: string;
+  referralLink?: string;
+  referrer?: { userId?: string };
+  /** Where a delivery agent is. */
+  latitude?: number;
+  longitude?: number;
+}
+
+export interface Plan {
+  months: number;
+  price: number;
+  discountedPrice?: number;
+}
+
+export interface Membership<Time> {
+  isMember: boolean;
+  planConfig: MemberBenefits;
+  plan?: Plan;
+  startsAt?: Time;
+  endsAt?: Time;
+}
+
+export interface MembershipProgramme extends MemberBenefits {
+  name: string;
+  plans: Plan[];
+}
+
+export interface Picture {
+  url: string;
+  mob?: string;
+  thumb?: string;
+}
+
+/** A product, `products/{id}`. */
+export interface ProductRecord extends CatalogPrices {
+  prodName: string;
+  status?: boolean;
+  priceList?: (PriceRow & { totalQuantity?: string; shippingWeight?: number | null })[];
+  /** The stock; "0" means none, empty text that it isn't kept. */
+  productQty?: string;
+  stopWhenNoQty?: boolean;
+  vendorId?: string;
+  /** Its vendor doesn't sell at the moment. */
+  inactiveByVendor?: boolean;
+  templateId?: string;
+  deal?: Deal;
+  retailDiscount?: number;
+  retailDiscountType?: string;
+  extraCharges?: { active?: boolean; charge?: number; chargeAllQty?: boolean };
+  gst?: number;
+  gstExclusive?: boolean;
+  shippingWeight?: number | null;
+  isCod?: boolean;
+  coverPic?: Partial<Picture> & { imageId?: string | null };
+}
+
+export interface AddOns {
+  totalPrice?: number;
+  /** The sets that were chosen, by their position. */
+  options?: Record<string, { options: { name: string; price: number }[]; quantity: number }[]>;
+}
+
+/** One ordered product. */
+export interface LineRecord extends PricedLine {
+  id?: string;
+  productId: string;
+  parentProductId?: string;
+  name?: string;
+  color?: { name?: string };
+  description?: string;
+  pack?: { weight: string; variantType?: string };
+  isCod?: boolean;
+  vendorId?: string;
+  vendorStatus?: { id: string; status: string; unavailableQty: number };
+  /** The customer's, of what was delivered. */
+  rating?: number;
+  addOns?: AddOns;
+  gstObj?: LineTax;
+  couponDiscount?: number;
+  membershipDiscount?: number;
+  hsn?: string;
+  membershipSettings?: MemberBenefits & { plan?: Plan };
+  commentImgs?: Partial<Picture>[];
+}
+
+export interface AddressRecord {
+  name?: string;
+  address?: string;
+  city?: string;
+  state?: string;
+  stateCode?: string;
+  pincode?: string;
+  phoneNo?: string;
+  /** Null when nobody knows where it is. */
+  lat?: number | null;
+  lng?: number | null;
+}
+
+/** An order, `orders/{id}`. */
+export interface OrderRecord<Time, Line extends LineRecord> {
+  orderId: number | null;
+  userId: string;
+  userName?: string;
+  msgId?: string;
+  createdAt: Time;
+  status: string;
+  orderType?: string;
+  autoConfirmOrder?: boolean;
+  metaData?: { source?: string; inventoryManaged?: boolean };
+  products: Line[];
+  /** Units that the store can't supply, by the line's position. */
+  unavailable?: Record<string, number>;
+  address?: AddressRecord;
+  billingAddress?: AddressRecord;
+  customerGstNo?: string;
+  totalMrp?: number;
+  discountOnMrp?: number;
+  couponId?: string;
+  couponName?: string;
+  couponDiscount?: number;
+  membershipDiscount?: number;
+  additionalDiscount?: number;
+  extraChargeOnOrder?: { name?: string; charge?: number };
+  extraChargeOnPayment?: { name?: string; charge?: number };
+  delivery?: number;
+  deliveryOption?: string;
+  storePickupObj?: { charges?: number; storeAddress?: AddressRecord };
+  deliveryGstObj?: { value?: number; total?: number; extraChargeGst?: number };
+  defaultGst?: number;
+  totalAmountToPaid: number;
+  walletAmount?: number;
+  cashbackAmount?: number;
+  walletDeducted?: boolean;
+  partialPayment?: { status?: boolean; cod?: number; online?: { amount?: number } };
+  unavailablePrice?: number;
+  scheduledDate?: Time | '';
+  scheduledTime?: { start: string; end: string } | '';
+  deliveryAgentId?: string;
+  deliveryStatus?: string;
+  deliveryVerification?: { otp?: number };
+  deliveryLatLng?: { lat: number; lng: number };
+  timeline?: Record<string, { time: Time }>;
+  vendorIds?: string[];
+}
+
+/** What a phone may send with a new order. The store drops all else: whatever isn't named here, only the store writes. */
+export const sentWithOrder = [
+  'additionalDiscount',
+  'address',
+  'autoConfirmOrder',
+  'billingAddress',
+  'cashbackAmount',
+  'couponDiscount',
+  'couponId',
+  'couponName',
+  'customField',
+  'customerGstNo',
+  'defaultGst',
+  'delivery',
+  'deliveryGstObj',
+  'deliveryLatLng',
+  'deliveryOption',
+  'discountOnMrp',
+  'estimatedDeliveryTime',
+  'extraChargeOnOrder',
+  'extraChargeOnPayment',
+  'instantDelivery',
+  'membershipDiscount',
+  'message',
+  'metaData',
+  'orderType',
+  'products',
+  'productsPrice',
+  'scheduledDate',
+  'scheduledTime',
+  'storePickupObj',
+  'totalAddonsPrice',
+  'totalAmountToPaid',
+  'totalMrp',
+  'uploadedDoc',
+  'walletAmount',
+] as const;
