@@ -33,7 +33,6 @@ import {
 } from '../../../cart/cart-line';
 import { CartService } from '../../../cart/cart.service';
 import { ProductAddonsComponent } from '../../../cart/product-addons/product-addons.component';
-import { whileEntered } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
@@ -121,9 +120,6 @@ export default class OrderSummaryPage {
 
   constructor() {
     addIcons({ alertCircleOutline, bicycleOutline, repeatOutline });
-    whileEntered({
-      'admin-settings:publishPaymentInfoData': (info) => this.checkout.paymentInfo.set(info ?? {}),
-    });
   }
 
   async ionViewWillEnter(): Promise<void> {

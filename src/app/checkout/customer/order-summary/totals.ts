@@ -109,7 +109,8 @@ export class Totals {
     this.hasFailed.set(false);
     this.checkout.prices.set(undefined);
     try {
-      await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);
+      const [info] = await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);
+      if (info) paymentInfo.set(info);
       if (paymentInfo()) {
         const request = [address(), products(), isGstApplicable(), delivery.option()] as const;
         this.show(await this.deliverySettings.getOrderPaymentDetails(...request));
