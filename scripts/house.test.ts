@@ -12,24 +12,34 @@ const code = new Map(
 it('every topic of the bus is sent by somebody, and heard by somebody', () => {
   const isList = (file: string) => file.endsWith('.topics.ts');
   const lists = [...code].filter(([file]) => isList(file)).map(([, text]) => text);
-  const rest = [...code].filter(([file]) => !isList(file)).map(([, text]) => text).join('\n');
+  const rest = [...code]
+    .filter(([file]) => !isList(file))
+    .map(([, text]) => text)
+    .join('\n');
   const topics = lists.flatMap((list) =>
     Array.from(list.matchAll(/^ {4}('[a-z-]+:\w+'|\w+): \[/gm), ([, topic]) => topic!),
   );
   expect(topics.length).toBeGreaterThan(0);
   const heard = topics.filter((topic) => rest.includes(`${topic}:`));
-  const sent = topics.filter((topic) => new RegExp(`['"]${topic.replaceAll("'", '')}['"](?!:)`).test(rest));
+  const sent = topics.filter((topic) =>
+    new RegExp(`['"]${topic.replaceAll("'", '')}['"](?!:)`).test(rest),
+  );
   expect(heard).toEqual(topics);
   expect(sent).toEqual(topics);
 });
 
 /** Two records may name each other. */
-const records = ['src/app/orders/order.ts', 'src/app/settings/store-settings.ts', 'src/app/orders/resale.ts'];
+const records = [
+  'src/app/orders/order.ts',
+  'src/app/settings/store-settings.ts',
+  'src/app/orders/resale.ts',
+];
 
 it('no file imports itself in a circle', () => {
   const importsOf = (file: string) =>
-    Array.from(code.get(file)!.matchAll(/ from '(\.[^']+)'/g), ([, to]) => join(dirname(file), `${to}.ts`))
-      .filter((to) => code.has(to) && !(records.includes(file) && records.includes(to)));
+    Array.from(code.get(file)!.matchAll(/ from '(\.[^']+)'/g), ([, to]) =>
+      join(dirname(file), `${to}.ts`),
+    ).filter((to) => code.has(to) && !(records.includes(file) && records.includes(to)));
   const circles: string[] = [];
   const done = new Set<string>();
   const follow = (file: string, way: string[]) => {

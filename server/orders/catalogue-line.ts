@@ -49,7 +49,13 @@ export async function catalogueLine(
   const { gst, gstExclusive, isCod, isPriceList, priceList } = product.data;
   const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
   const { shippingWeight } = row || product.data;
-  const known: Line = { ...line, gst, gstExclusive, shippingWt: shippingWeight ?? undefined, isCod };
+  const known: Line = {
+    ...line,
+    gst,
+    gstExclusive,
+    shippingWt: shippingWeight ?? undefined,
+    isCod,
+  };
   const unit = unitPrice(product.data, line.quantity, line.pack?.weight);
   // Only the staff sell what has no price. A booking may cost no more than its add-ons.
   const isBooked = ['booking', 'appointment'].includes(product.data.productType ?? '');

@@ -29,7 +29,12 @@ import { prepareStock, productPath } from './stock.ts';
 import { problemOf } from './terms.ts';
 
 /** With its region, the customer's own part of the shop. */
-const TAKEN_OVER: ReadonlySet<string> = new Set([...sentWithOrder, 'discount', 'region', 'vendorId']);
+const TAKEN_OVER: ReadonlySet<string> = new Set([
+  ...sentWithOrder,
+  'discount',
+  'region',
+  'vendorId',
+]);
 
 /** What an order has got since it came; it keeps that when its customer changes it. */
 const KEPT = [
@@ -235,9 +240,7 @@ async function orderFrom(
   host: Host,
   { id, sent, uid, isByStaff, isCash }: Request,
 ): Promise<Order> {
-  const fields = Object.fromEntries(
-    Object.entries(sent).filter(([name]) => TAKEN_OVER.has(name)),
-  );
+  const fields = Object.fromEntries(Object.entries(sent).filter(([name]) => TAKEN_OVER.has(name)));
   const total = amount(sent.totalAmountToPaid ?? 0, 'The total');
   const isQuotation = sent.orderType === 'quotation';
   // What has no price yet can't be agreed on.
