@@ -38,10 +38,7 @@ export async function cutInTwo(folder: string): Promise<void> {
     if (/^(main|chunk)-.*\.js$/.test(file)) rmSync(join(folder, file));
   for (const file of output) {
     if (file.type !== 'chunk') continue;
-    const isNeeded = /^(main|program)-/.test(file.fileName);
-    // Nearly all of these two runs at each start. So told, the browser compiles them beside the download.
-    const hint = isNeeded ? '//# allFunctionsCalledOnLoad\n' : '';
-    writeFileSync(join(folder, file.fileName), hint + file.code);
+    writeFileSync(join(folder, file.fileName), file.code);
     if (!file.fileName.startsWith('program-')) continue;
     const link = `<link rel="modulepreload" href="${file.fileName}">`;
     writeFileSync(

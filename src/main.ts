@@ -5,7 +5,8 @@ const retryAfter = 3000;
 // The database's client comes first, so that the store's answers travel beside the rest of the program. A phone that
 // has the program already shows at once what it remembers, and asks later.
 const program = document.querySelector<HTMLLinkElement>('link[rel=modulepreload]');
-if (program && performance.getEntriesByName(program.href).length === 0) askAhead();
+const fetched = performance.getEntriesByName(program?.href ?? '') as PerformanceResourceTiming[];
+if (fetched[0]?.transferSize !== 0) askAhead();
 
 import('./app/start').catch(() => {
   document.getElementById('no-line')!.hidden = false;

@@ -158,9 +158,7 @@ export default class ShopCategoriesPage {
     void this.checkUpdateAvailable();
     if (!this.shared.sharedLinkRouted) void this.sharing.handleProductSharing();
     // By then a sign-in that an earlier run left has brought the store's present word on this customer.
-    this.settled = setTimeout(() => {
-      void this.readCustomer();
-    }, 2000);
+    this.settled = setTimeout(() => void this.readCustomer(), 2000);
     // Wherever the customer is by then.
     if (this.config.environment.appAccessOnApproval) {
       setTimeout(() => void this.shared.checkForAppAccesss(), 2000);
