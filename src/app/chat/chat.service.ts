@@ -29,7 +29,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { type PushPayload, askForNotices, onNotice } from '../core/platform/push';
 import { Session, type UserRole } from '../core/session';
 import { isStored } from '../core/write-now';
-import type { BannerLink } from '../promotions/banner-link';
+import type { BannerLink } from '../widgets/banner-link';
 import { type OrderThreadLink, WidgetsService } from '../widgets/widgets.service';
 import type { ChatEntry, ChatMessage } from './chat-message';
 import { type ChatThread, type InboxEntry, isSeen, previewOf, unreadCounter } from './chat-thread';

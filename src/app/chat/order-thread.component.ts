@@ -21,7 +21,7 @@ import { ModalHeaderComponent } from '../core/page-header/modal-header.component
 import { SharedService } from '../core/shared.service';
 import { SingleRequest } from '../core/single-request';
 import { WaitingComponent } from '../core/waiting.component';
-import { LinkedTextComponent } from '../orders/linked-text.component';
+import { LinkedTextComponent } from '../core/linked-text.component';
 import { OrderRecordsService, type StoredOrderMessage } from '../orders/order-records.service';
 import type { Author } from './chat-message';
 import { WriteBarComponent } from './conversation/write-bar.component';

@@ -31,7 +31,7 @@ import { type DeliveryStatus, type Order, type StoredOrder, openStatuses } from 
 import { type OrderNotice, orderNotice } from '../orders/order-notice';
 import { OrderStatusService } from '../orders/order-status.service';
 import { type DeliveryStep, checkStep } from './delivery-step';
-import type { GeocodingReply } from './geocoding.service';
+import type { GeocodingReply } from '../addresses/geocoding.service';
 import { Shop } from '../settings/shop.service';
 
 const logged = loggedAs('delivery-service');

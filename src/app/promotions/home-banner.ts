@@ -1,4 +1,4 @@
-import type { BannerLink } from './banner-link';
+import type { BannerLink } from '../widgets/banner-link';
 
 /** A slide of the storefront home, `features/banners/images/image{n}`. */
 export interface HomeBanner {

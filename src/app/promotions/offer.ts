@@ -1,6 +1,6 @@
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
-import type { BannerLink } from './banner-link';
+import type { BannerLink } from '../widgets/banner-link';
 
 /** A promotion of the offers tab, `offers/{id}`. */
 export interface Offer {

@@ -1,6 +1,6 @@
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
-import type { BannerLink } from '../promotions/banner-link';
+import type { BannerLink } from './banner-link';
 
 export type WidgetKind =
   | 'services'

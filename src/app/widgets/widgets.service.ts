@@ -23,7 +23,7 @@ import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
 import type { CardProduct } from '../product-cards/card-actions';
-import { type BannerLink, linkKind } from '../promotions/banner-link';
+import { type BannerLink, linkKind } from './banner-link';
 import {
   type FormSubmission,
   type PageSection,

@@ -22,7 +22,7 @@ import { ConfigService } from '../../core/config.service';
 import { Dialogs } from '../../core/dialogs';
 import type { AddressImageUpload, StoredImage } from '../../core/image-upload';
 import { DateAgoPipe } from '../../core/pipes/date-ago.pipe';
-import { LinkedTextComponent } from '../../orders/linked-text.component';
+import { LinkedTextComponent } from '../../core/linked-text.component';
 import type { Author, ChatMessage, MessageButton } from '../chat-message';
 import { PictureGridComponent } from '../picture-grid/picture-grid.component';
 import { OlderOrderComponent } from './older-order.component';

@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { Answer } from '../../core/answer';
 import { BannerSliderComponent } from '../../widgets/banner-slider/banner-slider.component';
 import { WidgetsService } from '../../widgets/widgets.service';
-import { noLink } from '../banner-link';
+import { noLink } from '../../widgets/banner-link';
 import { BannersService } from '../banners.service';
 import { inOrder } from '../home-banner';
 

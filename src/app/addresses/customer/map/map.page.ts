@@ -11,7 +11,7 @@ import { MapComponent } from '../../../core/map/map.component';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { type LatLng, currentPosition } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
-import { GeocodingService } from '../../../delivery/geocoding.service';
+import { GeocodingService } from '../../geocoding.service';
 
 /** Shown when the phone doesn't tell where it is. */
 const somewhere: LatLng = { lat: 37.419857, lng: -122.078827 };

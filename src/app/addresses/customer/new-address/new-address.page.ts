@@ -35,7 +35,7 @@ import { ModalHeaderComponent } from '../../../core/page-header/modal-header.com
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { type LatLng, checkGPSPermission, currentPosition } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
-import { type GeocodedPlace, GeocodingService } from '../../../delivery/geocoding.service';
+import { type GeocodedPlace, GeocodingService } from '../../geocoding.service';
 import type { StateCode } from '../../../settings/store-settings';
 import { AddressBookService } from '../../address-book.service';
 import {

@@ -7,7 +7,7 @@ import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { InvoiceRowsComponent } from '../../invoice-rows.component';
-import { LinkedTextComponent } from '../../linked-text.component';
+import { LinkedTextComponent } from '../../../core/linked-text.component';
 import { type OrderRating, type StoredOrder, isOff } from '../../order';
 import { OrderRatingComponent } from '../../order-rating.component';
 import { OrderRecordsService } from '../../order-records.service';

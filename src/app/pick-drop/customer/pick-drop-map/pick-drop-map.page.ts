@@ -17,7 +17,7 @@ import { ModalHeaderComponent } from '../../../core/page-header/modal-header.com
 import type { LatLng } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
 import { TextFieldComponent } from '../../../core/text-field.component';
-import { GeocodingService } from '../../../delivery/geocoding.service';
+import { GeocodingService } from '../../../addresses/geocoding.service';
 import type { PickDropAddress, PickDropMapResult } from '../../pick-drop-order';
 
 /** Takes one end of a parcel's way: the typed address, and its place on the map. */

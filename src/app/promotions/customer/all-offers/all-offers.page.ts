@@ -8,7 +8,7 @@ import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { BannerSliderComponent } from '../../../widgets/banner-slider/banner-slider.component';
 import { WidgetsService } from '../../../widgets/widgets.service';
-import { noLink } from '../../banner-link';
+import { noLink } from '../../../widgets/banner-link';
 import type { Offer } from '../../offer';
 import { OfferService } from '../../offer.service';
 
