@@ -9,7 +9,13 @@ import { ConfigService } from '../../core/config.service';
 import { Dialogs } from '../../core/dialogs';
 import { LabelService } from '../../core/label.service';
 import { SharedService } from '../../core/shared.service';
-import { type BannerLink, type LinkKind, linkKind, linkType, noLink } from '../../widgets/banner-link';
+import {
+  type BannerLink,
+  type LinkKind,
+  linkKind,
+  linkType,
+  noLink,
+} from '../../widgets/banner-link';
 
 export type LinkTarget = Omit<BannerLink, 'type'>;
 
