@@ -27,6 +27,7 @@ import { ProductDisplayService } from '../../../catalogue/product-display.servic
 import { isOlder } from '../../../core/app-update';
 import { whileOpen } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
+import { FirstScreen } from '../../../core/first-screen';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -91,8 +92,10 @@ export default class ShopCategoriesPage {
   private readonly adminSettings = inject(AdminSettingsService);
   private readonly cartLines = inject(CartLinesService);
   private readonly config = inject(ConfigService);
+  private readonly delivery = inject(DeliverySettingsService);
   private readonly dialogs = inject(Dialogs);
   private readonly display = inject(ProductDisplayService);
+  private readonly firstScreen = inject(FirstScreen);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly promo = inject(PromoPopupService);
@@ -146,16 +149,13 @@ export default class ShopCategoriesPage {
     });
 
     readAgain(() => this.getSections());
-    void inject(DeliverySettingsService).deliverySettingsDataInStorage();
   }
 
   ionViewWillEnter(): void {
     this.isEntered = true;
     if (this.isUnreachable()) void this.getSections();
-    void this.vendors.getMultiVendorSettings();
-    void this.readCustomer().then(() => this.openPromoPopup());
-    void this.getPromoVideo();
-    void this.checkUpdateAvailable();
+    void this.readCustomer();
+    void this.firstScreen.stands.then(() => this.askStore());
     if (!this.shared.sharedLinkRouted) void this.sharing.handleProductSharing();
     // By then a sign-in that an earlier run left has brought the store's present word on this customer.
     this.settled = setTimeout(() => void this.readCustomer(), 2000);
@@ -163,6 +163,15 @@ export default class ShopCategoriesPage {
     if (this.config.environment.appAccessOnApproval) {
       setTimeout(() => void this.shared.checkForAppAccesss(), 2000);
     }
+  }
+
+  /** The goods come first. */
+  private askStore(): void {
+    void this.delivery.deliverySettingsDataInStorage();
+    void this.vendors.getMultiVendorSettings();
+    void this.openPromoPopup();
+    void this.getPromoVideo();
+    void this.checkUpdateAvailable();
   }
 
   ionViewWillLeave(): void {
