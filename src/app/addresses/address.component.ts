@@ -5,7 +5,7 @@ import type { UserAddress } from './user-address';
 @Component({
   selector: 'app-address',
   template: `
-    <h3>{{ address().name }}</h3>
+    <h3 aria-level="2">{{ address().name }}</h3>
     @if (place()) {
       <p class="dim">
         <bdi>{{ place() }}</bdi>

@@ -22,6 +22,12 @@ export class Dialogs {
       cssClass,
       backdropDismiss,
     });
+    // Screen readers begin with a dialog's name: its title, which stands by then.
+    modal.addEventListener('ionModalWillPresent', () => {
+      const title = modal.querySelector('[role=heading]')?.textContent;
+      const dialog = modal.shadowRoot?.querySelector('[role=dialog]');
+      if (title) dialog?.setAttribute('aria-label', title.trim());
+    });
     await modal.present();
     return (await modal.onDidDismiss<Answer>()).data;
   }

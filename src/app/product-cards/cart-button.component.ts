@@ -16,7 +16,7 @@ addIcons({ bagOutline });
   template: `
     <ion-button
       class="cart-btn"
-      [attr.aria-label]="'SIDEMENU.my_cart' | translate"
+      [attr.aria-label]="('SIDEMENU.my_cart' | translate) + ' ' + (cart.count() || '')"
       (click)="actions.goToCart()"
     >
       <ion-icon slot="icon-only" name="bag-outline" />

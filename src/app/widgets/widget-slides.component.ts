@@ -19,7 +19,7 @@ import { WidgetsService } from './widgets.service';
           @for (slide of slides(); track slide) {
             <button (click)="onClickBanner(slide)">
               @if (slide.image.mob || slide.image.org; as picture) {
-                <img [src]="picture" [alt]="slide.link.name" loading="lazy" />
+                <img [src]="picture" [alt]="widgets.nameOf(slide)" loading="lazy" />
               }
             </button>
           }
@@ -55,7 +55,7 @@ export class WidgetSlidesComponent {
   readonly widgetID = input.required<string>();
   readonly kind = input.required<'bannerSlider' | 'imagesBanner'>();
 
-  private readonly widgets = inject(WidgetsService);
+  protected readonly widgets = inject(WidgetsService);
   protected readonly slides = signal<WidgetSlide[] | undefined>(undefined);
 
   constructor() {

@@ -178,6 +178,13 @@ export class WidgetsService {
     await this.dialogs.open(file, { orderDocId, orderId, userId });
   }
 
+  /** Where a picture leads, in words; empty when it leads nowhere. */
+  nameOf({ link }: { link: BannerLink }): string {
+    const texts = this.labels.labels['BANNER_SETTINGS'];
+    const kind = linkKind(link, texts);
+    return kind === 'none' ? '' : link.name || texts[kind];
+  }
+
   /** Opens what a slide, pop-up, offer or push notice leads to. */
   async bannerLink({ link }: { link: BannerLink }): Promise<void> {
     const { id, name, isSubcategories, serviceData } = link;

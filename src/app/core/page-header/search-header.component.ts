@@ -24,12 +24,16 @@ import { PageHeaderComponent } from './page-header.component';
         </ion-button>
       }
       <ng-content />
+      @if (isOpen()) {
+        <ion-toolbar>
+          <ion-searchbar
+            [placeholder]="hint() || ('SHARED.search' | translate)"
+            [(ngModel)]="text"
+          />
+        </ion-toolbar>
+      }
+      <ng-content select="ion-toolbar" ngProjectAs="ion-toolbar" />
     </app-page-header>
-    @if (isOpen()) {
-      <ion-toolbar>
-        <ion-searchbar [placeholder]="hint() || ('SHARED.search' | translate)" [(ngModel)]="text" />
-      </ion-toolbar>
-    }
   `,
   imports: [
     FormsModule,

@@ -29,7 +29,7 @@ const withoutTarget: LinkKind[] = ['none', 'refer_and_earn', 'membership'];
   template: `
     <ion-list-header>{{ section() + '.link' | translate }}</ion-list-header>
     <ion-list inset>
-      <div class="picks">
+      <div role="listitem" class="picks">
         @for (kind of linkTypes(); track kind) {
           <button
             class="pick"

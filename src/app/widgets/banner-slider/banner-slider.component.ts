@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { ImagePreloader } from '../../core/image-preloader.directive';
 import type { WidgetSlide } from '../widget';
+import { WidgetsService } from '../widgets.service';
 
 const shownFor = 5000;
 
@@ -35,6 +36,7 @@ export class BannerSliderComponent {
   });
   protected readonly current = signal(0);
 
+  protected readonly widgets = inject(WidgetsService);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
   private next?: ReturnType<typeof setTimeout>;
 

@@ -22,7 +22,7 @@ import { AppointmentService } from '../../appointment.service';
     <ion-content class="ground">
       @for (appointment of drawn(); track appointment.id) {
         <app-appointment-card [appointment]="appointment">
-          <h3 class="grow">{{ givenName(appointment.user.name) }}</h3>
+          <h3 aria-level="2" class="grow">{{ givenName(appointment.user.name) }}</h3>
           @if (appointment.status !== 'rejected') {
             <ion-button
               class="quiet bad"
