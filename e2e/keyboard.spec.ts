@@ -1,0 +1,53 @@
+import { type Locator, expect, test } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button, signUp } from './people.ts';
+import { onShelf, openShelf } from './shopping.ts';
+
+const hasFocus = (target: Locator) =>
+  target.evaluate((it) => (it.getRootNode() as Document | ShadowRoot).activeElement === it);
+
+/** Goes there by Tab alone. */
+async function reach(target: Locator): Promise<void> {
+  await expect(target).toBeVisible();
+  for (let step = 0; step < 80 && !(await hasFocus(target)); step++) {
+    await target.page().keyboard.press('Tab');
+  }
+  await expect(target).toBeFocused();
+}
+
+test('an order by keyboard alone, from the shelf on', async ({ page }) => {
+  const { keyboard } = page;
+  const press = async (target: Locator, key = 'Enter') => {
+    await reach(target);
+    await keyboard.press(key);
+  };
+  await signUp(page, 'Asha');
+  await openShelf(page);
+
+  const oil = 'Sunflower oil 1 l';
+  await press(onShelf(page, oil).getByRole('button', { name: en.CO_PRODUCT_GRID.add_item }));
+  await expect(button(page, `${en.SHARED.more} ${oil}`)).toBeFocused();
+  await press(button(page, `${en.SIDEMENU.my_cart} (1)`));
+  await press(button(page, en.USER_CART.checkout));
+
+  const form = page.locator('app-new-address');
+  const write = async (label: string, text: string) => {
+    await reach(form.getByLabel(label));
+    await keyboard.type(text);
+  };
+  await write(en.SHARED.name, 'Asha');
+  await write(en.NEW_ADDRESS.address, '3 Well Lane');
+  await write(en.NEW_ADDRESS.city, 'New Delhi');
+  await press(form.getByRole('button', { name: en.NEW_ADDRESS.select_state }));
+  await reach(page.getByPlaceholder(en.STATES_MODAL.search_any_state));
+  await keyboard.type('Delhi');
+  await press(page.getByRole('radio', { name: 'Delhi', exact: true }), 'Space');
+  await write(en.NEW_ADDRESS.pincode, '110001');
+  await press(button(page, en.NEW_ADDRESS.deliver_here));
+
+  await expect(button(page, en.ORDER_SUMMARY.place_order)).toBeEnabled();
+  await press(button(page, en.ORDER_SUMMARY.place_order));
+  await press(page.getByRole('alertdialog').getByRole('button', { name: en.SHARED.ok }));
+  await press(page.getByRole('tab', { name: en.SIDEMENU.my_orders }));
+  await expect(page.getByRole('heading', { name: en.USER_ORDER_HISTORY.order_id })).toBeVisible();
+});
