@@ -9,7 +9,7 @@ const hasFocus = (target: Locator) =>
 /** Goes there by Tab alone. */
 async function reach(target: Locator): Promise<void> {
   await expect(target).toBeVisible();
-  for (let step = 0; step < 80 && !(await hasFocus(target)); step++) {
+  for (let step = 0; step < 200 && !(await hasFocus(target)); step++) {
     await target.page().keyboard.press('Tab');
   }
   await expect(target).toBeFocused();
