@@ -19,8 +19,6 @@ export interface ManageSlotsDay {
   slots: DeliverySlot[];
 }
 
-export type DeliveryPincode = NonNullable<DeliveryRules['deliveryPincodes']>[number];
-
 /** All that the store says about deliveries, `features/delivery`; its charges are told with `DeliveryRules`. */
 export interface DeliverySettings extends DeliveryRules {
   isStorePickup?: boolean;

@@ -14,9 +14,6 @@ export interface ProductRating {
   status?: string;
 }
 
-/** In the lists, with the id of who wrote it. */
-export type ListedRating = ProductRating & { id: string };
-
 /** Whether one of the orders holds the product, in any of its colours. */
 export const isAmong = (
   productId: string,
