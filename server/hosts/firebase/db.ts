@@ -1,0 +1,133 @@
+// The documents in Cloud Firestore, for the store's own functions and steps.
+import {
+  type DocumentSnapshot,
+  FieldValue,
+  type Firestore,
+  GeoPoint as StoredPoint,
+  type Query as StoredQuery,
+  Timestamp,
+  type Transaction as StoredTransaction,
+} from 'firebase-admin/firestore';
+import {
+  type Db,
+  type Doc,
+  type Fields,
+  GeoPoint,
+  Mark,
+  type Query,
+  type Transaction,
+} from '../../db.ts';
+
+/** Each failed attempt means that another transaction has succeeded. */
+const ATTEMPTS = 25;
+
+export class FirebaseDb implements Db {
+  private readonly store: Firestore;
+
+  constructor(store: Firestore) {
+    this.store = store;
+  }
+
+  async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
+    return docFrom(await this.store.doc(path).get());
+  }
+
+  async query<T = Fields>(collection: string, query?: Query): Promise<Doc<T>[]> {
+    return docsFrom(await this.queryFor(collection, query).get());
+  }
+
+  async count(collection: string, query?: Query): Promise<number> {
+    return (await this.queryFor(collection, query).count().get()).data().count;
+  }
+
+  async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
+    await this.store.doc(path).set(stored(data), how ?? {});
+  }
+
+  async update(path: string, changes: Fields): Promise<void> {
+    const given = stored(changes);
+    // The database refuses an update that names nothing.
+    if (Object.keys(given).length) await this.store.doc(path).update(given);
+  }
+
+  async delete(path: string): Promise<void> {
+    await this.store.doc(path).delete();
+  }
+
+  async add(collection: string, data: Fields): Promise<string> {
+    return (await this.store.collection(collection).add(stored(data))).id;
+  }
+
+  newId(): string {
+    return this.store.collection('ids').doc().id;
+  }
+
+  transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+    return this.store.runTransaction((run) => work(this.within(run)), { maxAttempts: ATTEMPTS });
+  }
+
+  private within(run: StoredTransaction): Transaction {
+    const at = (path: string) => this.store.doc(path);
+    return {
+      get: async (path) => docFrom(await run.get(at(path))),
+      query: async (collection, query) => docsFrom(await run.get(this.queryFor(collection, query))),
+      set: (path, data, how) => void run.set(at(path), stored(data), how ?? {}),
+      update: (path, changes) => {
+        const given = stored(changes);
+        if (Object.keys(given).length) run.update(at(path), given);
+      },
+      delete: (path) => void run.delete(at(path)),
+    };
+  }
+
+  private queryFor(collection: string, { where = [], orderBy = [], limit }: Query = {}) {
+    let query: StoredQuery = this.store.collection(collection);
+    for (const [field, operator, value] of where) {
+      query = query.where(field, operator, storedValue(value));
+    }
+    for (const [field, direction] of orderBy) query = query.orderBy(field, direction);
+    return limit === undefined ? query : query.limit(limit);
+  }
+}
+
+export const docFrom = <T = Fields>(found: DocumentSnapshot): Doc<T> | undefined =>
+  found.exists
+    ? { id: found.id, path: found.ref.path, data: loaded(found.data()) as T }
+    : undefined;
+
+const docsFrom = <T>({ docs }: { docs: DocumentSnapshot[] }) =>
+  docs.map((found) => docFrom<T>(found)!);
+
+/** As the store's own rules know values. */
+function loaded(value: unknown): unknown {
+  if (value instanceof Timestamp) return value.toDate();
+  if (value instanceof StoredPoint) return new GeoPoint(value.latitude, value.longitude);
+  if (Array.isArray(value)) return value.map(loaded);
+  return isMap(value) ? mapped(value, loaded) : value;
+}
+
+/** As the database takes them: what is undefined is left out, or null in a list. */
+function storedValue(value: unknown): unknown {
+  if (value instanceof GeoPoint) return new StoredPoint(value.latitude, value.longitude);
+  if (value instanceof Mark) return transformFor(value);
+  if (Array.isArray(value)) return value.map((item: unknown) => storedValue(item) ?? null);
+  return isMap(value) ? stored(value) : value;
+}
+
+function stored(data: Fields): Fields {
+  const given = Object.entries(data).filter(([, value]) => value !== undefined);
+  return mapped(Object.fromEntries(given), storedValue);
+}
+
+const mapped = (map: Fields, change: (value: unknown) => unknown): Fields =>
+  Object.fromEntries(Object.entries(map).map(([name, value]) => [name, change(value)]));
+
+const isMap = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+
+function transformFor({ kind, value }: Mark): FieldValue {
+  if (kind === 'serverTime') return FieldValue.serverTimestamp();
+  if (kind === 'increment') return FieldValue.increment(value as number);
+  const items = (value as unknown[]).map(storedValue);
+  return kind === 'addToList' ? FieldValue.arrayUnion(...items) : FieldValue.arrayRemove(...items);
+}
