@@ -25,7 +25,7 @@ import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
-import type { Change, Step } from './step.ts';
+import type { Step } from './step.ts';
 
 /** A step on a written order; deleted ones ask for nothing. */
 const onOrder = (
@@ -34,37 +34,36 @@ const onOrder = (
     id: string,
     order: Order,
     before: Order | undefined,
-    change: Change,
+    /** For what has to be seen of each write, also when the next one has come already. */
+    write: { written?: Order; by?: string },
   ) => Promise<void>,
 ): Step => ({
   on: 'orders/{id}',
-  async run(host, change) {
-    const { after, before } = change;
+  async run(host, { before, written, after, by }) {
     if (!after) return;
-    await run(
-      host,
-      after.id,
-      after.data as unknown as Order,
-      before?.data as unknown as Order | undefined,
-      change,
+    const [order, earlier, left] = [after, before, written].map(
+      (doc) => doc?.data as unknown as Order,
     );
+    await run(host, after.id, order!, earlier, { written: left, by });
   },
 });
 
-const agreed = onOrder(async (host, id, order, before, { by }) => {
-  if (!before) return;
+const agreed = onOrder(async (host, id, order, before, { written, by }) => {
+  if (!before || !written) return;
   // From now on its customer can't place it in another way.
   if (by && by !== order.userId) {
     await host.db.set(ledgerPath(id), { isTouched: true }, { merge: true });
   }
-  await keepAgreed(host, id, before, order, by);
+  await keepAgreed(host, id, before, written, by);
 });
 
-const register = onOrder(async (host, id, order, before, { by }) => {
+const register = onOrder(async (host, id, order, before, { written, by }) => {
   // Without a number it is new, or the store was stopped before it could give it one.
   // A quotation becomes an order when it is agreed on.
   const isAgreed =
-    order.orderType === 'quotation' && before?.status === 'Pending' && order.status === 'Confirmed';
+    order.orderType === 'quotation' &&
+    before?.status === 'Pending' &&
+    written?.status === 'Confirmed';
   if (order.orderId && !isAgreed) return;
   await registerOrder(host, id, before ? order.userId : by);
   if (order.autoConfirmOrder && order.orderType !== 'quotation') await notePrice(host, id, order);
@@ -82,15 +81,18 @@ const amounts = onOrder(async (host, id, order, before) => {
   if (window(order) !== window(before)) await countSlot(host, id);
 });
 
-const status = onOrder(async (host, id, order, before, { by }) => {
-  const isNew = order.status !== before?.status;
-  // Who confirms an order for the store has seen its total.
-  if (before && isNew && order.status === 'Confirmed' && by && by !== order.userId) {
-    await host.db.set(ledgerPath(id), { isPriced: true }, { merge: true });
+const status = onOrder(async (host, id, order, before, { written, by }) => {
+  const reached = written?.status;
+  if (reached && reached !== before?.status && isStatus(reached)) {
+    await noteTime(host, id, reached);
+    // Who confirms an order for the store has seen its total.
+    if (before && reached === 'Confirmed' && by && by !== order.userId) {
+      await host.db.set(ledgerPath(id), { isPriced: true }, { merge: true });
+    }
   }
+  const isNew = order.status !== before?.status;
   const isAssigned =
     Boolean(order.deliveryAgentId) && order.deliveryAgentId !== before?.deliveryAgentId;
-  if (isNew && isStatus(order.status)) await noteTime(host, id, order.status);
   const isOver = ['Dispatched', 'Delivered'].includes(order.status) || isCalledOff(order);
   if (before && (isAssigned || (isNew && isOver))) await withdrawOffers(host, id);
   if (!isNew) return;

@@ -5,7 +5,11 @@ export interface Change {
   /** The names in the step's path, such as `uid` of `users/{uid}`. */
   params: Record<string, string>;
   path: string;
+  /** As this write found the document. */
   before?: Doc<Fields>;
+  /** As this write left it. Later ones may have changed it since. */
+  written?: Doc<Fields>;
+  /** As it is now. */
   after?: Doc<Fields>;
   /** Who wrote: a person's uid, or undefined for the store itself. */
   by?: string;
@@ -20,11 +24,13 @@ export interface Step {
   run(host: Host, change: Change): Promise<void>;
 }
 
+export interface NewFile {
+  path: string;
+  contentType: string;
+}
+
 export interface FileStep {
   /** For instance `products/{id}/images/{file}`. */
   onFile: string;
-  run(
-    host: Host,
-    file: { path: string; params: Record<string, string>; contentType: string },
-  ): Promise<void>;
+  run(host: Host, file: NewFile & { params: Record<string, string> }): Promise<void>;
 }

@@ -32,7 +32,8 @@ it('runs the steps one after the other, whatever fails, and lets none wait for l
   background.uploaded({ path: 'shops/logo', contentType: 'image/png' });
   background.written([{ path: 'shops/one/goods/b' }]);
   await background.settled();
-  expect(heard).toEqual(['one a', 'shop', 'one b', 'one c', 'paper', 'image/png']);
+  expect(heard.splice(4).sort()).toEqual(['image/png', 'paper']);
+  expect(heard).toEqual(['one a', 'shop', 'one b', 'one c']);
   expect(host.failures).toEqual([new Error('shops/one/goods/a')]);
 });
 
@@ -51,5 +52,7 @@ it('makes up for what a stopped store has left undone, once', async () => {
     await background.settled();
   }
   const doc = { id: 'one', path: 'shops/one', data: { n: 1 } };
-  expect(heard).toEqual([{ path: 'shops/one', after: doc, by: 'meera', params: { shop: 'one' } }]);
+  expect(heard).toEqual([
+    { path: 'shops/one', written: doc, by: 'meera', params: { shop: 'one' } },
+  ]);
 });

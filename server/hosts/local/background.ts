@@ -1,6 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Host } from '../../host.ts';
-import type { FileStep, Step } from '../../steps/step.ts';
+import { paramsOf, runFileSteps, runSteps } from '../../steps/run.ts';
+import type { FileStep, NewFile, Step } from '../../steps/step.ts';
 import type { DocumentChange } from '../../database/documents.ts';
 import type { Values } from '../../database/values.ts';
 import { docFrom } from './db.ts';
@@ -11,10 +12,6 @@ interface Written {
   before?: Values;
   after?: Values;
   by?: string;
-}
-export interface NewFile {
-  path: string;
-  contentType: string;
 }
 type News = Written | NewFile;
 
@@ -96,7 +93,7 @@ export class Background {
 
   private add(all: News[]): void {
     const wanted = all.flatMap((news) =>
-      [...new Set(this.stepsFor(news).map(({ step }) => queueOf(step)))].map((queue) => ({
+      [...new Set(this.stepsFor(news).map(queueOf))].map((queue) => ({
         news,
         queue,
       })),
@@ -127,45 +124,22 @@ export class Background {
     for (const id of this.done.splice(0)) remove.run(id);
   }
 
+  /** What an earlier version has kept names no queue, and wants all its steps. */
   private async run(news: News, queue?: Queue): Promise<void> {
-    for (const { step, params } of this.stepsFor(news)) {
-      // What an earlier version has kept names no queue, and wants all its steps.
-      if (queue && queueOf(step) !== queue) continue;
-      try {
-        if ('on' in step) await step.run(this.host, { ...withDocs(news), params });
-        else await step.run(this.host, { ...(news as NewFile), params });
-      } catch (error) {
-        this.host.log(error, `step after ${news.path}`);
-      }
-    }
+    const steps = this.stepsFor(news).filter((step) => !queue || queueOf(step) === queue);
+    if ('contentType' in news) await runFileSteps(this.host, steps, news);
+    else await runSteps(this.host, steps, withDocs(news));
   }
 
-  private stepsFor(news: News): { step: Step | FileStep; params: Record<string, string> }[] {
+  private stepsFor(news: News): (Step | FileStep)[] {
     const isFile = 'contentType' in news;
-    return this.steps.flatMap((step) => {
-      if ('onFile' in step !== isFile) return [];
-      const params = paramsOf('on' in step ? step.on : step.onFile, news.path);
-      return params ? [{ step, params }] : [];
-    });
+    return this.steps.filter((step) => 'onFile' in step === isFile && paramsOf(step, news.path));
   }
 }
 
 const withDocs = ({ path, before, after, by }: Written) => ({
   path,
   before: before && docFrom({ path, fields: before }),
-  after: after && docFrom({ path, fields: after }),
+  written: after && docFrom({ path, fields: after }),
   by,
 });
-
-/** The names that `users/{uid}` gives to the parts of `users/meera`. */
-function paramsOf(pattern: string, path: string): Record<string, string> | undefined {
-  const names = pattern.split('/');
-  const parts = path.split('/');
-  if (names.length !== parts.length) return undefined;
-  const params: Record<string, string> = {};
-  for (const [i, name] of names.entries()) {
-    if (name.startsWith('{')) params[name.slice(1, -1)] = parts[i]!;
-    else if (name !== parts[i]) return undefined;
-  }
-  return params;
-}
