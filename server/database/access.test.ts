@@ -165,10 +165,6 @@ const failedPayment = {
 const newUser = { name: 'New', role: 'user', active: true, wallet: { balance: 0, cashback: 0 } };
 const endless = 'x'.repeat(5001);
 const message = { author: 'user', message: 'Hello' };
-const rated = [
-  { id: 'tea', price: 4, rating: 5 },
-  { id: 'jam', price: 5 },
-];
 
 it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['new', 'users/new', newUser, true],
@@ -213,14 +209,12 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/o1', { payment: { mode: 'cash' } }, true],
   ['meera', 'orders/o1', { payment: { mode: 'cash', completed: true } }, false],
   ['meera', 'orders/o2', { payment: { mode: 'cash' } }, false],
-  ['meera', 'orders/o2', { products: rated }, true],
-  ['meera', 'orders/o2', { products: rated.map((line) => ({ ...line, price: 1 })) }, false],
+  ['meera', 'orders/o2', { products: [] }, false],
   ['dev', 'orders/o1', { status: 'Delivered', deliveryStatus: 'done' }, true],
   ['dev', 'orders/o1', { status: 'Returned' }, false],
   ['dev', 'orders/away', { unavailablePrice: 50, totalAmountToPaid: 90 }, true],
   ['dev', 'orders/away', { totalAmountToPaid: 1_000_000 }, false],
-  ['vikram', 'orders/o2', { products: rated, vendors: {} }, true],
-  ['vikram', 'orders/o1', { vendors: {} }, false],
+  ['vikram', 'orders/o2', { vendors: {} }, false],
   ['idle', 'orders/o1', { status: 'Confirmed' }, false],
   ['meera', 'chats/meera/messages/new', message, true],
   ['meera', 'chats/meera/messages/new', { ...message, author: 'admin' }, false],

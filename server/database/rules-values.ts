@@ -157,10 +157,6 @@ const ofLists: Record<string, (items: unknown[], ...given: unknown[]) => unknown
     const known = keys(wanted);
     return items.some((item) => known.has(keyFor(item)));
   },
-  removeAll: (items, others) => {
-    const gone = keys(others);
-    return items.filter((item) => !gone.has(keyFor(item)));
-  },
 };
 
 const ofTexts: Record<string, (text: string, ...given: unknown[]) => unknown> = {

@@ -1,5 +1,6 @@
 import { goodsValue, rounded, withCoupon } from '../../common/money.ts';
 import { takenInAll } from '../book.ts';
+import { type VendorStep, vendorProgress } from '../../common/vendor-step.ts';
 import { straightKm } from '../../common/places.ts';
 import { increment } from '../db.ts';
 import type { Caller, Host, Position } from '../host.ts';
@@ -7,6 +8,7 @@ import { endSubscriptions } from '../orders/binding.ts';
 import { deliveryRules, positionOf, priceCheckout } from '../orders/checkout.ts';
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
+import { noteRating, takeStep } from '../orders/notes.ts';
 import { type Ledger, isByProof, ledgerPath, reserveStock } from '../orders/ledger.ts';
 import { placeOrder as place } from '../orders/place.ts';
 import { prepareStock } from '../orders/stock.ts';
@@ -14,6 +16,7 @@ import { type Address, type Order } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
 import { id, isId, isRecord, lines, number, record, text } from './arguments.ts';
 import { owner, refused, signedIn, staff } from './callers.ts';
+import { CallError } from './function.ts';
 
 /** Prices a checkout. Phones also call it with nothing, to wake the server. */
 export async function getOrderPaymentDetails(host: Host, argument: unknown) {
@@ -38,6 +41,32 @@ export async function placeOrder(host: Host, argument: unknown, caller: Caller) 
   const isByStaff = sent.userId !== undefined && sent.userId !== uid;
   if (isByStaff) await staff(host, caller, 'admin-orders');
   return place(host, { id: id(sent.msgId, 'The message id'), sent, uid, isByStaff });
+}
+
+/** A vendor goes on with the own lines of an order. */
+export async function setVendorStatus(host: Host, argument: unknown, caller: Caller) {
+  const { uid, role } = await signedIn(host, caller);
+  if (role !== 'vendor') throw refused();
+  const { orderDocId, step, lines: own } = record<VendorStep & { orderDocId: string }>(argument);
+  const isSound =
+    vendorProgress.includes(step!) &&
+    Array.isArray(own) &&
+    own.every(
+      ({ missing, quantity }) => Number.isInteger(missing) && missing >= 0 && missing <= quantity,
+    );
+  if (!isSound) throw new CallError('invalid-argument', 'The step is missing or wrong.');
+  const order = id(orderDocId, 'The order');
+  return { status: await takeStep(host, order, uid, { step: step!, lines: own }) };
+}
+
+/** A customer rates one line of an order. */
+export async function rateLine(host: Host, argument: unknown, caller: Caller) {
+  const { uid } = await signedIn(host, caller);
+  const asked = record(argument);
+  const rating = Math.min(5, Math.max(1, number(asked['rating'], 'The rating')));
+  const index = number(asked['index'], 'The line');
+  await noteRating(host, id(asked['orderDocId'], 'The order'), uid, { index, rating });
+  return null;
 }
 
 /** Whether the goods are there; for an order that is placed they are taken at once. */

@@ -3,7 +3,6 @@ import { supplied } from '../../common/supplied.ts';
 import type { Book } from '../book.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
-import type { Agreed } from './agreed.ts';
 import { prepareStock, type Taken } from './stock.ts';
 
 export interface Slot {
@@ -35,8 +34,6 @@ export interface Ledger extends Book {
   isPriced?: boolean;
   /** What has begun with it. */
   membership?: { months: number; price: number; endsAt: Date } | null;
-  /** The lines and vendors as they were agreed on, with what each person may note in them. */
-  agreed?: Agreed;
 }
 
 export const ledgerPath = (order: string) => `ledger/${order}`;

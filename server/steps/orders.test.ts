@@ -67,31 +67,6 @@ it("goods that a phone has named as dearer ones get the store's own name and col
   expect(stored.map(lineName)).toEqual(['Tea, Green', 'Friends']);
 });
 
-it('a vendor changes nothing of an order but the own progress', async () => {
-  await shop.db.set('users/vikram', { role: 'vendor' });
-  await shop.order('o1', {
-    status: 'Pending',
-    autoConfirmOrder: true,
-    products: [TEA, { ...TEA, vendorId: 'vikram' }, { ...LAMP, vendorId: 'other' }],
-  });
-  const placed = (await shop.read<Order>('orders/o1'))!;
-  const prepared = { id: 'vikram', status: 'prepared', unavailableQty: 1 };
-  const dear = { ...LAMP, quantity: 9, vendorStatus: prepared };
-  // The second write comes before the store has looked at the first.
-  for (const status of ['notSet', 'prepared']) {
-    const products = [dear, dear, dear];
-    const vendors = placed.vendors!.map((vendor) => ({ ...vendor, status, vendor: {} }));
-    shop.writeAs('vikram', 'orders/o1', { ...placed, products, vendors });
-  }
-  await shop.settled();
-  const [tea, own, lamp] = placed.products;
-  const [vikram, other] = placed.vendors!;
-  expect(await shop.read('orders/o1')).toMatchObject({
-    products: [tea, { ...own, vendorStatus: prepared }, lamp],
-    vendors: [{ ...vikram, status: 'prepared' }, other],
-  });
-});
-
 it('the delivery window counts the order, also when it is chosen later', async () => {
   const slots = [
     { start: '09:00 AM', end: '12:00 PM', orderCreated: 0 },

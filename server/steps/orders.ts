@@ -1,7 +1,6 @@
 import { orderStatuses } from '../../common/order-status.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
-import { keepAgreed } from '../orders/agreed.ts';
 import {
   endSubscriptions,
   isBinding,
@@ -48,13 +47,11 @@ const onOrder = (
   },
 });
 
-const agreed = onOrder(async (host, id, order, before, { written, by }) => {
-  if (!before || !written) return;
-  // From now on its customer can't place it in another way.
-  if (by && by !== order.userId) {
+/** From now on its customer can't place it in another way. */
+const touched = onOrder(async (host, id, { userId }, before, { by }) => {
+  if (before && by && by !== userId) {
     await host.db.set(ledgerPath(id), { isTouched: true }, { merge: true });
   }
-  await keepAgreed(host, id, before, written, by);
 });
 
 const register = onOrder(async (host, id, order, before, { written, by }) => {
@@ -155,7 +152,7 @@ const limits: Step = {
 const papers: Step = { ...drawn, isLong: true };
 
 export const orderSteps: Step[] = [
-  agreed,
+  touched,
   register,
   amounts,
   status,

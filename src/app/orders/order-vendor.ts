@@ -1,5 +1,4 @@
-/** How far a vendor is with a line, or with all its lines of an order. */
-export type VendorProgress = 'notSet' | 'prepared' | 'dispatched' | 'cancelled';
+import type { VendorProgress } from '../../../common/vendor-step';
 
 const colors = { notSet: '', prepared: 'info', dispatched: 'good', cancelled: 'bad' };
 

@@ -1,0 +1,128 @@
+import { expect, it } from 'vitest';
+import type { VendorProgress } from '../../common/vendor-step.ts';
+import type { Line, Order } from '../records.ts';
+import { openShop, TEA } from '../test-shop.ts';
+import { withStep } from './notes.ts';
+
+type Own = [vendor: string, status: VendorProgress, missing?: number];
+
+/** An order of three units a line. */
+const order = (...lines: Own[]) => ({
+  products: lines.map(([id, status, unavailableQty = 0]): Line => ({
+    ...TEA,
+    quantity: 3,
+    vendorStatus: { id, status, unavailableQty },
+  })),
+  vendors: ['vikram', 'farm'].map((id) => ({ id, status: 'notSet', vendor: {} })),
+});
+
+/** The lines of Vikram as he has seen them, and what he misses now. */
+const seen = ({ products }: Pick<Order, 'products'>, missing: number[] = []) =>
+  products.flatMap(({ quantity, vendorStatus }, index) =>
+    vendorStatus?.id === 'vikram'
+      ? [
+          {
+            index,
+            quantity,
+            seen: vendorStatus,
+            missing: missing[index] ?? vendorStatus.unavailableQty,
+          },
+        ]
+      : [],
+  );
+
+it.each<[VendorProgress, Own[], VendorProgress[], string]>([
+  [
+    'prepared',
+    [
+      ['vikram', 'notSet', 3],
+      ['vikram', 'notSet', 1],
+    ],
+    ['cancelled', 'prepared'],
+    'prepared',
+  ],
+  [
+    'cancelled',
+    [
+      ['vikram', 'notSet'],
+      ['farm', 'prepared'],
+    ],
+    ['cancelled', 'prepared'],
+    'cancelled',
+  ],
+  [
+    'dispatched',
+    [
+      ['vikram', 'cancelled'],
+      ['vikram', 'prepared'],
+    ],
+    ['cancelled', 'dispatched'],
+    'dispatched',
+  ],
+  ['notSet', [['vikram', 'notSet', 1]], ['notSet'], 'partiallyCancelled'],
+  [
+    'notSet',
+    [
+      ['vikram', 'notSet'],
+      ['farm', 'cancelled'],
+    ],
+    ['notSet', 'cancelled'],
+    'partiallyCancelled',
+  ],
+  [
+    'notSet',
+    [
+      ['vikram', 'notSet'],
+      ['farm', 'notSet'],
+    ],
+    ['notSet', 'notSet'],
+    'notSet',
+  ],
+])('the step "%s" on %j', (step, lines, expected, own) => {
+  const before = order(...lines);
+  const { products, vendors } = withStep(before, 'vikram', { step, lines: seen(before) });
+  expect(products.map(({ vendorStatus }) => vendorStatus?.status)).toEqual(expected);
+  expect(vendors?.map(({ status }) => status)).toEqual([own, 'notSet']);
+});
+
+it('vendors and the customer write notes into one order, each their own', async () => {
+  const shop = await openShop();
+  await shop.db.set('users/vikram', { role: 'vendor' });
+  await shop.db.set('users/farm', { role: 'vendor' });
+  const open = order(['vikram', 'notSet'], ['farm', 'notSet']);
+  const set = (more: object) => shop.db.update('orders/o1', { ...more });
+  await shop.order('o1', { ...open, vendorIds: ['vikram', 'farm'] });
+  await set(open);
+  const say = (uid: string, step: string, lines: object[] = seen(open, [1])) =>
+    shop.call('orders-setVendorStatus', { orderDocId: 'o1', step, lines }, uid);
+  const rate = (uid: string, index = 1) =>
+    shop.call('orders-rateLine', { orderDocId: 'o1', index, rating: 4 }, uid);
+
+  expect(await say('vikram', 'prepared')).toEqual({ status: 'success' });
+  // Sent again, since the answer got lost; then from an old screen, and for another's lines.
+  expect(await say('vikram', 'prepared')).toEqual({ status: 'success' });
+  expect(await say('vikram', 'cancelled')).toEqual({ status: 'changed' });
+  expect(await say('farm', 'cancelled')).toEqual({ status: 'changed' });
+  await expect(say('vikram', 'prepared', [{ ...seen(open)[0], missing: -1 }])).rejects.toThrow();
+  await expect(say('meera', 'prepared')).rejects.toThrow();
+
+  await expect(rate('meera')).rejects.toThrow();
+  await set({ status: 'Delivered' });
+  await expect(rate('rahul')).rejects.toThrow();
+  await expect(rate('meera', 2)).rejects.toThrow();
+  await rate('meera');
+  const [own, other] = open.products;
+  expect(await shop.read('orders/o1')).toMatchObject({
+    products: [
+      { ...own, vendorStatus: { id: 'vikram', status: 'prepared', unavailableQty: 1 } },
+      { ...other, rating: 4 },
+    ],
+    vendors: [{ status: 'prepared' }, { status: 'notSet' }],
+  });
+  await set({ status: 'Returned' });
+  const late = {
+    ...seen(open, [1])[0],
+    seen: { id: 'vikram', status: 'prepared', unavailableQty: 1 },
+  };
+  expect(await say('vikram', 'dispatched', [late])).toEqual({ status: 'changed' });
+});

@@ -1,0 +1,75 @@
+// Vendors note in an order how far they are with their lines, and customers what they think of each. All of them share one
+// list of lines, which no phone may write whole.
+import { isDeepStrictEqual } from 'node:util';
+import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
+import { refused } from '../functions/callers.ts';
+import type { Host } from '../host.ts';
+import type { Order } from '../records.ts';
+import { ledgerPath } from './ledger.ts';
+
+/** The lines and vendors of an order once this vendor has taken a step. */
+export function withStep(
+  { products, vendors }: Pick<Order, 'products' | 'vendors'>,
+  vendor: string,
+  { lines, step }: VendorStep,
+): Pick<Order, 'products' | 'vendors'> {
+  const changed = products.map((line, position) => {
+    const own = lines.find(({ index }) => index === position);
+    if (!own || line.vendorStatus?.id !== vendor) return line;
+    const isCancelled = line.vendorStatus.status === 'cancelled' || own.missing === line.quantity;
+    const status: VendorProgress = isCancelled ? 'cancelled' : step;
+    return { ...line, vendorStatus: { id: vendor, unavailableQty: own.missing, status } };
+  });
+  const isShort = changed.some(
+    ({ vendorStatus: line }) => line && (line.status === 'cancelled' || line.unavailableQty > 0),
+  );
+  const status = step === 'notSet' && isShort ? 'partiallyCancelled' : step;
+  return {
+    products: changed,
+    vendors: vendors?.map((entry) => (entry.id === vendor ? { ...entry, status } : entry)),
+  };
+}
+
+/** "changed" when the vendor's lines aren't as they were shown any more; other vendors may have gone on. */
+export function takeStep(
+  host: Host,
+  id: string,
+  vendor: string,
+  step: VendorStep,
+): Promise<'success' | 'changed'> {
+  return host.db.transaction(async (documents) => {
+    const order = await documents.get<Order>(`orders/${id}`);
+    if (!order?.data.vendorIds?.includes(vendor)) throw refused();
+    const { status, products, vendors } = order.data;
+    const changes = withStep(order.data, vendor, step);
+    // Only the answer to it got lost.
+    if (isDeepStrictEqual(changes, { products, vendors })) return 'success';
+    const own = products.flatMap(({ quantity, vendorStatus: seen }, index) =>
+      seen?.id === vendor ? [{ index, quantity, seen }] : [],
+    );
+    const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
+    const isOff = ['Rejected', 'Cancelled', 'Returned'].includes(status);
+    if (isOff || !isDeepStrictEqual(own, shown)) return 'changed';
+    documents.update(order.path, { ...changes });
+    documents.set(ledgerPath(id), { isTouched: true }, { merge: true });
+    return 'success';
+  });
+}
+
+/** What the customer thinks of a line that was delivered. */
+export function noteRating(
+  host: Host,
+  id: string,
+  uid: string,
+  { index, rating }: { index: number; rating: number },
+): Promise<void> {
+  return host.db.transaction(async (documents) => {
+    const order = await documents.get<Order>(`orders/${id}`);
+    const { userId, status, products = [] } = order?.data ?? {};
+    if (!order || userId !== uid || status !== 'Delivered' || !products[index]) throw refused();
+    const rated = products.map((line, position) =>
+      position === index ? { ...line, rating } : line,
+    );
+    documents.update(order.path, { products: rated });
+  });
+}
