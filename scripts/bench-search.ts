@@ -28,15 +28,16 @@ export async function searchTimes(rounds = 200): Promise<[large: number[], small
 async function open(size: number) {
   const search = new LocalSearch(new DatabaseSync(':memory:'));
   for (let n = 0; n < size; n++) {
-    await search.save({
+    const record = {
       objectID: `p${n}`,
       id: `p${n}`,
       prodName: `${['Blue', 'Red', 'Green'][n % 3]} ${KINDS[n % KINDS.length]} ${n}`,
       searchKeywords: [`product ${n}`],
       status: n % 10 > 0,
       categories: [`c${n % 7}`],
-      sortedAt: new Date(n),
-    });
+      sortedAt: n,
+    };
+    await search.save([record]);
   }
   const answer = searchAddress(search);
   const server = createServer((request, response) => void answer(request, response));

@@ -102,8 +102,8 @@ export interface Geo {
 }
 
 export interface Search {
-  get(objectID: string): Promise<SearchRecord | undefined>;
-  save(record: SearchRecord): Promise<void>;
+  /** Fields that a record lacks stay as they are. */
+  save(records: SearchRecord[]): Promise<void>;
   remove(objectID: string): Promise<void>;
   /** A key that can search and nothing else. */
   searchKey(uid: string): Promise<string>;

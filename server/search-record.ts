@@ -28,21 +28,47 @@ export async function readPlaceRegions(db: Db): Promise<PlaceRegions> {
   return regions;
 }
 
-/** What the search engines keep of a product, or of an option (`products/{parent}/options/{id}`). */
-export function searchRecord({ id, path, data }: Doc, regions: PlaceRegions): SearchRecord {
+/**
+ * What the search engines keep of a product, or of an option (`products/{parent}/options/{id}`). Without regions it
+ * leaves those that an engine has.
+ */
+export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): SearchRecord {
   const [, product, below] = path.split('/');
   const regionsOf = (places: unknown) => [
     ...new Set(
-      ((places as string[] | undefined) ?? []).flatMap((place) => regions.get(place) ?? []),
+      ((places as string[] | undefined) ?? []).flatMap((place) => regions?.get(place) ?? []),
     ),
   ];
   return {
     ...data,
+    // They order by numbers only.
+    sortedAt: data['sortedAt'] instanceof Date ? data['sortedAt'].getTime() : 0,
     objectID: id,
     id,
     ptype: below ? 'child' : 'parent',
     ...(below && { parentId: product }),
-    categoryRegions: regionsOf(data['categories']),
-    brandRegions: regionsOf(data['brands']),
+    ...(regions && {
+      categoryRegions: regionsOf(data['categories']),
+      brandRegions: regionsOf(data['brands']),
+    }),
   };
 }
+
+export async function everyRecord(db: Db): Promise<SearchRecord[]> {
+  const [products, regions] = await Promise.all([db.query('products'), readPlaceRegions(db)]);
+  const options = await Promise.all(products.map((product) => optionsOf(db, product)));
+  return [...products, ...options.flat()].map((document) => searchRecord(document, regions));
+}
+
+/** Products name their options, so that only those which have some are asked for them. */
+export const optionsOf = async (db: Db, { path, data }: Doc): Promise<Doc[]> =>
+  (data['options'] as unknown[] | undefined)?.length ? db.query(`${path}/options`) : [];
+
+/** Typesense keeps a list of records as text. */
+export const flat = (record: SearchRecord): SearchRecord & { id: string } =>
+  Object.fromEntries(
+    Object.entries(record).map(([name, value]) => [
+      name,
+      Array.isArray(value) && typeof value[0] === 'object' ? JSON.stringify(value) : value,
+    ]),
+  ) as SearchRecord & { id: string };

@@ -9,7 +9,7 @@ let address: string;
 
 beforeEach(async () => {
   const search = new LocalSearch(new DatabaseSync(':memory:'));
-  for (let n = 0; n < 150; n++) await search.save({ objectID: `p${n}`, prodName: `Tea ${n}` });
+  for (let n = 0; n < 150; n++) await search.save([{ objectID: `p${n}`, prodName: `Tea ${n}` }]);
   const answer = searchAddress(search);
   address = await openPort((request, response) => {
     answer(request, response).catch((error: RequestError) => {

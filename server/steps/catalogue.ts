@@ -6,7 +6,7 @@ import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
 import type { Picture } from '../../common/records.ts';
 import { type Order, type Product, read, type User } from '../records.ts';
-import { readPlaceRegions, searchRecord } from '../search-record.ts';
+import { optionsOf, readPlaceRegions, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
 
 interface CatalogueProduct extends Product {
@@ -71,32 +71,26 @@ const countProducts: Step = {
   },
 };
 
-async function index(host: Host, products: Doc[]): Promise<void> {
-  if (products.length === 0) return;
-  const regions = await readPlaceRegions(host.db);
-  for (const product of products) await host.search.save(searchRecord(product, regions));
-}
-
 const indexed = (on: string): Step => ({
   on,
-  async run(host, { before, after }) {
+  async run(host, { before, written, after }) {
     if (!after) {
       if (before) await host.search.remove(before.id);
       return;
     }
-    // A later write may have changed or deleted it already.
-    const now = await host.db.get(after.path);
-    if (!now) return;
-    const known = await host.search.get(now.id);
-    const isMoved = !known || !isDeepStrictEqual(placesOf(known), placesOf(now.data));
-    if (isMoved) return index(host, [now]);
+    const gone = Object.keys(before?.data ?? {}).filter((field) => !(field in after.data));
     // A sale changes only the stock: it must not cost a look at every category and brand.
-    const { categoryRegions, brandRegions } = known;
-    await host.search.save({ ...searchRecord(now, new Map()), categoryRegions, brandRegions });
+    const isMoved = !isDeepStrictEqual(placesOf(before), placesOf(written));
+    const record = searchRecord(after, isMoved ? await readPlaceRegions(host.db) : undefined);
+    await host.search.save([
+      { ...Object.fromEntries(gone.map((field) => [field, null])), ...record },
+    ]);
   },
 });
 
-const placesOf = ({ categories, brands }: Fields) => [categories, brands];
+/** What decides in which regions a product is found; undefined where there is no product. */
+const placesOf = (product: Doc | undefined) =>
+  product && [product.data['categories'], product.data['brands']];
 
 /** Where a category or brand is sold decides who finds its products. */
 const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({
@@ -112,12 +106,13 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({
       });
       for (const product of products) found.set(product.path, product);
     }
-    const options = await Promise.all(
-      [...found.values()]
-        .filter(({ data }) => (data['options'] as Option[] | undefined)?.length)
-        .map(({ path }) => host.db.query(`${path}/options`)),
+    if (found.size === 0) return;
+    const products = [...found.values()];
+    const options = await Promise.all(products.map((product) => optionsOf(host.db, product)));
+    const placeRegions = await readPlaceRegions(host.db);
+    await host.search.save(
+      [...products, ...options.flat()].map((document) => searchRecord(document, placeRegions)),
     );
-    await index(host, [...found.values(), ...options.flat()]);
   },
 });
 

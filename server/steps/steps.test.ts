@@ -187,7 +187,7 @@ it('a product is found where its categories are sold, also after a sale', async 
   const found = async (changes: Fields) => {
     await shop.db.update('products/tea', changes);
     await shop.settled();
-    return shop.search.get('tea');
+    return shop.search.find({ text: '', page: 0, pageSize: 1 }).records[0];
   };
   expect(await found({ categories: ['drinks'] })).toMatchObject({ categoryRegions: ['north'] });
   const sold = { productQty: '4', categoryRegions: ['north'] };

@@ -16,7 +16,7 @@ async function shop(): Promise<LocalSearch> {
   const search = new LocalSearch(new DatabaseSync(':memory:'));
   // The later in the list, the newer.
   for (const [day, record] of goods.entries()) {
-    await search.save({ ...record, sortedAt: new Date(2026, 0, day + 1) });
+    await search.save([{ ...record, sortedAt: Date.UTC(2026, 0, day + 1) }]);
   }
   return search;
 }
@@ -62,7 +62,7 @@ test.each(['status', 'status:true AND', '(status:true', 'status:true categories:
 
 test('a renamed product is found by its new name only, a removed one not at all', async () => {
   const search = await shop();
-  await search.save({ objectID: 'tea', prodName: 'Darjeeling' });
+  await search.save([{ objectID: 'tea', prodName: 'Darjeeling' }]);
   await search.remove('pot');
   expect([ids(search, 'assam'), ids(search, 'darj'), ids(search, 'teapot')]).toEqual([
     [],

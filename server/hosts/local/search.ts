@@ -27,7 +27,7 @@ interface Searched {
   prodName?: string;
   searchKeywords?: string[];
   productCode?: string;
-  sortedAt?: Date | string;
+  sortedAt?: number;
 }
 
 /** The fields by which products can be filtered. */
@@ -116,13 +116,8 @@ export class LocalSearch implements Search {
     });
   }
 
-  async get(objectID: string): Promise<SearchRecord | undefined> {
-    const row = this.rowOf(objectID);
-    return row && (JSON.parse(row.record) as SearchRecord);
-  }
-
-  async save(record: SearchRecord): Promise<void> {
-    this.atOnce(() => this.put(record));
+  async save(records: SearchRecord[]): Promise<void> {
+    this.atOnce(() => records.forEach((record) => this.put(record)));
   }
 
   async remove(objectID: string): Promise<void> {
@@ -167,12 +162,14 @@ export class LocalSearch implements Search {
     };
   }
 
-  private put(record: SearchRecord): void {
+  private put(changes: SearchRecord): void {
+    const known = this.rowOf(changes.objectID);
+    const old = known && (JSON.parse(known.record) as SearchRecord);
+    const record = { ...old, ...changes };
     const text = JSON.stringify(record);
     const { terms, second } = entryOf(record);
-    const known = this.rowOf(record.objectID);
-    if (known) {
-      const before = entryOf(JSON.parse(known.record) as SearchRecord);
+    if (old) {
+      const before = entryOf(old);
       // A sale changes only the stock.
       if (before.terms === terms && before.second === second) {
         this.sqlite

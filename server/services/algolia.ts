@@ -1,0 +1,64 @@
+import { algoliasearch } from 'algoliasearch';
+import type { SearchRecord } from '../search-record.ts';
+import type { ServiceKeys } from './keys.ts';
+import type { Engine } from './search.ts';
+
+type Options = Parameters<typeof algoliasearch>[2];
+
+const DAY = 24 * 3600;
+
+/** What a record may weigh in the plan that costs nothing. */
+const HEAVIEST = 10_000;
+
+export function algolia(
+  { appId, adminKey, searchKey }: ServiceKeys['algolia'],
+  indexName: string,
+  options?: Options,
+): Engine {
+  const client = algoliasearch(appId, adminKey, options);
+  return {
+    forPhones: { ALGOLIA_APP_ID: appId, ALGOLIA_APP_KEY: searchKey },
+
+    async prepare() {
+      const filters = ['status', 'vendorId', 'categories', 'categoryRegions', 'brandRegions'];
+      await client.setSettings({
+        indexName,
+        indexSettings: {
+          searchableAttributes: ['prodName', 'searchKeywords', 'productCode'],
+          attributesForFaceting: filters.map((field) => `filterOnly(${field})`),
+          attributesToHighlight: ['prodName'],
+          customRanking: ['desc(sortedAt)'],
+        },
+      });
+    },
+
+    async save(records) {
+      const objects = records.map(light);
+      await client.partialUpdateObjects({ indexName, objects, createIfNotExists: true });
+    },
+
+    async remove(objectID) {
+      await client.deleteObject({ indexName, objectID });
+    },
+
+    async searchKey(uid) {
+      return client.generateSecuredApiKey({
+        parentApiKey: searchKey,
+        restrictions: {
+          restrictIndices: [indexName],
+          userToken: uid,
+          validUntil: Math.floor(Date.now() / 1000) + DAY,
+        },
+      });
+    },
+  };
+}
+
+/** Cards show the beginning of a product's description; its own page reads the whole one from the store. */
+function light(record: SearchRecord): SearchRecord {
+  const { prodDesc } = record;
+  if (typeof prodDesc !== 'string' || Buffer.byteLength(JSON.stringify(record)) < HEAVIEST) {
+    return record;
+  }
+  return { ...record, prodDesc: prodDesc.replace(/<[^>]*>/g, ' ').slice(0, 200) };
+}

@@ -1,0 +1,64 @@
+import type { Fields } from '../db.ts';
+import type { Host, Search } from '../host.ts';
+import { everyRecord, type SearchRecord } from '../search-record.ts';
+import { algolia } from './algolia.ts';
+import type { Keys } from './keys.ts';
+import { typesense } from './typesense.ts';
+
+/** A search engine that phones ask themselves: the store only tells it of its products. */
+export interface Engine extends Search {
+  /** Makes the index. */
+  prepare(): Promise<void>;
+  /** Where and how phones ask it: fields of `settings/environment`. */
+  forPhones: Fields;
+}
+
+/** So many records go into one message. */
+const BATCH = 500;
+
+/** The engines whose keys the store has: one, both or none. */
+export class Engines implements Search {
+  private readonly keys: Keys;
+  private readonly project: string;
+
+  constructor(keys: Keys, project: string) {
+    this.keys = keys;
+    this.project = project;
+  }
+
+  async save(records: SearchRecord[]): Promise<void> {
+    await Promise.all((await this.all()).map((engine) => engine.save(records)));
+  }
+
+  async remove(objectID: string): Promise<void> {
+    await Promise.all((await this.all()).map((engine) => engine.remove(objectID)));
+  }
+
+  async searchKey(uid: string): Promise<string> {
+    const [engine] = await this.all();
+    if (!engine) throw new Error('The store has no search engine: see secrets/services.');
+    return engine.searchKey(uid);
+  }
+
+  /** Tells the engines of all products, and then the phones of the engines. Answers how many there are. */
+  async fill(host: Host): Promise<number> {
+    const engines = await this.all();
+    if (engines.length === 0) return 0;
+    for (const engine of engines) await engine.prepare();
+    const records = await everyRecord(host.db);
+    for (let start = 0; start < records.length; start += BATCH) {
+      await this.save(records.slice(start, start + BATCH));
+    }
+    const forPhones = Object.assign({}, ...engines.map((engine) => engine.forPhones)) as Fields;
+    await host.db.set('settings/environment', forPhones, { merge: true });
+    return records.length;
+  }
+
+  private async all(): Promise<Engine[]> {
+    const { algolia: one, typesense: other } = await this.keys();
+    return [
+      ...(one?.adminKey ? [algolia(one, this.project)] : []),
+      ...(other?.adminKey ? [typesense(other, this.project)] : []),
+    ];
+  }
+}

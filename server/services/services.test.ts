@@ -1,0 +1,148 @@
+// The outside services, played by small servers that answer as the services' papers say.
+import { createHmac } from 'node:crypto';
+import { text } from 'node:stream/consumers';
+import { expect, test, vi } from 'vitest';
+import type { Fields } from '../db.ts';
+import { TestHost } from '../hosts/local/test-host.ts';
+import { openPort } from '../protocol/test-port.ts';
+import { algolia } from './algolia.ts';
+import { keysIn } from './keys.ts';
+import { maps } from './maps.ts';
+import { Engines } from './search.ts';
+
+interface Asked {
+  at: string;
+  key: string;
+  body: string;
+}
+
+/** Answers by the beginning of "METHOD /path", and notes what it was asked. */
+async function play(answers: Record<string, (body: string) => unknown>) {
+  const asked: Asked[] = [];
+  const address = await openPort((request, response) => {
+    void text(request).then((body) => {
+      const at = `${request.method} ${request.url}`;
+      const { 'x-algolia-api-key': one, 'x-typesense-api-key': other } = request.headers;
+      asked.push({ at, key: String(one ?? other), body });
+      const found = Object.keys(answers).find((start) => at.startsWith(start));
+      const answer = found && answers[found]!(body);
+      response.statusCode = answer === undefined ? 404 : 200;
+      response.end(typeof answer === 'string' ? answer : JSON.stringify(answer ?? {}));
+    });
+  });
+  return { address, asked };
+}
+
+async function shop(): Promise<TestHost> {
+  const host = new TestHost();
+  await host.db.set('categories/drinks', { regionId: ['north'] });
+  await host.db.set('products/tea', {
+    prodName: 'Tea',
+    categories: ['drinks'],
+    priceList: [{ weight: '1 kg', price: 5 }],
+    options: [{ optionId: 'green' }],
+    sortedAt: new Date(1000),
+  });
+  await host.db.set('products/tea/options/green', { prodName: 'Tea', sortedAt: new Date(500) });
+  await host.settled();
+  return host;
+}
+
+test('Typesense is filled, and phones are told of it only then', async () => {
+  const collections = new Map<string, { fields: { name: string; type: string }[] }>();
+  const { address, asked } = await play({
+    'POST /collections/shop-products/documents/import': (body) =>
+      body
+        .split('\n')
+        .map(() => '{"success":true}')
+        .join('\n'),
+    'GET /collections/shop-products': () => collections.get('shop-products'),
+    'POST /collections': (body) => {
+      const schema = JSON.parse(body) as Fields & { name: string; fields: [] };
+      collections.set(schema.name, schema);
+      return schema;
+    },
+  });
+  const host = await shop();
+  const search = new Engines(keysIn(host.db), 'shop');
+  expect(await search.fill(host)).toBe(0);
+  expect(await host.db.get('settings/environment')).toBeUndefined();
+
+  const typesense = { address, adminKey: 'admin', searchKey: 'looks' };
+  await host.db.set('secrets/services', { typesense });
+  const engines = new Engines(keysIn(host.db), 'shop');
+  expect(await engines.fill(host)).toBe(2);
+  const told = asked.at(-1)!;
+  expect(told).toMatchObject({ key: 'admin', at: expect.stringContaining('action=emplace') });
+  expect(told.body.split('\n').map((line) => JSON.parse(line) as Fields)).toMatchObject([
+    {
+      id: 'tea',
+      ptype: 'parent',
+      categoryRegions: ['north'],
+      priceList: '[{"weight":"1 kg","price":5}]',
+      sortedAt: 1000,
+    },
+    { id: 'green', ptype: 'child', parentId: 'tea' },
+  ]);
+  const { port } = new URL(address);
+  expect((await host.db.get('settings/environment'))!.data).toEqual({
+    useTypesense: true,
+    typesense: { host: '127.0.0.1', port: Number(port), protocol: 'http', searchOnlyKey: 'looks' },
+  });
+});
+
+test('Algolia gets records that it takes, and gives keys that can only search', async () => {
+  const { address, asked } = await play({
+    'PUT /1/indexes/shop/settings': () => ({ taskID: 1, updatedAt: '' }),
+    'POST /1/indexes/shop/batch': () => ({ taskID: 2, objectIDs: [] }),
+    'DELETE /1/indexes/shop/': () => ({ taskID: 3, deletedAt: '' }),
+  });
+  const { host: url } = new URL(address);
+  const keys = { appId: 'APP', adminKey: 'admin', searchKey: 'looks' };
+  const engine = algolia(keys, 'shop', { hosts: [{ url, accept: 'readWrite', protocol: 'http' }] });
+  await engine.prepare();
+  await engine.save([{ objectID: 'tea', prodName: 'Tea', prodDesc: '<p>Fresh</p>'.repeat(1000) }]);
+  await engine.remove('tea');
+  expect(asked.map(({ at, key }) => `${key} ${at.split('?')[0]}`)).toEqual([
+    'admin PUT /1/indexes/shop/settings',
+    'admin POST /1/indexes/shop/batch',
+    'admin DELETE /1/indexes/shop/tea',
+  ]);
+  const batch = JSON.parse(asked[1]!.body) as { requests: { action: string; body: Fields }[] };
+  expect(batch.requests).toMatchObject([
+    { action: 'partialUpdateObject', body: { prodName: 'Tea' } },
+  ]);
+  expect(asked[1]!.body.length).toBeLessThan(10_000);
+
+  // Anybody who has the key's parent can test it: this is how the service does.
+  const key = Buffer.from(await engine.searchKey('meera'), 'base64').toString();
+  const [proof, limits] = [key.slice(0, 64), key.slice(64)];
+  expect(createHmac('sha256', 'looks').update(limits).digest('hex')).toBe(proof);
+  expect(limits).toContain('restrictIndices=');
+  const until = Number(new URLSearchParams(limits).get('validUntil')) - Date.now() / 1000;
+  expect(Math.round(until / 3600)).toBe(24);
+});
+
+const delhi = { lat: 28.6, lng: 77.2 };
+const agra = { lat: 27.2, lng: 78 };
+const withKey = maps(async () => ({ maps: 'K' }));
+
+test.each([
+  ['a road', { routes: [{ distanceMeters: 233_400 }] }, 233.4],
+  ['the same place', { routes: [{}] }, 0],
+  ['no road: an estimate', {}, 227],
+])('the maps know %s', async (_, answer, km) => {
+  const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(answer));
+  expect(await withKey.distance(delhi, agra)).toBeCloseTo(km, 0);
+  expect(ask.mock.lastCall![1]!.headers).toMatchObject({ 'X-Goog-Api-Key': 'K' });
+});
+
+test('what the maps refuse is no answer', async () => {
+  const refusal = { status: 'REQUEST_DENIED', results: [], error_message: 'Wrong key.' };
+  const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(refusal));
+  await expect(withKey.find('12 Market Road & Co')).rejects.toThrow('REQUEST_DENIED Wrong key.');
+  expect(ask.mock.lastCall![0] as string).toMatch(/address=12\+Market\+Road\+%26\+Co&key=K$/);
+  const unknown = { error: { code: 403, message: 'Wrong key.' } };
+  ask.mockResolvedValueOnce(Response.json(unknown, { status: 403 }));
+  await expect(withKey.distance(delhi, agra)).rejects.toThrow('Wrong key.');
+});
