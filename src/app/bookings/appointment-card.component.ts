@@ -5,6 +5,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
 import type { Appointment } from './appointment';
+import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
+import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
 
 /** An appointment in a list. What a screen puts inside stands at the end, a heading at the top. */
 @Component({
@@ -18,7 +20,7 @@ import type { Appointment } from './appointment';
           class="state"
           [class.good]="shown.status === 'accepted'"
           [class.bad]="shown.status === 'rejected'"
-          >{{ shown.status }}</ion-badge
+          >{{ shown.status | storedWord }}</ion-badge
         >
       </div>
       <dl class="sum">
@@ -31,8 +33,8 @@ import type { Appointment } from './appointment';
         <dt>{{ 'APPOINTMENT_BOOKINGS.booking_date' | translate }}</dt>
         <dd>
           <bdi
-            >{{ shown.schedule.date }}, {{ shown.schedule.slot.start }} –
-            {{ shown.schedule.slot.end }}</bdi
+            >{{ shown.schedule.date }}, {{ shown.schedule.slot.start | writtenDate }} –
+            {{ shown.schedule.slot.end | writtenDate }}</bdi
           >
         </dd>
         <dt>{{ 'APPOINTMENT_BOOKINGS.booked_at' | translate }}</dt>
@@ -48,11 +50,16 @@ import type { Appointment } from './appointment';
     .sum {
       margin-block: 12px;
     }
-    ion-badge {
-      text-transform: capitalize;
-    }
   `,
-  imports: [IonBadge, IonCard, ShowAmountPipe, ShowDatePipe, TranslatePipe],
+  imports: [
+    WrittenDatePipe,
+    StoredWordPipe,
+    IonBadge,
+    IonCard,
+    ShowAmountPipe,
+    ShowDatePipe,
+    TranslatePipe,
+  ],
 })
 export class AppointmentCardComponent {
   readonly appointment = input.required<Appointment>();

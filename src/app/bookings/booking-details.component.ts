@@ -19,6 +19,7 @@ import { Dialogs } from '../core/dialogs';
 import { ImgZoom } from '../core/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../core/image-preloader.directive';
 import { Followed } from '../core/followed';
+import { LabelService } from '../core/label.service';
 import { PageHeaderComponent } from '../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
@@ -36,12 +37,22 @@ import {
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { BookingService } from './booking.service';
+import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
 
 /** Where the staff lead a booking next. */
 const steps: Partial<Record<BookingStatus, { status: BookingStatus; label: string }>> = {
   pending: { status: 'accepted', label: 'accept' },
   accepted: { status: 'claimed', label: 'claimed' },
   claimed: { status: 'completed', label: 'complete' },
+};
+
+/** What the staff are told then. */
+const outcomes: Record<BookingStatus, string> = {
+  pending: 'booking_pending',
+  accepted: 'booking_accepted',
+  claimed: 'booking_claimed',
+  completed: 'booking_completed',
+  rejected: 'booking_rejected',
 };
 
 /** The screen of one booking, for its customer and for the staff, who lead it on its way. */
@@ -51,9 +62,6 @@ const steps: Partial<Record<BookingStatus, { status: BookingStatus; label: strin
   styles: `
     :host {
       display: contents;
-    }
-    .word {
-      text-transform: capitalize;
     }
     .actions,
     ion-button[expand='block'],
@@ -65,6 +73,7 @@ const steps: Partial<Record<BookingStatus, { status: BookingStatus; label: strin
     }
   `,
   imports: [
+    StoredWordPipe,
     AddressComponent,
     BookingStateComponent,
     BookingTimeComponent,
@@ -96,6 +105,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   private readonly busy = inject(Busy);
   private readonly dialogs = inject(Dialogs);
   private readonly invoices = inject(Invoices);
+  private readonly labels = inject(LabelService);
   private readonly payments = inject(PaymentService);
   private readonly shared = inject(SharedService);
   protected readonly taxType = inject(ConfigService).environment.taxType;
@@ -139,17 +149,16 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   // ---- what the staff do, with the booking as they see it
 
   protected async askUpdateStatus(seen: Booking, status: BookingStatus): Promise<void> {
-    if (!(await this.shared.presentAlertConfirm('Are you sure ?'))) return;
+    if (!(await this.shared.presentAlertConfirm(this.text('are_you_sure')))) return;
     if (await this.busy.while(() => this.bookings.updateBookingStatus(seen, status))) {
-      await this.shared.presentAlert(`Booking has been ${status}`);
+      await this.shared.presentAlert(this.text(outcomes[status]));
     }
   }
 
   protected async askUpdatePaymentStatus(seen: Booking): Promise<void> {
-    const question = 'Are you sure you want to update payment status ?';
-    if (!(await this.shared.presentAlertConfirm(question))) return;
+    if (!(await this.shared.presentAlertConfirm(this.text('update_payment_status')))) return;
     if (await this.busy.while(() => this.bookings.updatePaymentStatus(seen))) {
-      await this.shared.presentAlert('Payment status updated successfully.');
+      await this.shared.presentAlert(this.text('payment_status_updated'));
     }
   }
 
@@ -157,4 +166,6 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
     const dialog = import('./shared/change-booking-slot/change-booking-slot.page');
     await this.dialogs.open(dialog, { booking }, 'custom-modal');
   }
+
+  private readonly text = (key: string) => this.labels.labels['BOOKING_ORDER_DETAILS'][key];
 }

@@ -17,6 +17,7 @@ import { WaitingComponent } from '../core/waiting.component';
 import type { Booking } from './booking';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
+import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
 
 /** The screen of a customer's, a vendor's or all bookings, newest first. */
 @Component({
@@ -31,6 +32,7 @@ import { BookingTimeComponent } from './booking-time.component';
     }
   `,
   imports: [
+    StoredWordPipe,
     BookingStateComponent,
     BookingTimeComponent,
     IonBadge,
@@ -78,8 +80,8 @@ export class BookingListComponent implements OnInit, OnDestroy {
     await target.complete();
   }
 
-  protected getPaymentStatus({ payment }: Booking): string {
-    if (!payment.completed) return 'Unpaid';
-    return payment.mode ? `Paid (${payment.mode})` : 'Paid';
+  protected paymentLabel({ payment }: Booking): string {
+    if (!payment.completed) return 'BOOKING_ORDERS.unpaid';
+    return payment.mode ? 'BOOKING_ORDERS.paid_by' : 'BOOKING_ORDERS.paid';
   }
 }

@@ -1,6 +1,6 @@
-import { TitleCasePipe } from '@angular/common';
 import { Component, computed, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
+import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
 import type { BookingStatus } from './booking';
 
 const looks: Record<BookingStatus, string> = {
@@ -13,8 +13,8 @@ const looks: Record<BookingStatus, string> = {
 
 @Component({
   selector: 'app-booking-state',
-  template: `<ion-badge class="state" [class]="look()">{{ status() | titlecase }}</ion-badge>`,
-  imports: [IonBadge, TitleCasePipe],
+  template: `<ion-badge class="state" [class]="look()">{{ status() | storedWord }}</ion-badge>`,
+  imports: [IonBadge, StoredWordPipe],
 })
 export class BookingStateComponent {
   readonly status = input.required<BookingStatus>();

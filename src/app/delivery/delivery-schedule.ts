@@ -1,4 +1,4 @@
-import { addDays, dayText, isSameDay, showDate, timeOn } from '../core/dates';
+import { addDays, dayText, isSameDay, writeDate, timeOn } from '../core/dates';
 import {
   type DeliverySettings,
   type ManageSlotsDay,
@@ -21,10 +21,10 @@ export function deliverySchedule(settings: DeliverySettings, now: Date): Deliver
     return { dates: [], firstHour: 0 };
   }
   const dates = Array.from({ length: maxDaysOfDelivery }, (_, day) => addDays(now, day + 1)).filter(
-    (date) => deliveryDays.includes(showDate(date, 'dddd')),
+    (date) => deliveryDays.includes(writeDate(date, 'dddd')),
   );
   const closing = timeOn(now, lastDeliveryTime ?? '');
-  const isOpen = !closing || showDate(now, 'HH:mm') < showDate(closing, 'HH:mm');
+  const isOpen = !closing || writeDate(now, 'HH:mm') < writeDate(closing, 'HH:mm');
   if (allowSameDayDelivery && isOpen) dates.unshift(now);
 
   const hour = now.getHours() + (minHrs ?? 0);

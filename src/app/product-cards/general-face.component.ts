@@ -23,6 +23,7 @@ import {
 import { CardColorsComponent } from './card-colors.component';
 import { CardPictureComponent } from './card-picture.component';
 import { CardPriceComponent } from './card-price.component';
+import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
 
 addIcons({ chevronDown, heart, heartOutline, trashOutline });
 
@@ -65,6 +66,7 @@ addIcons({ chevronDown, heart, heartOutline, trashOutline });
   `,
   host: { '[class]': "listType() === 'grid' ? 'good-card' : 'row top'" },
   imports: [
+    WrittenDatePipe,
     BuyControlComponent,
     CardColorsComponent,
     CardPictureComponent,

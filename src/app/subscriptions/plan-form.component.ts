@@ -31,6 +31,7 @@ import {
   scheduleOf,
   subscriptionLine,
 } from './subscription-plan';
+import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
 
 /** A choice of days: the weekdays that the store delivers on, or the dates of a month. */
 interface Choice {
@@ -50,6 +51,7 @@ const toggled = (choices: Choice[], index: number): Choice[] =>
   templateUrl: './plan-form.component.html',
   styleUrl: './plan-form.component.scss',
   imports: [
+    WrittenDatePipe,
     FormsModule,
     ImagePreloader,
     IonButton,
@@ -71,8 +73,8 @@ export class PlanFormComponent {
 
   readonly product = input.required<SubscribedProduct>();
   readonly subSettings = input<SubscriptionSettings>();
-  /** Messages that take the place of those labels of the section. */
-  readonly texts = input<Record<string, string>>({});
+  /** The labels whose messages take the place of the customers'. */
+  readonly messages = input<'CREATE_ORDER'>();
   readonly closed = output();
   /** The line to buy. */
   readonly subscribed = output<SubscriptionLine>();
@@ -232,6 +234,7 @@ export class PlanFormComponent {
   }
 
   private text(key: string): string {
-    return this.texts()[key] ?? this.labels.labels['CREATE_SUBSCRIPTION'][key];
+    const { [this.messages() ?? '']: own, CREATE_SUBSCRIPTION } = this.labels.labels;
+    return own[key] ?? CREATE_SUBSCRIPTION[key];
   }
 }

@@ -21,6 +21,7 @@ import {
   isCompleted,
   isInProgress,
 } from './product-subscription';
+import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
 
 /** A subscription in a list. What only one of the lists shows goes inside: text above the dates, buttons at the end. */
 @Component({
@@ -36,6 +37,7 @@ import {
     }
   `,
   imports: [
+    WrittenDatePipe,
     ImagePreloader,
     IonBadge,
     IonButton,

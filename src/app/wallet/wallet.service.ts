@@ -130,7 +130,9 @@ export class WalletService {
   async addAmountToUsersByAdmin(amount: number): Promise<string> {
     const credit: WalletBulkCredit = { amount, storeName: this.shop.name() };
     await this.creditForAll.send(collection(this.settings, 'transactions'), credit);
-    return `<strong>${builtIn.currencyCode}${amount}</strong> has been added to all users wallet successfully. It may take upto 10 mins to reflect amount in wallet for all users.`;
+    return this.labels.text('WALLET_SERVICE', 'added_to_all', {
+      amount: `<strong>${builtIn.currencyCode}${amount}</strong>`,
+    });
   }
 
   /** Answers what to tell, as `chargeUser` does: the store may have refused. */

@@ -6,6 +6,7 @@ import { addIcons } from 'ionicons';
 import { trashOutline } from 'ionicons/icons';
 import { Busy } from '../../core/busy';
 import { LineNamePipe } from '../../cart/line-name.pipe';
+import { LabelService } from '../../core/label.service';
 import { SharedService } from '../../core/shared.service';
 import type { ChatMessage } from '../chat-message';
 import { OlderOrdersService } from '../older-orders.service';
@@ -53,6 +54,7 @@ import { OlderOrdersService } from '../older-orders.service';
 })
 export class OlderOrderComponent {
   private readonly busy = inject(Busy);
+  private readonly labels = inject(LabelService);
   private readonly orders = inject(OlderOrdersService);
   private readonly shared = inject(SharedService);
 
@@ -65,21 +67,19 @@ export class OlderOrderComponent {
   }
 
   protected async cancelOrderConfirm(): Promise<void> {
-    const isSure = await this.shared.presentAlertConfirm(
-      'Are you sure you want to cancel this order?',
-    );
-    if (isSure) await this.busy.while(() => this.orders.cancelOrder(this.orderId()));
+    if (await this.shared.presentAlertConfirm(this.text('cancel_order_question')))
+      await this.busy.while(() => this.orders.cancelOrder(this.orderId()));
   }
 
   protected async onClickDeleteProductConfirm(productId: string): Promise<void> {
-    if (!(await this.shared.confirmDeletion('Are you sure you want to delete this product?'))) {
+    if (!(await this.shared.confirmDeletion(this.text('delete_product_question')))) {
       return;
     }
     const ids = [this.orderId(), this.msgId(), productId] as const;
     const remove = () => this.orders.deletePrdouctFromChatAndOrders(...ids);
-    if (await this.busy.while(remove))
-      await this.shared.presentAlert('Product Deleted Successfully!');
+    if (await this.busy.while(remove)) await this.shared.presentAlert(this.text('product_deleted'));
   }
 
+  private readonly text = (key: string) => this.labels.labels['CHAT_BOT'][key];
   private readonly orderId = () => String(this.msgData().orderId);
 }

@@ -1,7 +1,10 @@
-import { Pipe, type PipeTransform } from '@angular/core';
+import { Pipe, type PipeTransform, inject } from '@angular/core';
+import { type Unit, timeAgo } from '../date-words';
 import { type Moment, toDate } from '../dates';
+import { LabelService } from '../label.service';
+import { isolated } from '../language';
 
-const units: [name: string, seconds: number][] = [
+const units: [name: Unit, seconds: number][] = [
   ['year', 31_536_000],
   ['month', 2_592_000],
   ['week', 604_800],
@@ -12,15 +15,16 @@ const units: [name: string, seconds: number][] = [
 ];
 
 /** A past moment as "3 days ago"; what is no moment stays as it is. */
-@Pipe({ name: 'dateAgo' })
+@Pipe({ name: 'dateAgo', pure: false })
 export class DateAgoPipe implements PipeTransform {
+  private readonly labels = inject(LabelService);
+
   transform<T extends Moment | null | undefined>(value: T): T | string {
     const date = value ? toDate(value) : undefined;
     if (!date) return value;
     const seconds = Math.floor((Date.now() - date.getTime()) / 1000);
-    if (seconds < 29) return 'Just now';
-    const [unit, length] = units.find(([, size]) => seconds >= size) ?? ['second', 1];
-    const count = Math.floor(seconds / length);
-    return `${count} ${unit}${count === 1 ? '' : 's'} ago`;
+    if (seconds < 29) return this.labels.labels['SHARED']['just_now'];
+    const [unit, length] = units.find(([, size]) => seconds >= size)!;
+    return isolated(timeAgo(Math.floor(seconds / length), unit));
   }
 }

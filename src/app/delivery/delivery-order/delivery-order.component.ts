@@ -19,12 +19,14 @@ import { SharedService } from '../../core/shared.service';
 import type { StoredOrder } from '../../orders/order';
 import { DeliveryService } from '../delivery.service';
 import { type NearbyOrder, NearbyOrdersService } from '../nearby-orders.service';
+import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
 
 /** An order in one of the agent's lists: one of their own, or one that the store offers them. */
 @Component({
   selector: 'app-delivery-order',
   templateUrl: './delivery-order.component.html',
   imports: [
+    StoredWordPipe,
     ImagePreloader,
     IonBadge,
     IonButton,

@@ -34,11 +34,11 @@ export function priceRows(order: Order, section: PriceSection, taxType: string):
     saving({ label: 'ORDER_SUMMARY.membership_discount' }, order.membershipDiscount),
     saving({ label: 'CREATE_ORDER.additional_discount' }, order.additionalDiscount),
     {
-      title: { name: extraChargeOnOrder?.name || 'Extra Charge' },
+      title: named(extraChargeOnOrder?.name, 'ORDER_SUMMARY.extra_charge'),
       amount: extraChargeOnOrder?.charge,
     },
     {
-      title: { name: extraChargeOnPayment?.name || 'Payment Gateway Charge' },
+      title: named(extraChargeOnPayment?.name, 'SHARED.payment_gateway_charge'),
       amount: extraChargeOnPayment?.charge,
     },
     { title: { label: 'SHARED.add_ons_price' }, amount: order.totalAddonsPrice },
@@ -67,6 +67,9 @@ export function priceRows(order: Order, section: PriceSection, taxType: string):
   if (section === 'ORDER_PAYMENT') return [...rows, ...fromWallet(order), total(amountLeft(order))];
   return [...rows, total(order.totalAmountToPaid), ...settled(order, own)];
 }
+
+const named = (name: string | undefined, label: string): PriceRow['title'] =>
+  name ? { name } : { label };
 
 const hasAmount = ({ amount }: PriceRow): boolean => Boolean(amount);
 

@@ -19,6 +19,7 @@ import { SharedService } from '../../core/shared.service';
 import { RequestStatusComponent } from '../request-status.component';
 import type { ServiceRequest } from '../service-request';
 import { ServicesFeatureService } from '../services-feature.service';
+import { WrittenDatePipe } from '../../core/pipes/written-date.pipe';
 
 /** One request with its photos: the content of a screen. The store's staff can complete it here. */
 @Component({
@@ -26,6 +27,7 @@ import { ServicesFeatureService } from '../services-feature.service';
   templateUrl: './service-details.component.html',
   styleUrl: './service-details.component.scss',
   imports: [
+    WrittenDatePipe,
     ImagePreloader,
     ImgZoom,
     IonButton,

@@ -63,7 +63,7 @@ export class MoneyComponent {
     ]);
     if (!typed) return;
     const amount = wholeAmount(typed.amount);
-    if (amount <= 0) return this.shared.presentToast('Please enter valid amount');
+    if (amount <= 0) return this.shared.presentToast(this.text('enter_valid_amount'));
     const add = () => this.wallet.addMoneyToSingleUserWallet(amount, this.uid(), type);
     await this.move(add, this.text('adding_money'));
   }

@@ -25,6 +25,7 @@ import { type BookingSetup, type NewBooking, getTotalAmount } from '../../bookin
 import { BookingService } from '../../booking.service';
 import { ProductUtilsService } from '../../product-utils.service';
 import { type ChosenSlot, SlotChoiceComponent } from '../../slot-choice.component';
+import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 
 /** Where a customer books a service: when, where to, and what it costs. */
 @Component({
@@ -37,6 +38,7 @@ import { type ChosenSlot, SlotChoiceComponent } from '../../slot-choice.componen
     }
   `,
   imports: [
+    WrittenDatePipe,
     FormsModule,
     ImagePreloader,
     IonButton,

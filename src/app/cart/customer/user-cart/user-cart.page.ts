@@ -34,6 +34,7 @@ import { LineNamePipe } from '../../line-name.pipe';
 import { ProductAddonsComponent } from '../../product-addons/product-addons.component';
 import { type OrderLimits, checkoutIssue } from './checkout-check';
 import { Shop } from '../../../settings/shop.service';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** Goods for which the customer asks the store for a price stand, and go to checkout, apart. */
 type Segment = 'cart' | 'quotation';
@@ -47,6 +48,7 @@ const segmentOf = ({ orderType }: LineInCart): Segment =>
   templateUrl: './user-cart.page.html',
   styleUrl: './user-cart.page.scss',
   imports: [
+    StoredWordPipe,
     ImagePreloader,
     IonBadge,
     IonButton,

@@ -15,7 +15,7 @@ import { addIcons } from 'ionicons';
 import { add, closeCircle } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { ConfigService } from '../../../core/config.service';
-import { showDate } from '../../../core/dates';
+import { writeDate } from '../../../core/dates';
 import type { Deal } from '../../../../../common/line-price.ts';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
@@ -83,7 +83,7 @@ export class FieldsComponent {
 
   protected readonly keyword = signal('');
   /** A deal can begin today. */
-  protected readonly minDate = showDate(new Date(), 'YYYY-MM-DD');
+  protected readonly minDate = writeDate(new Date(), 'YYYY-MM-DD');
 
   protected readonly codes = [
     { field: 'productCode', label: 'NEW_PRODUCT.product_code' },

@@ -69,7 +69,7 @@ export default class BroadcastMsgPage {
     try {
       await this.checkLimit();
     } catch {
-      await this.presentAlert('Something Went wrong');
+      await this.presentAlert(this.text('wrong'));
     }
   }
 
@@ -79,8 +79,8 @@ export default class BroadcastMsgPage {
     this.hoursLimit.set(limit);
     const hours = hoursToNextBroadcast(newest, limit);
     if (hours === 0) return;
-    const wait = `Please Wait for ${hours.toFixed(1)} hours to send a broadcast message again`;
-    await this.presentAlert('Limit Reached', wait, inbox);
+    const wait = this.labels.text('BROADCAST_MSG', 'wait', { hours: hours.toFixed(1) });
+    await this.presentAlert(this.text('limit_reached'), wait, inbox);
   }
 
   // ---- pictures
@@ -122,7 +122,7 @@ export default class BroadcastMsgPage {
 
   protected async sendMessage(): Promise<void> {
     const [title, message] = [this.title().trim(), this.message().trim()];
-    if (!title) return this.presentAlert('Please enter notification title');
+    if (!title) return this.presentAlert(this.text('please_enter_title'));
     if (!message && this.imageResponse().length === 0) {
       return this.presentAlert('', this.text('please_enter_message'));
     }

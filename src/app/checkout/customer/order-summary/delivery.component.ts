@@ -8,6 +8,7 @@ import { isSameDay } from '../../../core/dates';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import type { DeliveryChoices, DeliveryType } from './delivery';
+import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 
 const labels: Record<DeliveryType, string> = {
   delivery: 'delivery_schedule',
@@ -41,7 +42,16 @@ const labels: Record<DeliveryType, string> = {
       opacity: 0.4;
     }
   `,
-  imports: [IonCard, IonItem, IonRadio, IonRadioGroup, ShowAmountPipe, ShowDatePipe, TranslatePipe],
+  imports: [
+    WrittenDatePipe,
+    IonCard,
+    IonItem,
+    IonRadio,
+    IonRadioGroup,
+    ShowAmountPipe,
+    ShowDatePipe,
+    TranslatePipe,
+  ],
 })
 export class DeliveryComponent {
   readonly delivery = input.required<DeliveryChoices>();

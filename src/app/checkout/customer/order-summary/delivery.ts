@@ -1,7 +1,7 @@
 import { computed, inject, linkedSignal, signal } from '@angular/core';
 import { isOffered, withOption } from '../../../../../common/money.ts';
 import { type Typed, typedNumber } from '../../../../../common/settings.ts';
-import { isSameDay, showDate } from '../../../core/dates';
+import { isSameDay, writeDate } from '../../../core/dates';
 import { wholeAmount } from '../../../core/money';
 import { deliverySchedule, isWindowOffered } from '../../../delivery/delivery-schedule';
 import type {
@@ -38,7 +38,7 @@ export function instantTime(promised: Typed, needed: Typed): string {
 /** The day that is some hours away, as orders keep it. */
 function expectedDay(typedHours: Typed): string {
   const hours = typedNumber(typedHours);
-  return hours === undefined ? '' : showDate(Date.now() + hours * 60 * 60 * 1000, 'dddd, MMMM DD');
+  return hours === undefined ? '' : writeDate(Date.now() + hours * 60 * 60 * 1000, 'dddd, MMMM DD');
 }
 
 /** How the order reaches the customer: what the store offers, and what was chosen. */

@@ -54,6 +54,7 @@ import { Discounts } from './discounts';
 import { DiscountsComponent } from './discounts.component';
 import { TotalsComponent } from './totals.component';
 import { Totals } from './totals';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** The checkout: what the cart or a buy-now button handed over becomes an order. */
 @Component({
@@ -61,6 +62,7 @@ import { Totals } from './totals';
   templateUrl: './order-summary.page.html',
   styleUrl: './order-summary.page.scss',
   imports: [
+    StoredWordPipe,
     AttachmentsComponent,
     ChosenAddressesComponent,
     CommentComponent,

@@ -19,6 +19,7 @@ import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
 import { OrderService } from '../../../orders/order.service';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** The checkout of goods for which the store names a price: the request becomes an order without amounts. */
 @Component({
@@ -26,6 +27,7 @@ import { OrderService } from '../../../orders/order.service';
   templateUrl: './quotation-checkout.page.html',
   styles: 'ion-button { margin: 12px 0 0; }',
   imports: [
+    StoredWordPipe,
     AddressComponent,
     ImagePreloader,
     IonButton,

@@ -13,7 +13,7 @@ import { addOutline, trashOutline } from 'ionicons/icons';
 import type { ProductRecord } from '../../../catalogue/product';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { showDate } from '../../../core/dates';
+import { writeDate } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { Edit } from '../../../core/edit';
 import { formValues } from '../../../core/form-values';
@@ -93,7 +93,7 @@ export default class AddCouponCodesPage {
   private readonly shared = inject(SharedService);
 
   protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
-  protected readonly minDate = showDate(new Date(), 'YYYY-MM-DD');
+  protected readonly minDate = writeDate(new Date(), 'YYYY-MM-DD');
   protected readonly types = ['percentage', 'flat'] as const;
   protected readonly statuses = ['all', 'selected'] as const;
 
@@ -164,7 +164,7 @@ export default class AddCouponCodesPage {
   }
 
   protected async presentAlertConfirm(): Promise<void> {
-    const question = 'Are you sure you want to delete this coupon code?';
+    const question = this.labels['ADD_COUPON_CODES']['delete_question'];
     if (await this.shared.confirmDeletion(question)) await this.deleteCouponCode();
   }
 

@@ -1,5 +1,5 @@
 import type { AsTyped, Typed } from '../../../../../common/settings.ts';
-import { showDate, timeOn, weekdays } from '../../../core/dates';
+import { writeDate, timeOn, weekdays } from '../../../core/dates';
 import { formValues } from '../../../core/form-values';
 import { isSame } from '../../../core/merge';
 import type { DeliverySettings } from '../../delivery-settings';
@@ -74,7 +74,7 @@ export const settingsOf = (form: DeliveryForm): AsTyped<DeliverySettings> => ({
   deliveryDays: weekdays.filter((day) => form.deliveryDays.includes(day)),
   maxDaysOfDelivery: Math.min(Math.floor(form.maxDaysOfDelivery ?? 0), mostDays) || 14,
   minHrs: form.minHrs || null,
-  lastDeliveryTime: showDate(form.lastDeliveryTime, 'hh:mm A'),
+  lastDeliveryTime: writeDate(form.lastDeliveryTime, 'hh:mm A'),
   // A row that nobody has begun is none.
   deliveryPincodes: form.deliveryPincodes
     .filter((row) => !isSame(row, newPincode))

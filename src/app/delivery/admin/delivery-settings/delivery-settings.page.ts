@@ -11,7 +11,7 @@ import { add, close } from 'ionicons/icons';
 import { settingsFrom } from '../../../../../common/settings.ts';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { showDate, weekdays } from '../../../core/dates';
+import { writeDate, weekdays } from '../../../core/dates';
 import { LabelService } from '../../../core/label.service';
 import { MomentFieldComponent } from '../../../core/moment-field.component';
 import { NumberFieldComponent } from '../../../core/number-field.component';
@@ -27,6 +27,7 @@ import { type DeliverySettings, type TimeSchedule, isSame } from '../../delivery
 import { DeliverySettingsService } from '../../delivery-settings.service';
 import { type DeliveryForm, formOf, newPincode, settingsOf } from './delivery-form';
 import { SlotsComponent } from './slots.component';
+import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 
 /** Here the administrator says where, when and for how much the store delivers. */
 @Component({
@@ -34,6 +35,7 @@ import { SlotsComponent } from './slots.component';
   templateUrl: './delivery-settings.page.html',
   styleUrl: './delivery-settings.page.scss',
   imports: [
+    WrittenDatePipe,
     IonButton,
     IonContent,
     IonIcon,
@@ -106,13 +108,13 @@ export default class DeliverySettingsPage {
 
   private newWindow(): TimeSchedule {
     const { start, end } = this.time();
-    return { start: showDate(start, 'hh:mm A'), end: showDate(end, 'hh:mm A') };
+    return { start: writeDate(start, 'hh:mm A'), end: writeDate(end, 'hh:mm A') };
   }
 
   /** A window ends after it starts, at midnight at the latest, and is there once. */
   protected disableAddTimeSchedule(): boolean {
     const { start, end } = this.time();
-    const [from, to] = [showDate(start, 'HH:mm'), showDate(end, 'HH:mm')];
+    const [from, to] = [writeDate(start, 'HH:mm'), writeDate(end, 'HH:mm')];
     const isWindow = from !== '' && to !== '' && (from < to || to === '00:00');
     const window = this.newWindow();
     return !isWindow || this.form()!.timeSchedules.some((listed) => isSame(listed, window));

@@ -24,6 +24,7 @@ import {
   slotsOf,
 } from '../../delivery-settings';
 import { DeliverySettingsService } from '../../delivery-settings.service';
+import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 
 /** Its limit is empty while it is typed anew. */
 type EditedSlot = Omit<DeliverySlot, 'orderLimit'> & { orderLimit: number | null };
@@ -34,6 +35,7 @@ type EditedSlot = Omit<DeliverySlot, 'orderLimit'> & { orderLimit: number | null
   templateUrl: './slots.component.html',
   styles: '.pair { grid-template-columns: 1fr 96px; }',
   imports: [
+    WrittenDatePipe,
     FormsModule,
     IonButton,
     IonItem,

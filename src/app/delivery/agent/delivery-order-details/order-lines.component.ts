@@ -10,6 +10,7 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { EditOrderButtonComponent } from '../../../orders/edit-order-button.component';
 import type { OrderLine, StoredOrder } from '../../../orders/order';
 import { UnavailableLinesComponent } from '../../../orders/unavailable-lines.component';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** What the agent hands over, and what the store couldn't supply. */
 @Component({
@@ -17,6 +18,7 @@ import { UnavailableLinesComponent } from '../../../orders/unavailable-lines.com
   templateUrl: './order-lines.component.html',
   styleUrl: './order-lines.component.scss',
   imports: [
+    StoredWordPipe,
     EditOrderButtonComponent,
     ImagePreloader,
     ImgZoom,

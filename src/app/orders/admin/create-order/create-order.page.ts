@@ -160,7 +160,7 @@ export default class CreateOrderPage {
   protected saveAddress(): void {
     const { address, city, state, pincode } = this.userAddress();
     if (![address, city, state, pincode].every((text) => text.trim())) {
-      return void this.shared.presentToast('Please fill all details in address');
+      return void this.shared.presentToast(this.labels.labels['CREATE_ORDER']['fill_address']);
     }
     // With goods from before, of which each can be added only once, the order may be finished at once.
     this.statusIndex.set(this.lines.productsAdded().length > 0 ? 4 : 3);

@@ -9,6 +9,7 @@ import type { ProductWithId } from '../../../catalogue/product';
 import { whileEntered } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
+import { LabelService } from '../../../core/label.service';
 import { NumberPrompt } from '../../../core/number-prompt';
 import { SharedService } from '../../../core/shared.service';
 import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
@@ -27,6 +28,7 @@ export class OrderLines {
   private readonly config = inject(ConfigService);
   private readonly dialogs = inject(Dialogs);
   private readonly engine = inject(SearchEngineService);
+  private readonly labels = inject(LabelService).labels;
   private readonly prompt = inject(NumberPrompt);
   private readonly shared = inject(SharedService);
   private readonly subscriptions = inject(ProductSubscriptionsService);
@@ -166,7 +168,7 @@ export class OrderLines {
   async addProduct(product: ProductWithId): Promise<void> {
     if (product.isPriceList) return this.presentProductVariantModal(product);
     if (isOutOfStock(this.cartLines.getCartObj(product, product.id))) {
-      return this.shared.presentAlert('This product is out of stock.');
+      return this.shared.presentAlert(this.text('out_of_stock'));
     }
     this.add([{ product, quantity: 1 }]);
   }
@@ -216,11 +218,13 @@ export class OrderLines {
     this.changed(this.entries().length > 0);
   }
 
+  private readonly text = (key: string) => this.labels['CREATE_ORDER'][key];
+
   onClickQty(index: number): Promise<void> {
     return this.prompt.ask({
-      subHeader: 'Enter Quantity',
-      placeholder: 'Enter Quantity Here',
-      refusal: 'Enter Valid Quantity',
+      subHeader: this.text('enter_quantity'),
+      placeholder: this.text('enter_quantity_here'),
+      refusal: this.text('enter_valid_quantity'),
       accept: (quantity) => this.setQuantity(index, quantity),
     });
   }

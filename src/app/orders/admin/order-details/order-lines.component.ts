@@ -17,6 +17,7 @@ import { getVendorStatusColor } from '../../order-vendor';
 import { StatusBadgeComponent } from '../../status-badge.component';
 import { canTakeOff, isRunning } from '../../unavailable-units';
 import { UnavailableLinesComponent } from '../../unavailable-lines.component';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** What was ordered, and what of it the store can't supply. */
 @Component({
@@ -24,6 +25,7 @@ import { UnavailableLinesComponent } from '../../unavailable-lines.component';
   templateUrl: './order-lines.component.html',
   styleUrl: './order-lines.component.scss',
   imports: [
+    StoredWordPipe,
     EditOrderButtonComponent,
     ImgZoom,
     IonBadge,

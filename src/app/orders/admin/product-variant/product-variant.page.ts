@@ -15,6 +15,7 @@ import { LabelService } from '../../../core/label.service';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** A product at the customer's prices; its variants know whether the order has them. */
 export type OfferedProduct = ProductWithId & { priceList: (PriceListEntry & { added: boolean })[] };
@@ -24,6 +25,7 @@ export type OfferedProduct = ProductWithId & { priceList: (PriceListEntry & { ad
   selector: 'app-product-variant',
   templateUrl: './product-variant.page.html',
   imports: [
+    StoredWordPipe,
     ImagePreloader,
     IonButton,
     IonIcon,

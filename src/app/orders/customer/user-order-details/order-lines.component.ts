@@ -22,6 +22,7 @@ import { OrderAgainService } from '../../order-again.service';
 import { OrderLineComponent } from '../../order-line.component';
 import { getVendorStatusColor } from '../../order-vendor';
 import { StatusBadgeComponent } from '../../status-badge.component';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** What the customer ordered, to order again and to rate. */
 @Component({
@@ -34,6 +35,7 @@ import { StatusBadgeComponent } from '../../status-badge.component';
     }
   `,
   imports: [
+    StoredWordPipe,
     IonBadge,
     IonButton,
     IonCard,

@@ -16,12 +16,14 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import type { StoredOrder } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { isRunning, newlyUnavailable } from '../../unavailable-units';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** The staff tell which units of an order can't be supplied. */
 @Component({
   selector: 'app-edit-order',
   templateUrl: './edit-order.page.html',
   imports: [
+    StoredWordPipe,
     ImagePreloader,
     IonButton,
     IonCard,

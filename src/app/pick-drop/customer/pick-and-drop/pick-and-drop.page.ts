@@ -13,7 +13,7 @@ import { addIcons } from 'ionicons';
 import { locationOutline } from 'ionicons/icons';
 import { parcelCost } from '../../../../../common/parcel.ts';
 import { Busy } from '../../../core/busy';
-import { showDate } from '../../../core/dates';
+import { writeDate } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { newId } from '../../../core/edit';
 import { LabelService } from '../../../core/label.service';
@@ -201,8 +201,8 @@ export default class PickAndDropPage {
     if (this.walletBalance() < delivery.cost) {
       return this.shared.presentAlert(this.labels['PICK_AND_DROP']['recharge_wallet']);
     }
-    const date = showDate(pickup.date, 'ddd, MMM DD, YYYY');
-    const time = showDate(pickup.time, 'hh:mm A');
+    const date = writeDate(pickup.date, 'ddd, MMM DD, YYYY');
+    const time = writeDate(pickup.time, 'hh:mm A');
     const placed = { ...parcel, pickup: { ...pickup, date, time } };
     let isAsSent = true;
     const place = async () => (isAsSent = await this.service.createOrder(placed, this.parcelId));

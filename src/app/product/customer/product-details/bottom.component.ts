@@ -6,7 +6,7 @@ import { chevronForward } from 'ionicons/icons';
 import { ProductUtilsService } from '../../../bookings/product-utils.service';
 import { CartService } from '../../../cart/cart.service';
 import { ConfigService } from '../../../core/config.service';
-import { type Moment, toDate } from '../../../core/dates';
+import { type Moment, showDate, toDate } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
@@ -21,6 +21,7 @@ import type { PageSection } from '../../../widgets/widget';
 import { WidgetsComponent } from '../../../widgets/widgets.component';
 import { RatingRowsComponent } from '../all-ratings/rating-rows.component';
 import type { NewestRatings } from '../../rating.service';
+import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 
 /** What there is to read about a product, and what is like it. */
 @Component({
@@ -28,6 +29,7 @@ import type { NewestRatings } from '../../rating.service';
   templateUrl: './bottom.component.html',
   styleUrl: './bottom.component.scss',
   imports: [
+    WrittenDatePipe,
     FeatureProductsComponent,
     IonIcon,
     RatingRowsComponent,
@@ -61,9 +63,9 @@ export class BottomComponent {
   protected readonly stockAttributes = computed(() => {
     const { expiryDate, manufacturedDate, shelfLife } = this.product().stockAttributes ?? {};
     return [
-      { label: 'Expiry Date', value: writtenDay(expiryDate) },
-      { label: 'Manufactured Date', value: writtenDay(manufacturedDate) },
-      { label: 'Shelf Life', value: shelfLife },
+      { label: 'expiry_date', value: storeDay(expiryDate) },
+      { label: 'manufactured_date', value: storeDay(manufacturedDate) },
+      { label: 'shelf_life', value: shelfLife },
     ].filter(({ value }) => value);
   });
 
@@ -87,11 +89,6 @@ export class BottomComponent {
   }
 }
 
-/** As in "5 March 2024": the day that the store entered, whatever the phone's time zone is. */
-const writtenDay = (moment?: Moment) =>
-  toDate(moment)?.toLocaleDateString('en-GB', {
-    day: 'numeric',
-    month: 'long',
-    year: 'numeric',
-    timeZone: 'UTC',
-  });
+/** The day that the store entered, whatever the phone's time zone is. */
+const storeDay = (moment?: Moment) =>
+  showDate(toDate(moment)?.toISOString().slice(0, 10), 'D MMMM YYYY');

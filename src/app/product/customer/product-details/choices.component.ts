@@ -14,13 +14,14 @@ import { type CardProduct, getPriceListWeight } from '../../../product-cards/car
 import { BundleComponent } from './bundle.component';
 import type { Choices } from './choices';
 import type { Ordering } from './ordering';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** Where the customer chooses among a product's options and variants, and what to take with it. */
 @Component({
   selector: 'app-product-choices',
   templateUrl: './choices.component.html',
   styleUrl: './choices.component.scss',
-  imports: [BundleComponent, IonButton, IonIcon, TranslatePipe],
+  imports: [StoredWordPipe, BundleComponent, IonButton, IonIcon, TranslatePipe],
 })
 export class ChoicesComponent {
   readonly product = input.required<CardProduct>();

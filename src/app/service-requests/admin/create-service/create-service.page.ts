@@ -14,7 +14,7 @@ import { addIcons } from 'ionicons';
 import { close, trashOutline } from 'ionicons/icons';
 import { RegionChoiceComponent } from '../../../catalogue/admin/region-choice.component';
 import { Busy } from '../../../core/busy';
-import { showDate, weekdays } from '../../../core/dates';
+import { writeDate, weekdays } from '../../../core/dates';
 import { Edit } from '../../../core/edit';
 import type { StoredImage } from '../../../core/image-upload';
 import { LabelService } from '../../../core/label.service';
@@ -34,6 +34,7 @@ import {
   offeredDays,
 } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
+import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 
 /** Creates a service, or changes or deletes a stored one. */
 @Component({
@@ -41,6 +42,7 @@ import { ServicesFeatureService } from '../../services-feature.service';
   templateUrl: './create-service.page.html',
   styles: '.picks { padding: 14px 16px; }',
   imports: [
+    WrittenDatePipe,
     FormsModule,
     IonButton,
     IonContent,
@@ -86,9 +88,9 @@ export default class CreateServicePage {
   protected readonly end = signal<string | Date>('');
   /** Undefined until it ends after it starts. */
   protected readonly newWindow = computed<TimeSchedule | undefined>(() => {
-    const isWindow = showDate(this.start(), 'HH:mm') < showDate(this.end(), 'HH:mm');
+    const isWindow = writeDate(this.start(), 'HH:mm') < writeDate(this.end(), 'HH:mm');
     if (!this.start() || !isWindow) return undefined;
-    return { start: showDate(this.start(), 'hh:mm A'), end: showDate(this.end(), 'hh:mm A') };
+    return { start: writeDate(this.start(), 'hh:mm A'), end: writeDate(this.end(), 'hh:mm A') };
   });
 
   constructor() {

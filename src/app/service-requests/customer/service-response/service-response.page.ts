@@ -32,6 +32,7 @@ import {
   offeredDays,
 } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
+import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 
 /** With so many pictures no more can be added, and no more can be chosen at once. */
 const maxImages = 10;
@@ -42,6 +43,7 @@ const maxImages = 10;
   templateUrl: './service-response.page.html',
   styleUrl: './service-response.page.scss',
   imports: [
+    WrittenDatePipe,
     FormsModule,
     ImagePreloader,
     IonButton,

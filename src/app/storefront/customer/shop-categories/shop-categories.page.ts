@@ -301,13 +301,13 @@ export default class ShopCategoriesPage {
   }
 
   private async logoutAlert(isTold: boolean): Promise<void> {
-    const button = this.labels.labels['SHARED']['ok'];
+    const { SHARED, SHOP_CATEGORIES } = this.labels.labels;
     const read = async () => {
       await this.readCustomer();
       await this.vendors.checkUserLocation();
     };
     if (isTold) await read();
-    else await this.shared.showAlert('Logged out successfully', button, read, false);
+    else await this.shared.showAlert(SHOP_CATEGORIES['logged_out'], SHARED['ok'], read, false);
   }
 
   // ---- where it leads

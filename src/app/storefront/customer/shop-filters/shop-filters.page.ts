@@ -107,7 +107,7 @@ export default class ShopFiltersPage {
   });
 
   protected readonly discountFilter = [10, 20, 30, 40, 50, 60].map((lowest) => ({
-    filter: `${lowest}% and above`,
+    lowest,
     range: [lowest, 100] satisfies Range,
   }));
   protected readonly ratingFilter = [1, 2, 3, 4].map((stars) => ({

@@ -62,7 +62,9 @@ export default class PlaceModalPage {
 
   private pick(place: UserPlace): void {
     if (place.lat !== undefined) return this.userPlace.set(place);
-    void this.shared.presentAlert(`No details available for input:${place.place}`);
+    void this.shared.presentAlert(
+      this.labels.text('PLACE_MODAL', 'no_details', { place: place.place }),
+    );
   }
 
   protected async save(): Promise<void> {

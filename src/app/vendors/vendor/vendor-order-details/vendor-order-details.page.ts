@@ -32,6 +32,7 @@ import { getVendorStatusColor } from '../../../orders/order-vendor';
 import { type VendorOrderLine, type VendorOrderView, vendorOrderView } from '../../vendor';
 import { VendorService } from '../../vendor.service';
 import { overallStatus } from '../../vendor-step';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** One order as its vendor works on it: what can't be supplied, what is ready, and what is on its way. */
 @Component({
@@ -39,6 +40,7 @@ import { overallStatus } from '../../vendor-step';
   templateUrl: './vendor-order-details.page.html',
   styles: '.first { display: block; width: fit-content; margin: 12px auto 0; }',
   imports: [
+    StoredWordPipe,
     AddressComponent,
     DeliveryScheduleComponent,
     IonBadge,

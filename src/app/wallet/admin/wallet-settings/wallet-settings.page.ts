@@ -120,7 +120,7 @@ export default class WalletSettingsPage {
   }
 
   protected async addWalletAmountAlert(): Promise<void> {
-    const typed = await this.ask('add_money', 'Add', { amount: 'enter_amount' });
+    const typed = await this.ask('add_money', this.text('add'), { amount: 'enter_amount' });
     if (!typed) return;
     if (!isPositive(typed.amount))
       return this.shared.presentToast(this.text('please_enter_valid_amount'));

@@ -93,7 +93,8 @@ export default class UserWalletPage {
   protected async onClickPaymentMode(way: GatewayWay): Promise<void> {
     const amount = Number(this.amount());
     this.changeInAmnt();
-    if (!(amount > 0)) return this.shared.presentToast('Please enter a valid amount.');
+    if (!(amount > 0))
+      return this.shared.presentToast(this.labels.labels['USER_WALLET']['enter_valid_amount']);
     const { limit } = this.offer.value()!;
     const { balance } = this.purse()!;
     if (amount + balance > limit) {

@@ -1,0 +1,10 @@
+import { TranslateDefaultParser } from '@ngx-translate/core';
+import { isolated } from './language';
+
+/** Fills in the `{{placeholders}}` of labels. Names, numbers and amounts keep their own direction there. */
+export class IsolatingParser extends TranslateDefaultParser {
+  protected override formatValue(...value: Parameters<TranslateDefaultParser['formatValue']>) {
+    const text = super.formatValue(...value);
+    return text && isolated(text);
+  }
+}
