@@ -4,7 +4,12 @@ export interface PaytmSettings {
   CHANNEL_ID: string;
   WEBSITE: string;
   INDUSTRY_TYPE_ID: string;
+  /** "production", or Paytm's own place for tests. */
+  ENVIRONMENT?: string;
 }
+
+export const paytmAddress = ({ ENVIRONMENT = 'production' }: PaytmSettings): string =>
+  `https://${ENVIRONMENT === 'production' ? 'secure' : 'securestage'}.paytmpayments.com`;
 
 export interface PaytmPayment {
   mid: string;
@@ -28,6 +33,6 @@ export function paytmParameters(
     INDUSTRY_TYPE_ID,
     TXN_AMOUNT: txnAmount,
     MOBILE_NO: phoneNo,
-    CALLBACK_URL: `https://securegw.paytm.in/theia/paytmCallback?ORDER_ID=${orderId}`,
+    CALLBACK_URL: `https://secure.paytmpayments.com/theia/paytmCallback?ORDER_ID=${orderId}`,
   };
 }

@@ -68,16 +68,27 @@ export interface GatewayPayment {
 }
 
 export interface Gateway {
-  /** Charges a card source once for each token. */
-  charge(token: string, amount: number, currency: string): Promise<GatewayPayment & { id: string }>;
-  /** Opens an order at the gateway, to be paid on the page that it names. */
-  createOrder(
+  /** The keys that the owner has yet to set before it can take money. */
+  missing(): Promise<string[]>;
+  /** Charges a card once. With a `secret`, the customer's bank wants to ask the customer first. */
+  charge(
+    card: string,
     amount: number,
     currency: string,
-    userId: string,
-  ): Promise<{ id: string; page: string }>;
-  /** What the gateway itself says of a payment. */
-  payment(reference: string): Promise<GatewayPayment>;
+  ): Promise<GatewayPayment & { id: string; secret?: string }>;
+  /** Opens an order at the gateway, to be paid on its page or in the checkout that takes the `token`. */
+  createOrder(order: {
+    amount: number;
+    currency: string;
+    userId: string;
+    /** Where the store names the payment. */
+    name?: string;
+  }): Promise<{ id: string; page?: string; token?: string }>;
+  /**
+   * What the gateway itself says of a payment. What the customer has only agreed to is taken now, unless it is in another
+   * currency than the store's.
+   */
+  payment(reference: string, currency: string): Promise<GatewayPayment>;
 }
 
 export interface Position {

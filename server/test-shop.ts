@@ -65,6 +65,9 @@ export async function openShop(): Promise<Shop> {
   const shop = new Shop();
   const documents: Record<string, Fields> = {
     'settings/store': { storeName: 'Corner Shop' },
+    'payment/razorpay': { id: 'sandbox' },
+    'payment/stripe': { publishableKey: 'sandbox' },
+    'payment/paytm': { merchantId: 'sandbox' },
     'payment/info': { isCod: true, isGstApplicable: true, autoConfirmOrder: true },
     'features/delivery': { defaultDeliveryAmt: '40' },
     'products/tea': { prodName: 'Tea', prodPrice: 50, productQty: '5', stopWhenNoQty: true },

@@ -1,30 +1,78 @@
+import { rounded } from '../../common/money.ts';
 import { id, number, record } from '../functions/arguments.ts';
 import { owner, signedIn } from '../functions/callers.ts';
 import { CallError, type StoreFunction } from '../functions/function.ts';
-import { storeCurrency } from '../records.ts';
+import { read, storeCurrency, type User } from '../records.ts';
+import { ask } from './ask.ts';
 import type { Provider } from './provider.ts';
 
 const createOrderCashfree: StoreFunction = async (host, argument, caller) => {
   const asked = record(argument);
-  const { uid } = await owner(host, caller, asked['userId']);
-  const amount = number(asked['orderAmnt'], 'The amount');
+  const { uid: userId } = await owner(host, caller, asked['userId']);
+  const amount = rounded(number(asked['orderAmnt'], 'The amount'));
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
   const currency = await storeCurrency(host.db);
-  const { id: order_id, page } = await host.gateways.cashfree.createOrder(amount, currency, uid);
-  return { payment_link: page, order_id };
+  const order = await host.gateways.cashfree.createOrder({ amount, currency, userId });
+  return { payment_link: order.page, order_id: order.id };
 };
 
 const getOrderDetailsCashfree: StoreFunction = async (host, argument, caller) => {
   await signedIn(host, caller);
   const reference = id(record(argument)['cashfreeOrderId'], 'The order');
-  const { raw } = await host.gateways.cashfree.payment(reference);
+  const { raw } = await host.gateways.cashfree.payment(reference, await storeCurrency(host.db));
   const { order_status, cf_order_id, created_at, order_id, order_amount } = raw;
   return { order_status, cf_order_id, created_at, order_id, order_amount };
 };
 
-export const cashfree: Provider = {
+interface Order {
+  order_id: string;
+  order_status: string;
+  order_amount: number;
+  order_currency: string;
+  payment_session_id: string;
+}
+
+export const cashfree: Provider<'appId' | 'keySecret'> = {
   reference: 'order_id',
   functions: { createOrderCashfree, getOrderDetailsCashfree },
+  keys: ['appId', 'keySecret'],
+  real({ appId, keySecret }, { db, publicAddress }) {
+    const mode = appId.startsWith('TEST') ? 'sandbox' : 'production';
+    const host = mode === 'sandbox' ? 'sandbox.cashfree.com' : 'api.cashfree.com';
+    const orders = `https://${host}/pg/orders`;
+    const headers = {
+      'x-api-version': '2023-08-01',
+      'x-client-id': appId,
+      'x-client-secret': keySecret,
+    };
+    return {
+      async createOrder({ amount, currency, userId }) {
+        const { phoneNo } = await read<User>(db, `users/${userId}`);
+        const json = {
+          order_amount: amount,
+          order_currency: currency,
+          customer_details: { customer_id: userId, customer_phone: phoneNo },
+          // Cashfree fills in the id.
+          order_meta: { return_url: `${publicAddress}/thankyou?order_id={order_id}` },
+        };
+        const order = await ask<Order>(orders, { headers, json });
+        if (!order) throw new Error(`Cashfree takes no ${amount} ${currency}.`);
+        // It has no address for a payment, only a script that leads there.
+        const session = new URLSearchParams({ mode, session: order.payment_session_id });
+        const page = `${publicAddress}/assets/pay/cashfree.html?${session.toString()}`;
+        return { id: order.order_id, page };
+      },
+      async payment(reference) {
+        const order = await ask<Order>(`${orders}/${encodeURIComponent(reference)}`, { headers });
+        return {
+          paid: order?.order_status === 'PAID',
+          amount: order?.order_amount ?? 0,
+          currency: order?.order_currency ?? '',
+          raw: { ...order },
+        };
+      },
+    };
+  },
   sandbox: {
     raw: (id, { amount, status, createdAt }) => ({
       order_id: id,

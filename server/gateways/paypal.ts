@@ -1,26 +1,92 @@
+import { number, record } from '../functions/arguments.ts';
+import { signedIn } from '../functions/callers.ts';
+import { CallError, type StoreFunction } from '../functions/function.ts';
 import { storeCurrency } from '../records.ts';
+import { KeysRefused, ask, basic } from './ask.ts';
 import type { Provider } from './provider.ts';
 
-export const paypal: Provider = {
+/** What the customer agrees to in PayPal's window. */
+const createOrderPaypal: StoreFunction = async (host, argument, caller) => {
+  const { uid: userId } = await signedIn(host, caller);
+  const amount = number(record(argument)['amount'], 'The amount');
+  if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
+  const currency = await storeCurrency(host.db);
+  const order = await host.gateways.paypal.createOrder({ amount, currency, userId });
+  return { id: order.id };
+};
+
+interface Money {
+  currency_code: string;
+  value: string;
+}
+
+interface Order {
+  id: string;
+  status: string;
+  purchase_units: {
+    amount: Money;
+    payments?: { captures?: { status: string; amount: Money }[] };
+  }[];
+}
+
+export const paypal: Provider<'client_id' | 'keySecret'> = {
   reference: 'id',
+  functions: { createOrderPaypal },
+  keys: ['client_id', 'keySecret'],
+  real({ client_id, keySecret }) {
+    async function signIn(host: string) {
+      const form = { grant_type: 'client_credentials' };
+      const headers = basic(client_id, keySecret);
+      const answer = await ask<{ access_token: string }>(`${host}/v1/oauth2/token`, {
+        headers,
+        form,
+      });
+      if (!answer) throw new KeysRefused("PayPal refuses the store's keys.");
+      const authorization = `Bearer ${answer.access_token}`;
+      return { orders: `${host}/v2/checkout/orders`, headers: { authorization } };
+    }
+
+    /** Nothing tells the keys of PayPal's test accounts from others, but each is known at one place only. */
+    const open = () =>
+      signIn('https://api-m.paypal.com').catch((error: unknown) => {
+        if (error instanceof KeysRefused) return signIn('https://api-m.sandbox.paypal.com');
+        throw error;
+      });
+
+    return {
+      async createOrder({ amount, currency }) {
+        const { orders, headers } = await open();
+        const money: Money = { currency_code: currency, value: String(amount) };
+        const json = { intent: 'CAPTURE', purchase_units: [{ amount: money }] };
+        const order = await ask<Order>(orders, { headers, json });
+        if (!order) throw new Error(`PayPal takes no ${amount} ${currency}.`);
+        return { id: order.id };
+      },
+      async payment(reference, ours) {
+        const { orders, headers } = await open();
+        const address = `${orders}/${encodeURIComponent(reference)}`;
+        let order = await ask<Order>(address, { headers });
+        // The customer has agreed, but no money has moved yet.
+        if (order?.status === 'APPROVED' && order.purchase_units[0].amount.currency_code === ours) {
+          await ask(`${address}/capture`, { headers, json: {} });
+          // Refused when the customer's bank declines, or somebody was faster.
+          order = await ask<Order>(address, { headers });
+        }
+        const taken = (order?.purchase_units ?? [])
+          .flatMap(({ payments }) => payments?.captures ?? [])
+          // Others wait for PayPal's own look at them, or have gone back.
+          .filter(({ status }) => status === 'COMPLETED');
+        return {
+          paid: taken.length > 0,
+          amount: taken.reduce((sum, { amount }) => sum + Number(amount.value), 0),
+          currency: taken[0]?.amount.currency_code ?? '',
+          raw: { ...order },
+        };
+      },
+    };
+  },
   sandbox: {
     raw: (id, { status }) => ({ id, status: status === 'paid' ? 'COMPLETED' : 'CREATED' }),
     isCapturedLater: true,
-    paid: (orderID) => ({ orderID }),
-    /** A new order {purchase_units} at `orders`, and taking its money at `orders/{id}/capture`. */
-    async call(sandbox, [orders, id, step], body, db) {
-      if (orders !== 'orders') return undefined;
-      if (id === undefined) {
-        const units = body['purchase_units'] as { amount: { value: string } }[] | undefined;
-        const amount = Number(units?.[0]?.amount.value);
-        if (!(amount > 0)) return undefined;
-        return { id: await sandbox.open('paypal', { amount, currency: await storeCurrency(db) }) };
-      }
-      const order = await sandbox.read(id);
-      if (step !== 'capture' || order?.gateway !== 'paypal') return undefined;
-      // Capturing twice takes the money once.
-      if (order.status === 'approved') await sandbox.mark(id, 'paid');
-      return (await sandbox.answer('paypal', id)).raw;
-    },
   },
 };

@@ -1,14 +1,17 @@
-// The signature that Paytm's checkout expects with its parameters: their values in the order of their names,
-// hashed with four random characters and encrypted with the merchant's key of 16 characters.
+// The signature that Paytm expects: a text, hashed with four random characters and encrypted with the merchant's key of 16
+// characters. Its checkout's parameters are signed by their values in the order of their names.
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 
 const START = Buffer.from('@@@@&&&&####$$$$');
 
-export function checksumFor(parameters: Record<string, string>, key: string): string {
+export function signatureOf(text: string, key: string): string {
   const cipher = createCipheriv('aes-128-cbc', key, START);
-  const text = hashed(parameters, randomBytes(3).toString('base64'));
-  return cipher.update(text, 'utf8', 'base64') + cipher.final('base64');
+  const signed = hashed(text, randomBytes(3).toString('base64'));
+  return cipher.update(signed, 'utf8', 'base64') + cipher.final('base64');
 }
+
+export const checksumFor = (parameters: Record<string, string>, key: string): string =>
+  signatureOf(textOf(parameters), key);
 
 export function isChecksumOf(
   checksum: string,
@@ -18,21 +21,19 @@ export function isChecksumOf(
   try {
     const decipher = createDecipheriv('aes-128-cbc', key, START);
     const text = decipher.update(checksum, 'base64', 'utf8') + decipher.final('utf8');
-    return text === hashed(parameters, text.slice(-4));
+    return text === hashed(textOf(parameters), text.slice(-4));
   } catch {
     // Not encrypted with this key.
     return false;
   }
 }
 
-function hashed(parameters: Record<string, string>, salt: string): string {
-  const values = Object.keys(parameters)
+const textOf = (parameters: Record<string, string>) =>
+  Object.keys(parameters)
     .filter((name) => name !== 'CHECKSUMHASH')
     .sort()
-    .map((name) => parameters[name]);
-  return (
-    createHash('sha256')
-      .update([...values, salt].join('|'))
-      .digest('hex') + salt
-  );
-}
+    .map((name) => parameters[name])
+    .join('|');
+
+const hashed = (text: string, salt: string) =>
+  createHash('sha256').update(`${text}|${salt}`).digest('hex') + salt;

@@ -1,37 +1,95 @@
-import { type PaytmSettings, paytmParameters } from '../../common/paytm.ts';
-import { id, record, text } from '../functions/arguments.ts';
+import { type PaytmSettings, paytmAddress, paytmParameters } from '../../common/paytm.ts';
+import type { Db } from '../db.ts';
+import { id, number, record, text } from '../functions/arguments.ts';
 import { owner } from '../functions/callers.ts';
 import { CallError, type StoreFunction } from '../functions/function.ts';
 import { read } from '../records.ts';
-import { checksumFor, isChecksumOf } from './paytm-checksum.ts';
+import { ask } from './ask.ts';
+import { checksumFor, isChecksumOf, signatureOf } from './paytm-checksum.ts';
 import type { Provider } from './provider.ts';
 
-const usual: PaytmSettings = { CHANNEL_ID: 'WAP', WEBSITE: 'DEFAULT', INDUSTRY_TYPE_ID: 'Retail' };
+/** It takes nothing else. */
+const RUPEES = 'INR';
 
-/** Signs what the phone hands to the checkout. */
+async function settingsOf(db: Db): Promise<PaytmSettings> {
+  const { paytm } = await read<{ paytm: Partial<PaytmSettings> }>(db, 'settings/environment');
+  const usual = { CHANNEL_ID: 'WAP', WEBSITE: 'DEFAULT', INDUSTRY_TYPE_ID: 'Retail' };
+  return { ...usual, ...paytm };
+}
+
+/** Signs what the phone hands to the checkout, and begins the payment that the token opens. */
 const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
   const asked = record(argument);
-  const { uid } = await owner(host, caller, asked['customerId']);
-  const [{ active, merchantId: mid }, { key }, { paytm: settings }] = await Promise.all([
+  const { uid: userId } = await owner(host, caller, asked['customerId']);
+  const [{ active, merchantId: mid }, { key }, settings] = await Promise.all([
     read<{ active: boolean; merchantId: string }>(host.db, 'payment/paytm'),
     read<{ key: string }>(host.db, 'paymentSecrets/paytm'),
-    read<{ paytm: Partial<PaytmSettings> }>(host.db, 'settings/environment'),
+    settingsOf(host.db),
   ]);
   if (!active || !mid || !key) throw new CallError('internal', 'Paytm is not set up.');
-  const payment = {
-    mid,
-    orderId: id(asked['orderId'], 'The order'),
-    customerId: uid,
-    phoneNo: text(asked['phoneNo'] ?? '', 'The phone number'),
-    txnAmount: text(asked['txnAmount'], 'The amount'),
-  };
-  return { mid, checksum: checksumFor(paytmParameters(payment, { ...usual, ...settings }), key) };
+  const name = id(asked['orderId'], 'The order');
+  const phoneNo = text(asked['phoneNo'] ?? '', 'The phone number');
+  const txnAmount = text(asked['txnAmount'], 'The amount');
+  const amount = number(txnAmount, 'The amount');
+  const order = { amount, currency: RUPEES, userId, name };
+  const { token } = await host.gateways.paytm.createOrder(order);
+  const payment = { mid, orderId: name, customerId: userId, phoneNo, txnAmount };
+  return { mid, checksum: checksumFor(paytmParameters(payment, settings), key), token };
 };
 
-export const paytm: Provider = {
+interface Status {
+  resultInfo: { resultStatus: string; resultMsg: string };
+  txnAmount?: string;
+  refundAmt?: string;
+}
+
+export const paytm: Provider<'merchantId' | 'key'> = {
   reference: 'ORDERID',
   isGuessable: true,
   functions: { getCheckSumApi },
+  keys: ['merchantId', 'key'],
+  real({ merchantId: mid, key }, { db }) {
+    async function call<Answer>(path: string, settings: PaytmSettings, body: object) {
+      const head = { signature: signatureOf(JSON.stringify(body), key) };
+      const address = `${paytmAddress(settings)}${path}`;
+      return (await ask<{ body: Answer }>(address, { headers: {}, json: { body, head } }))?.body;
+    }
+    return {
+      async createOrder({ amount, currency, userId, name: orderId = '' }) {
+        const settings = await settingsOf(db);
+        const query = new URLSearchParams({ mid, orderId }).toString();
+        const started = await call<{ txnToken?: string }>(
+          `/theia/api/v1/initiateTransaction?${query}`,
+          settings,
+          {
+            requestType: 'Payment',
+            mid,
+            orderId,
+            websiteName: settings.WEBSITE,
+            txnAmount: { value: amount.toFixed(2), currency },
+            userInfo: { custId: userId },
+          },
+        );
+        if (!started?.txnToken) throw new Error(`Paytm begins no payment for ${orderId}.`);
+        return { id: orderId, token: started.txnToken };
+      },
+      async payment(orderId) {
+        const status = await call<Status>('/v3/order/status', await settingsOf(db), {
+          mid,
+          orderId,
+        });
+        const { resultStatus = '', resultMsg = '' } = status?.resultInfo ?? {};
+        // The bank hasn't decided, or Paytm doesn't know: the money may still come.
+        if (['PENDING', 'U'].includes(resultStatus)) throw new Error(`Paytm: ${resultMsg}`);
+        return {
+          paid: resultStatus === 'TXN_SUCCESS',
+          amount: Number(status?.txnAmount ?? 0) - Number(status?.refundAmt ?? 0),
+          currency: RUPEES,
+          raw: { ...status },
+        };
+      },
+    };
+  },
   sandbox: {
     raw: (id, { amount, status }) => ({
       ORDERID: id,
@@ -45,8 +103,7 @@ export const paytm: Provider = {
       const amount = Number(parameters['TXN_AMOUNT']);
       const reference = parameters['ORDER_ID'];
       if (!key || !reference || !(amount > 0)) return undefined;
-      // It takes rupees only.
-      const bill = { amount, currency: 'INR', reference };
+      const bill = { amount, currency: RUPEES, reference };
       return isChecksumOf(CHECKSUMHASH, parameters, key) ? bill : undefined;
     },
     refused: (ORDERID, RESPMSG) => ({ STATUS: 'TXN_FAILURE', ORDERID, RESPMSG }),

@@ -27,10 +27,8 @@ export async function proofOf(
   const { reference, isGuessable }: Provider = providers[mode];
   const ref = details[reference];
   if (!isId(ref) || (isGuessable && !names.includes(ref))) return undefined;
-  const [payment, currency] = await Promise.all([
-    host.gateways[mode].payment(ref),
-    storeCurrency(host.db),
-  ]);
+  const currency = await storeCurrency(host.db);
+  const payment = await host.gateways[mode].payment(ref, currency);
   const isOurs = payment.currency.toUpperCase() === currency.toUpperCase();
   return payment.paid && isOurs ? { mode, ref, amount: payment.amount, details } : undefined;
 }

@@ -1,17 +1,31 @@
 import type { Db, Fields } from '../db.ts';
 import type { StoreFunction } from '../functions/function.ts';
+import type { Gateway } from '../host.ts';
 import type { Sandbox, SandboxPayment } from '../hosts/local/gateways.ts';
 
 /** A payment provider: all that the server knows of it. `all.ts` lists them. */
-export interface Provider {
+export interface Provider<Key extends string = string> {
   /** Where its checkout's answer names the payment. */
   reference: string;
   /** Its payments are named by what they are for, which others can guess. */
   isGuessable?: true;
   /** What phones call when they pay with it: `payments-` and the name. */
   functions?: Record<string, StoreFunction>;
+  /** What the store's owner sets: fields of `payment/{name}` or, where no phone may read them, `paymentSecrets/{name}`. */
+  keys: Key[];
+  /** The provider itself, asked over the network. */
+  real(keys: Record<Key, string>, store: Store): RealGateway;
   sandbox: SandboxRules;
 }
+
+export interface Store {
+  db: Db;
+  /** Where people reach the app, without a slash at the end. */
+  publicAddress: string;
+}
+
+/** A provider has only the steps that its checkout needs. */
+export type RealGateway = Pick<Gateway, 'payment'> & Partial<Gateway>;
 
 /** What is to be paid; without a reference the payment begins when it is paid. */
 export interface Bill {
@@ -26,7 +40,7 @@ export interface SandboxRules {
   raw: (id: string, payment: SandboxPayment) => Fields;
   /** What a page is asked to take. Without this, the address names an order by its `reference`. */
   bill?: (asked: Record<string, string>, db: Db) => Promise<Bill | undefined>;
-  /** The customer only agrees on the page: the checkout then takes the money by a call. */
+  /** The customer only agrees on the page: the store then takes the money. */
   isCapturedLater?: true;
   /** The page tells the app nothing. */
   isSilent?: true;

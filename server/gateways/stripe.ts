@@ -1,12 +1,15 @@
+import { fromSmallest, toSmallest } from '../../common/currency.ts';
 import { id, number, record } from '../functions/arguments.ts';
 import { signedIn } from '../functions/callers.ts';
 import { CallError, type StoreFunction } from '../functions/function.ts';
+import type { GatewayPayment } from '../host.ts';
 import { storeCurrency } from '../records.ts';
-import { hundredths, type Provider } from './provider.ts';
+import { ask } from './ask.ts';
+import type { Provider } from './provider.ts';
 
 const DECLINED_CARD = '4000000000000002';
 
-/** Charges a card once for each source. */
+/** Charges a card once. Where its bank wants to ask the customer, the phone has that done and calls again. */
 const payWithStripe: StoreFunction = async (host, argument, caller) => {
   await signedIn(host, caller);
   const asked = record(argument);
@@ -15,27 +18,95 @@ const payWithStripe: StoreFunction = async (host, argument, caller) => {
   const currency = await storeCurrency(host.db);
   const token = id(asked['token'], 'The card');
   const charge = await host.gateways.stripe.charge(token, amount / 100, currency);
+  if (charge.secret) return { status: 'open', secret: charge.secret };
   if (!charge.paid) return { status: 'failed' };
   const { status } = charge.raw;
   return { status: 'success', txnRes: { id: charge.id, amount, currency, status } };
 };
 
-export const stripe: Provider = {
+/** What Stripe calls a payment intent. */
+interface Intent {
+  id: string;
+  status: string;
+  amount_received: number;
+  currency: string;
+  client_secret: string;
+  latest_charge?: { amount_refunded: number } | null;
+}
+
+export const stripe: Provider<'publishableKey' | 'keySecret'> = {
   reference: 'id',
   functions: { payWithStripe },
+  keys: ['publishableKey', 'keySecret'],
+  real({ keySecret }, { db }) {
+    const headers = { authorization: `Bearer ${keySecret}`, 'stripe-version': '2024-06-20' };
+    const intents = 'https://api.stripe.com/v1/payment_intents';
+    const read = (intent: string) =>
+      ask<Intent>(`${intents}/${encodeURIComponent(intent)}?expand[]=latest_charge`, { headers });
+
+    function answerOf(intent?: Intent): GatewayPayment {
+      const { status, amount_received = 0, currency = '', latest_charge } = intent ?? {};
+      return {
+        paid: status === 'succeeded',
+        amount: fromSmallest(amount_received - (latest_charge?.amount_refunded ?? 0), currency),
+        currency,
+        raw: { status },
+      };
+    }
+
+    /** Kept before anything is charged: asked again, a card leads to the same payment, whatever it then costs. */
+    async function intentFor(card: string, amount: number, currency: string) {
+      const path = `cardCharges/${card}`;
+      const known = await db.get<{ intent: string }>(path);
+      if (known) return known.data.intent;
+      const intent = await ask<Intent>(intents, {
+        headers,
+        form: {
+          amount: String(toSmallest(amount, currency)),
+          currency: currency.toLowerCase(),
+          payment_method: card,
+          'payment_method_types[]': 'card',
+          // Demanded for some cards from abroad.
+          description: 'Order',
+        },
+      });
+      if (!intent) return undefined;
+      return db.transaction(async (documents) => {
+        const first = await documents.get<{ intent: string }>(path);
+        if (!first) documents.set(path, { intent: intent.id });
+        return first?.data.intent ?? intent.id;
+      });
+    }
+
+    return {
+      payment: async (reference) => answerOf(await read(reference)),
+      async charge(card, amount, currency) {
+        const id = await intentFor(card, amount, currency);
+        if (!id) return { id: '', ...answerOf() };
+        let intent = await read(id);
+        if (intent?.status === 'requires_confirmation') {
+          // Refused when the card is declined, or somebody was faster.
+          await ask(`${intents}/${id}/confirm`, { headers, form: {} });
+          intent = await read(id);
+        }
+        const secret = intent?.status === 'requires_action' ? intent.client_secret : undefined;
+        return { id, secret, ...answerOf(intent) };
+      },
+    };
+  },
   sandbox: {
     raw: (id, { amount, currency, status }) => ({
       id,
-      amount: hundredths(amount),
+      amount: toSmallest(amount, currency),
       currency,
       status: status === 'paid' ? 'succeeded' : 'failed',
     }),
-    /** A card {number} at `sources`. */
+    /** A card {number} at `payment_methods`. */
     async call(sandbox, path, body) {
-      if (path.join('/') !== 'sources') return undefined;
+      if (path.join('/') !== 'payment_methods') return undefined;
       const card = typeof body['number'] === 'string' ? body['number'].replace(/\s/g, '') : '';
       if (!/^\d{12,19}$/.test(card)) return { error: { message: 'Your card number is invalid.' } };
-      return { source: { id: await sandbox.cardSource(card === DECLINED_CARD) } };
+      return { paymentMethod: { id: await sandbox.cardSource(card === DECLINED_CARD) } };
     },
   },
 };

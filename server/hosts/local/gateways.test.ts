@@ -11,15 +11,22 @@ const sandbox = new Sandbox(
 );
 
 test('an order is paid only once the customer has paid it, and only at its own gateway', async () => {
-  const { id, page } = await sandbox.gateways.cashfree.createOrder(99.5, 'INR', 'meera');
+  const { id, page } = await sandbox.gateways.cashfree.createOrder({
+    amount: 99.5,
+    currency: 'INR',
+    userId: 'meera',
+  });
   expect(page).toBe(`http://shop/sandbox/cashfree?reference=${id}`);
-  expect(await sandbox.gateways.cashfree.payment(id)).toMatchObject({ paid: false, amount: 99.5 });
+  expect(await sandbox.gateways.cashfree.payment(id, 'INR')).toMatchObject({
+    paid: false,
+    amount: 99.5,
+  });
   await sandbox.mark(id, 'paid');
-  expect(await sandbox.gateways.cashfree.payment(id)).toMatchObject({
+  expect(await sandbox.gateways.cashfree.payment(id, 'INR')).toMatchObject({
     paid: true,
     raw: { order_status: 'PAID', order_amount: 99.5 },
   });
-  expect(await sandbox.gateways.razorpay.payment(id)).toMatchObject({ paid: false });
+  expect(await sandbox.gateways.razorpay.payment(id, 'INR')).toMatchObject({ paid: false });
 });
 
 test('a card source is charged once, whatever is asked later', async () => {

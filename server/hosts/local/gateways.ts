@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { Db } from '../../db.ts';
 import { type GatewayName, providers } from '../../gateways/all.ts';
-import type { Gateway, GatewayPayment } from '../../host.ts';
+import type { SandboxRules } from '../../gateways/provider.ts';
+import { gatewaysFrom, keysOf, realGateways } from '../../gateways/real.ts';
+import type { Gateway, GatewayPayment, Host } from '../../host.ts';
 
 /** A payment with play money, kept as `sandboxPayments/{reference}`. */
 export interface SandboxPayment {
@@ -11,6 +13,16 @@ export interface SandboxPayment {
   currency: string;
   status: 'open' | 'approved' | 'paid' | 'declined';
   createdAt: Date;
+}
+
+/** The keys in the payment settings say who takes the money: the gateway itself, or its stand-in. */
+export function localGateways(db: Db, publicAddress: string, sandbox: Sandbox): Host['gateways'] {
+  const real = realGateways(db, publicAddress);
+  return gatewaysFrom(async (name) => {
+    const keys = await keysOf(db, name);
+    const isPlayed = Object.values(keys).some((key) => key.startsWith('sandbox'));
+    return (isPlayed ? sandbox.gateways : real)[name];
+  });
 }
 
 /** Stands in for the payment gateways: nothing is charged, and the answers have the gateways' own form. */
@@ -75,9 +87,19 @@ export class Sandbox {
   }
 
   private gateway(name: GatewayName): Gateway {
+    const { isCapturedLater }: SandboxRules = providers[name].sandbox;
     return {
-      payment: (reference) => this.answer(name, reference),
-      createOrder: async (amount, currency) => {
+      missing: async () => [],
+      payment: async (reference) => {
+        const payment = isCapturedLater && (await this.read(reference));
+        if (payment && payment.gateway === name && payment.status === 'approved') {
+          await this.mark(reference, 'paid');
+        }
+        return this.answer(name, reference);
+      },
+      createOrder: async ({ amount, currency, name: chosen }) => {
+        // Its page opens a payment that the store has named.
+        if (chosen) return { id: chosen };
         const id = await this.open(name, { amount, currency });
         return { id, page: `${this.address}/sandbox/${name}?reference=${id}` };
       },

@@ -9,7 +9,7 @@ import { LocalAccounts } from './accounts.ts';
 import { Background } from './background.ts';
 import { LocalDb } from './db.ts';
 import { LocalFiles } from './files.ts';
-import { Sandbox } from './gateways.ts';
+import { localGateways, Sandbox } from './gateways.ts';
 import { builtInGeo } from './geo.ts';
 import { LocalPush } from './push.ts';
 import { LocalSearch } from './search.ts';
@@ -48,7 +48,7 @@ export class LocalHost implements Host {
     this.search = new LocalSearch(sqlite);
     this.tokens = new Tokens(this.notes, this.accounts);
     this.sandbox = new Sandbox(this.db, addressOn(publicAddress, 4));
-    this.gateways = this.sandbox.gateways;
+    this.gateways = localGateways(this.db, publicAddress, this.sandbox);
     this.background = new Background(this, steps, sqlite);
     this.documents.storeWith((changes, by) => this.background.written(changes, by));
   }

@@ -19,6 +19,10 @@ export const paymentRoutes: Routes = [
     loadComponent: () => import('./customer/order-payment/order-payment.page'),
   },
   {
+    path: 'thankyou',
+    loadComponent: () => import('./customer/thankyou/thankyou.page'),
+  },
+  {
     path: 'upi-manual-payment',
     loadComponent: () => import('./customer/upi-manual-payment/upi-manual-payment.page'),
   },

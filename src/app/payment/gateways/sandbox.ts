@@ -42,9 +42,16 @@ class CardField implements StripeCard {
 export class SandboxStripe implements StripeClient {
   elements = () => ({ create: () => new CardField() });
 
-  createSource(card: StripeCard): ReturnType<StripeClient['createSource']> {
-    return call('stripe/sources', { number: (card as CardField).input.value });
+  createPaymentMethod({
+    card,
+  }: {
+    card: StripeCard;
+  }): ReturnType<StripeClient['createPaymentMethod']> {
+    return call('stripe/payment_methods', { number: (card as CardField).input.value });
   }
+
+  /** Its bank asks nobody. */
+  handleNextAction = () => Promise.resolve({});
 }
 
 export class SandboxPaypal implements PaypalClient {
@@ -63,11 +70,8 @@ export class SandboxPaypal implements PaypalClient {
   }
 
   private async pay({ createOrder, onApprove }: PaypalSteps): Promise<void> {
-    const create = async (order: object) => (await call<{ id: string }>('paypal/orders', order)).id;
-    const reference = await createOrder({}, { order: { create } });
-    const done = await this.pages.openSandbox('paypal', { reference });
-    if (done?.answer !== 'pay') return;
-    const capture = () => call<{ id: string }>(`paypal/orders/${reference}/capture`);
-    await onApprove({ orderID: reference }, { order: { capture } });
+    const orderID = await createOrder();
+    const done = await this.pages.openSandbox('paypal', { reference: orderID });
+    if (done?.answer === 'pay') await onApprove({ orderID });
   }
 }

@@ -82,9 +82,12 @@ export default class StripePage {
     if (!this.client || !card || this.isPaying()) return;
     this.isPaying.set(true);
     try {
-      const { source, error } = await this.client.createSource(card);
+      const { paymentMethod, error } = await this.client.createPaymentMethod({
+        type: 'card',
+        card,
+      });
       this.fault.set(error?.message ?? '');
-      if (source) await this.form().pay(source.id);
+      if (paymentMethod) await this.form().pay(paymentMethod.id);
     } catch (error) {
       this.showFault(error, 'makePayment');
     } finally {

@@ -1,0 +1,14 @@
+// Payment providers count in a currency's smallest unit: mostly a hundredth, but a yen has no parts.
+
+const WHOLE = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' ');
+const THOUSANDTHS = ['BHD', 'JOD', 'KWD', 'OMR', 'TND'];
+
+function unitsIn(currency: string): number {
+  const name = currency.toUpperCase();
+  return WHOLE.includes(name) ? 1 : THOUSANDTHS.includes(name) ? 1000 : 100;
+}
+
+export const toSmallest = (amount: number, currency: string): number =>
+  Math.round(amount * unitsIn(currency));
+
+export const fromSmallest = (units: number, currency: string): number => units / unitsIn(currency);
