@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, type Page, chromium as browsers } from '@playwright/test';
 import { LocalHost } from '../server/hosts/local/host.ts';
-import { reset } from '../server/hosts/local/tools.ts';
+import { reset } from '../server/hosts/local/reset.ts';
 import { openDatabase } from '../server/database/file.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import type { PageSection } from '../src/app/widgets/widget.ts';

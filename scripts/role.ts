@@ -1,6 +1,5 @@
 // `npm run role -- <phone> <role> [page ids]`: gives a person a role.
-import { giveRole } from '../server/hosts/local/tools.ts';
-import type { RoleOrder } from '../server/protocol/owner.ts';
+import { type RoleOrder, giveRole } from '../server/roles.ts';
 import { asOwner, complain } from './owner.ts';
 
 const [phone, role, ...pages] = process.argv.slice(2);
@@ -10,6 +9,6 @@ The roles are user, admin, manager, deliveryAgent and vendor; a manager may open
 }
 const order: RoleOrder = { phone, role, pages };
 const { name } = await asOwner('role', order, async (host) => ({
-  name: await giveRole(host, phone, role, pages),
+  name: await giveRole(host, order),
 }));
 console.log(`${name} now has the role ${role}.`);

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { functions } from './functions/all.ts';
 import { LocalHost } from './hosts/local/host.ts';
 import { moveTo } from './hosts/local/moving.ts';
-import { reset } from './hosts/local/tools.ts';
+import { reset } from './hosts/local/reset.ts';
 import { app } from './protocol/app.ts';
 import { auth } from './protocol/auth.ts';
 import { firestore } from './protocol/firestore.ts';
@@ -18,6 +18,7 @@ import { pushAddress } from './protocol/push.ts';
 import { sandboxAddress } from './protocol/sandbox.ts';
 import { searchAddress } from './protocol/search.ts';
 import { storage } from './protocol/storage.ts';
+import { type RoleOrder, giveRole } from './roles.ts';
 import { AccessRules, FileRules } from './database/access.ts';
 import { seed, seedEmpty } from './seed/seed.ts';
 import { keepDays } from './steps/daily.ts';
@@ -78,7 +79,7 @@ async function start(port: number, folder?: string): Promise<void> {
   // The scripts find the running server by this file. Whoever can't read the data can't act as its owner either.
   const ownersFile = join(data, 'owner');
   rmSync(ownersFile, { force: true });
-  const owner: Owner = { port, key: host.tokens.ownersKey };
+  const owner: Owner = { address: `http://127.0.0.1:${port + 4}`, key: host.tokens.ownersKey };
   writeFileSync(ownersFile, JSON.stringify(owner), { mode: 0o600 });
   open();
   const endDays = keepDays(host);
@@ -121,7 +122,13 @@ function rest(host: LocalHost, fixedCode?: string): Answer {
     pushAddress(host.push),
     sandboxAddress(host.sandbox, host.db),
     logAddress,
-    ownerAddress(host),
+    ownerAddress((token) => host.tokens.isOwners(token), {
+      async reset() {
+        await reset(host);
+        return {};
+      },
+      role: async (order: RoleOrder) => ({ name: await giveRole(host, order) }),
+    }),
   ];
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     for (const address of addresses) if (await address(request, response)) return;

@@ -8,10 +8,11 @@ import { chats } from './chats.ts';
 import { coupons } from './coupons.ts';
 import { homepage } from './homepage.ts';
 import { languages } from './languages.ts';
+import { begin, firstRecords } from './first.ts';
 import { giveBack, orders } from './orders.ts';
 import { ACCOUNTS, people } from './people.ts';
 import { Calendar, Drawing, type Records } from './sample.ts';
-import { groundwork, settings } from './settings.ts';
+import { localSearch, settings } from './settings.ts';
 
 /**
  * All documents of the sample store, before its drawings have an address.
@@ -31,13 +32,13 @@ export function sampleStore(calendar: Calendar, publicAddress: string): Records[
   ];
 }
 
-/** A store that its owner will set up in the app. */
+/** A store that its owner will set up in the app, as whoever signs in with the number in `OWNER`. */
 export async function seedEmpty(host: Host): Promise<void> {
-  const calendar = new Calendar(host.now(), host.zone);
-  const records = { ...groundwork(host.publicAddress), ...languages(calendar) };
-  await host.db.transaction(async (documents) => {
-    for (const [path, fields] of Object.entries(records)) documents.set(path, fields);
+  const records = firstRecords(new Calendar(host.now(), host.zone), {
+    owner: process.env['OWNER'],
   });
+  Object.assign(records['settings/environment']!, localSearch(host.publicAddress));
+  await begin(host, records);
 }
 
 /** Fills an empty store. Numbers, totals and the search index follow by the store's own steps. */

@@ -16,23 +16,25 @@ export function settings(calendar: Calendar, publicAddress: string): Records {
   };
 }
 
-/** What no screen can set, and no store does without: where its search answers, and the states for addresses. */
-export function groundwork(publicAddress: string): Records {
+/** Customers choose one for each address. */
+export const states = (): Records => ({
+  'settings/states': { codes: STATES.map(([code, state]) => ({ state, code })) },
+});
+
+/** Where the search of the local server answers. */
+export function localSearch(publicAddress: string) {
   // The store's functions answer four ports above the app.
   const server = new URL(publicAddress);
   server.port = String(Number(server.port || 80) + 4);
-  return {
-    'settings/environment': { ALGOLIA_APP_ID: 'LOCALSTORE', searchHost: server.origin },
-    'settings/states': { codes: STATES.map(([code, state]) => ({ state, code })) },
-  };
+  return { ALGOLIA_APP_ID: 'LOCALSTORE', searchHost: server.origin };
 }
 
 /** What differs from the settings that are built into the app. */
 function environment(publicAddress: string): Records {
-  const { 'settings/environment': search, ...more } = groundwork(publicAddress);
-  const { hostname, port } = new URL(String(search['searchHost']));
+  const search = localSearch(publicAddress);
+  const { hostname, port } = new URL(search.searchHost);
   return {
-    ...more,
+    ...states(),
     'settings/environment': {
       ...search,
       storeName: 'Corner Shop',

@@ -47,6 +47,17 @@ const newUser: Step = {
   },
 };
 
+/** The store's owner is known by a number, and has to prove it as everybody does. */
+const owner: Step = {
+  on: 'users/{uid}',
+  async run(host, { before, after }) {
+    if (before || !after) return;
+    const { phoneNo } = await read<{ phoneNo: string }>(host.db, 'secrets/owner');
+    if (!phoneNo || (await host.accounts.find(after.id))?.phoneNo !== phoneNo) return;
+    await host.db.update(after.path, { role: 'admin' });
+  },
+};
+
 const countUsers: Step = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
@@ -153,6 +164,7 @@ const onePersonAPhone: Step = {
 };
 
 export const userSteps: Step[] = [
+  owner,
   contact,
   onePersonAPhone,
   newUser,

@@ -1,37 +1,23 @@
-// What the machine's owner can do to the store, by `npm run reset` and `npm run role`.
-import { seed } from '../../seed/seed.ts';
-import type { LocalHost } from './host.ts';
+import type { Host } from './host.ts';
 
-/** What was asked for can't be done; the message says why. */
+/** What the store's owner asked for can't be done; the message says why. */
 export class ToolError extends Error {}
 
-/** Puts the sample store, or another beginning, in the place of everything that there is. */
-export async function reset(host: LocalHost, begin = seed): Promise<void> {
-  await host.background.clear();
-  // Until all is there, the next start begins anew.
-  host.notes.set('seeded', '');
-  host.documents.clear();
-  host.accounts.clear();
-  await host.files.clear();
-  host.search.clear();
-  await begin(host);
-  await host.background.settled();
-  host.notes.set('address', host.publicAddress);
-  host.notes.set('seeded', 'yes');
+export interface RoleOrder {
+  phone: string;
+  role: string;
+  pages: string[];
 }
 
 const ROLES = ['user', 'admin', 'manager', 'deliveryAgent', 'vendor'];
 
 /** Gives a person a role; a manager may open the pages named. Answers the person's name. */
 export async function giveRole(
-  { accounts, db, now }: Pick<LocalHost, 'accounts' | 'db' | 'now'>,
-  phone: string,
-  role: string,
-  pages: string[],
+  { accounts, db, now }: Pick<Host, 'accounts' | 'db' | 'now'>,
+  { phone, role, pages }: RoleOrder,
 ): Promise<string> {
   if (!ROLES.includes(role)) throw new ToolError(`The roles are ${ROLES.join(', ')}.`);
-  const digits = phone.replace(/[^\d+]/g, '');
-  const phoneNo = digits.startsWith('+') ? digits : `+91${digits}`;
+  const phoneNo = wholeNumber(phone);
   // Who has proven to have the number: anybody could write it into the own record.
   const account = await accounts.findByPhone(phoneNo);
   const person = account && (await db.get<{ name?: string }>(`users/${account.uid}`));
@@ -60,4 +46,10 @@ export async function giveRole(
     });
   });
   return name;
+}
+
+/** As accounts have it: without a country, a number is from India. */
+export function wholeNumber(phone: string): string {
+  const digits = phone.replace(/[^\d+]/g, '');
+  return digits.startsWith('+') ? digits : `+91${digits}`;
 }

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { TestHost } from './hosts/local/test-host.ts';
+import { begin, firstRecords } from './seed/first.ts';
+import { Calendar } from './seed/sample.ts';
+import { giveRole } from './roles.ts';
+
+test('a role goes to whoever has proven the number, not to whoever claims it', async () => {
+  const host = new TestHost();
+  await host.accounts.create({ uid: 'manoj', phoneNo: '+911' });
+  for (const uid of ['impostor', 'manoj']) {
+    await host.db.set(`users/${uid}`, { name: uid, phoneNo: '+911', role: 'user' });
+  }
+  expect(await giveRole(host, { phone: '1', role: 'admin', pages: [] })).toBe('manoj');
+  expect((await host.db.get('users/impostor'))!.data['role']).toBe('user');
+});
+
+test("a new store belongs to whoever proves its owner's number, and keeps what it has", async () => {
+  const host = new TestHost();
+  await host.db.set('settings/store', { storeName: 'Hill Grocery' });
+  const calendar = new Calendar(host.now(), host.zone);
+  await begin(host, firstRecords(calendar, { name: 'Another', owner: '90000 00009' }));
+  expect((await host.db.get('settings/store'))!.data).toEqual({ storeName: 'Hill Grocery' });
+  expect((await host.db.get('settings/states'))!.data['codes']).toHaveLength(36);
+
+  await host.accounts.create({ uid: 'olga', phoneNo: '+919000000009' });
+  for (const uid of ['impostor', 'olga']) {
+    await host.db.set(`users/${uid}`, { phoneNo: '+919000000009', role: 'user' });
+  }
+  await host.settled();
+  const admins = await host.db.query('users', { where: [['role', '==', 'admin']] });
+  expect(admins.map(({ id }) => id)).toEqual(['olga']);
+});
