@@ -48,8 +48,11 @@ export async function takeOffFee(
   const { tax } = paymentFee(rule, 0, after.products, isGstApplicable === true);
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
-    if (order?.data.totalAmountToPaid !== before.totalAmountToPaid) return;
-    if (isFailed && order.data.extraChargeOnPayment?.charge) return;
+    const { totalAmountToPaid, extraChargeOnPayment: fee } = order?.data ?? {};
+    const isOpen = isFailed
+      ? !fee?.charge && totalAmountToPaid === before.totalAmountToPaid
+      : fee?.charge === charge;
+    if (!order || !isOpen) return;
     documents.update(order.path, {
       totalAmountToPaid: increment(-charge),
       defaultGst: increment(-tax),

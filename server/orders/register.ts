@@ -68,12 +68,10 @@ export async function registerOrder(
     const slotChange = await prepareSlotChange(documents, ledger.slot, slot);
 
     const createdAt = order.createdAt ?? host.now();
-    const reachedAt = order.orderId ? host.now() : createdAt;
-    const timeline = { Pending: { time: createdAt }, [order.status]: { time: reachedAt } };
     if (!order.orderId) number.take();
     const changes: Partial<Order> = {
       orderId: order.orderId ?? number.number,
-      timeline: { ...timeline, ...order.timeline },
+      timeline: { Pending: { time: createdAt }, ...order.timeline },
       products: lines,
       ...(answer && {
         signUpField: { name: settings?.data.loginPopup?.custom?.name ?? '', value: answer },

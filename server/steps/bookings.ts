@@ -37,9 +37,10 @@ const numbered = (on: string, field: string, letter: string): Step => ({
 
 const bookingPayment: Step = {
   on: 'bookings/{id}',
-  async run(host, { before, after, by }) {
+  async run(host, { before, written, after, by }) {
     if (!after) return;
     const { status, user, item, payment } = after.data as unknown as Paid;
+    const [earlier, left] = [before, written].map((doc) => (doc?.data ?? {}) as Paid);
     if (!before && item) await notePrice(host, after as unknown as Doc<Paid>);
     if (status === 'rejected') return returnRejected(host, after.path);
     // The phone copies the product into its booking. Whether it is paid first is the store's word.
@@ -54,14 +55,15 @@ const bookingPayment: Step = {
       }
     }
     const isUnpaid = item?.allowPayment === true && !payment?.mode;
-    if (before && by === user?.id && status === 'accepted' && isUnpaid) {
+    const isAccepted = left!.status === 'accepted' && earlier!.status !== 'accepted';
+    if (before && by === user?.id && isAccepted && status === 'accepted' && isUnpaid) {
       await host.db.update(after.path, { status: 'pending' });
       return;
     }
-    const { payment: earlier } = (before?.data ?? {}) as Paid;
     const isStaff = by !== undefined && by !== user?.id;
     // What the store's people mark as paid, they have received by hand.
-    if (isStaff && payment?.completed && !earlier?.completed) await notePaid(host, after.path);
+    const isMarked = left!.payment?.completed && !earlier!.payment?.completed;
+    if (isStaff && isMarked) await notePaid(host, after.path);
     await checkPayment(host, after.path);
     if (!isStaff) await checkCash(host, after as unknown as Doc<Paid>);
     await makeBookingInvoice(host, after.id);
@@ -81,12 +83,12 @@ const newSubscription: Step = {
   async run(host, { before, after, by }) {
     if (!after) return;
     const subscription = after.data as unknown as Subscription;
-    const { ordersAt, payment, user } = subscription;
+    const { ordersAt, orderCreated, payment, user } = subscription;
     const isCash = payment?.mode === 'cash';
     const { payment: earlier } = (before?.data ?? {}) as Partial<Subscription>;
     // Who changes to cash agrees to the price of that day.
     const isAgreedNow = isCash && by === user?.id && earlier?.mode !== 'cash';
-    if (!user || (ordersAt && !isAgreedNow)) return;
+    if (!user || orderCreated || (ordersAt && !isAgreedNow)) return;
     const price = await priceOf(host, after.data as unknown as Paid, by === undefined);
     // What came with an order is paid for, whatever the catalogue says now.
     const isSold = by === undefined || price < Infinity;

@@ -66,9 +66,9 @@ const register = onOrder(async (host, id, order, before, { written, by }) => {
   if (order.autoConfirmOrder && order.orderType !== 'quotation') await notePrice(host, id, order);
 });
 
-const amounts = onOrder(async (host, id, order, before) => {
+const amounts = onOrder(async (host, id, order, before, { written }) => {
   if (!before) return;
-  await takeOffFee(host, id, before, order);
+  if (written) await takeOffFee(host, id, before, written);
   const { walletAmount, cashbackAmount } = before;
   if (order.walletAmount !== walletAmount || order.cashbackAmount !== cashbackAmount) {
     await keepWalletPart(host, id);
@@ -134,9 +134,10 @@ const drawn = onOrder(async (host, id, order, before) => {
   if (before?.invoice && amounts(order) !== amounts(before)) await makeInvoice(host, id);
 });
 
-const unavailable = onOrder(async (host, id, { payment, unavailablePrice: sum = 0 }, before) => {
+const unavailable = onOrder(async (host, id, _, before, { written }) => {
+  const sum = written?.unavailablePrice ?? 0;
   const rise = sum - (before?.unavailablePrice ?? 0);
-  const wasPaid = payment?.completed === true;
+  const wasPaid = written?.payment?.completed === true;
   if (before && rise > 0) await refundUnavailable(host, id, { rise, sum, wasPaid });
 });
 

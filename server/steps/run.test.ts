@@ -1,0 +1,211 @@
+// The hosted service tells of writes late, twice, swapped or at once: the same must come of them every time.
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { Fields } from '../db.ts';
+import { docFrom } from '../hosts/local/db.ts';
+import { openShop, type Shop, TEA } from '../test-shop.ts';
+import { steps } from './all.ts';
+import { runSteps } from './run.ts';
+
+type News = Parameters<typeof runSteps>[2];
+
+let shop: Shop;
+/** What the steps haven't heard of yet. */
+let news: News[];
+beforeEach(async () => {
+  shop = await openShop();
+  await shop.accounts.create({ uid: 'rahul', phoneNo: '+911' });
+  news = [];
+  shop.background.written = (changes, by) => {
+    for (const { path, before, after: written } of changes) {
+      const [was, left] = [before, written].map((doc) => doc && docFrom(doc));
+      news.push({ path, before: was, written: left, by: by || undefined });
+    }
+  };
+});
+
+const tell = (some: News[]) => Promise.all(some.map((one) => runSteps(shop, steps, one)));
+const inOrder = async () => {
+  while (news.length) await tell([news.shift()!]);
+};
+const ways = {
+  'in order': inOrder,
+  'the last first': async () => {
+    while (news.length) await tell([news.pop()!]);
+  },
+  'at once': async () => {
+    while (news.length) await tell(news.splice(0));
+  },
+  twice: async () => {
+    const first = [...news];
+    await inOrder();
+    news.push(...first);
+    await inOrder();
+  },
+};
+
+/** What a person has changed of a document, or the store itself without a name. */
+type Written = [uid: string, path: string, changes: Fields | null];
+
+function write([uid, path, changes]: Written): void {
+  const now = shop.documents.read(path);
+  shop.writeAs(uid, path, changes ? { ...(now && docFrom(now).data), ...changes } : undefined);
+}
+
+const order = (more: Fields): Fields => ({
+  userId: 'meera',
+  status: 'Confirmed',
+  createdAt: new Date('2026-03-05T06:00:00Z'),
+  products: [TEA],
+  totalAmountToPaid: 140,
+  payment: { completed: false, mode: null },
+  ...more,
+});
+const online = { payment: { completed: true, mode: 'razorpay' } };
+const milk = {
+  productId: 'milk',
+  quantity: 5,
+  price: 60,
+  orderType: 'subscription',
+  subData: { type: 'daily', qtyPerDay: 1, product: { id: 'milk' } },
+};
+const booking = {
+  item: { id: 'tea', price: 50, allowPayment: true },
+  user: { id: 'meera' },
+  status: 'pending',
+};
+const fromWallet = { status: 'accepted', payment: { completed: true, mode: 'wallet' } };
+const plan = {
+  type: 'daily',
+  active: true,
+  totalDeliveries: 5,
+  product: { id: 'tea' },
+  user: { id: 'meera' },
+  payment: { mode: 'cash' },
+};
+const member = (endsAt: string) => ({ membership: { isMember: true, endsAt: new Date(endsAt) } });
+const vendor = 'features/multiVendor/vendors/vikram';
+
+const cases: [what: string, writes: Written[], outcome: Record<string, Fields | undefined>][] = [
+  [
+    'a booking is paid with its note',
+    [
+      ['meera', 'bookings/b1', booking],
+      [
+        'meera',
+        'payment/history/payments/n',
+        { userId: 'meera', orderId: 'b1', mode: 'wallet', walletAmount: 50 },
+      ],
+      ['meera', 'bookings/b1', fromWallet],
+    ],
+    {
+      'bookings/b1': fromWallet,
+      'users/meera': { wallet: { balance: 50, cashback: 20 } },
+      'counters/invoices': { last: 1 },
+    },
+  ],
+  [
+    'a booking is not paid because the staff have written beside a claim',
+    [
+      ['meera', 'bookings/b1', booking],
+      ['anita', 'bookings/b1', { remark: 'At the door' }],
+      ['meera', 'bookings/b1', fromWallet],
+    ],
+    { 'bookings/b1': { status: 'pending', payment: { completed: false } } },
+  ],
+  [
+    'missing units are paid back, each once',
+    [
+      ['', 'ledger/o1', { online: 140 }],
+      ['', 'orders/o1', order({ ...online, autoConfirmOrder: true })],
+      ['anita', 'orders/o1', { unavailablePrice: 50 }],
+      ['anita', 'orders/o1', { unavailablePrice: 100 }],
+    ],
+    { 'users/meera': { wallet: { balance: 200, cashback: 20 } } },
+  ],
+  [
+    'a cancelled order gives all back, and no subscription runs',
+    [
+      ['', 'ledger/o1', { online: 300 }],
+      ['', 'orders/o1', order({ products: [milk] })],
+      ['', 'orders/o1', online],
+      ['anita', 'orders/o1', { status: 'Cancelled' }],
+    ],
+    { 'users/meera': { wallet: { balance: 400, cashback: 20 } }, 'subscriptions/o1-0': undefined },
+  ],
+  [
+    'an order notes every state that it has passed',
+    [
+      ['', 'orders/o1', order({ status: 'Pending' })],
+      ['anita', 'orders/o1', { status: 'Confirmed' }],
+      ['anita', 'orders/o1', { status: 'Dispatched' }],
+      ['dev', 'orders/o1', { status: 'Delivered' }],
+    ],
+    {
+      'orders/o1': {
+        timeline: { Pending: {}, Confirmed: {}, Dispatched: {}, Delivered: {} },
+      },
+    },
+  ],
+  [
+    'a proof of transfer takes the fee of another way off',
+    [
+      ['', 'orders/o1', order({ extraChargeOnPayment: { charge: 10 }, totalAmountToPaid: 150 })],
+      ['meera', 'orders/o1', { payment: { completed: true, mode: 'upiManual' } }],
+      ['anita', 'orders/o1', { totalAmountToPaid: 100 }],
+    ],
+    { 'orders/o1': { totalAmountToPaid: 90 } },
+  ],
+  [
+    'a subscription keeps count of what it has delivered',
+    [
+      ['meera', 'subscriptions/s1', plan],
+      ['', 'subscriptions/s1', { ordersAt: [], orderCreated: 3 }],
+    ],
+    { 'subscriptions/s1': { orderCreated: 3 } },
+  ],
+  [
+    'a renewed membership goes on',
+    [
+      ['', 'users/rahul', member('2026-03-01')],
+      ['', 'users/rahul', member('2026-06-01')],
+    ],
+    { 'users/rahul': { membership: { isMember: true } } },
+  ],
+  [
+    'who was blocked and let in again has a conversation',
+    [
+      ['anita', 'block/rahul', { deleteData: true }],
+      ['anita', 'block/rahul', null],
+    ],
+    { 'chats/rahul': {} },
+  ],
+  [
+    'goods are sold again as soon as their vendor and the staff sell them',
+    [
+      ['', 'products/tea', { vendorId: 'vikram' }],
+      ['', 'products/tea/options/red', { status: true }],
+      ['vikram', vendor, { name: 'Pantry', activeByVendor: true }],
+      ['vikram', vendor, { activeByVendor: false }],
+      ['anita', 'products/tea', { status: false }],
+      ['vikram', vendor, { activeByVendor: true }],
+      ['anita', 'products/tea', { status: true }],
+    ],
+    {
+      'products/tea': { inactiveByVendor: false, vendorName: 'Pantry' },
+      'products/tea/options/red': { status: true },
+    },
+  ],
+];
+
+describe.each(Object.entries(ways))('told of %s', (_way, tellAll) => {
+  it.each(cases)('%s', async (_what, writes, outcome) => {
+    for (const one of writes) write(one);
+    await tellAll();
+    expect(shop.failures).toEqual([]);
+    for (const [path, fields] of Object.entries(outcome)) {
+      const found = await shop.read(path);
+      if (fields) expect(found).toMatchObject(fields);
+      else expect(found).toBeUndefined();
+    }
+  });
+});
