@@ -23,6 +23,8 @@ const ATTEMPTS = 25;
 
 export class FirebaseDb implements Db {
   private readonly store: Firestore;
+  /** Fifty people who want the same goods get in each other's way, and again with each new try: they take turns. */
+  private disturbed: Promise<unknown> = Promise.resolve();
 
   constructor(store: Firestore) {
     this.store = store;
@@ -62,8 +64,18 @@ export class FirebaseDb implements Db {
     return this.store.collection('ids').doc().id;
   }
 
-  transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
-    return this.store.runTransaction((run) => work(this.within(run)), { maxAttempts: ATTEMPTS });
+  async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+    const run = (maxAttempts: number) =>
+      this.store.runTransaction((documents) => work(this.within(documents)), { maxAttempts });
+    try {
+      return await run(1);
+    } catch (error) {
+      // The database's own failures have a number. Mostly others were faster.
+      if (typeof (error as { code?: unknown }).code !== 'number') throw error;
+      const turn = this.disturbed.then(() => run(ATTEMPTS));
+      this.disturbed = turn.catch(() => undefined);
+      return turn;
+    }
   }
 
   private within(run: StoredTransaction): Transaction {
