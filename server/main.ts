@@ -11,7 +11,7 @@ import { app } from './protocol/app.ts';
 import { auth } from './protocol/auth.ts';
 import { firestore } from './protocol/firestore.ts';
 import { functionsAddress } from './protocol/functions.ts';
-import { RequestError, allowOrigin, send } from './protocol/http.ts';
+import { RequestError, addressOf, allowOrigin, send } from './protocol/http.ts';
 import { logAddress } from './protocol/log.ts';
 import { type Owner, ownerAddress } from './protocol/owner.ts';
 import { pushAddress } from './protocol/push.ts';
@@ -117,7 +117,7 @@ function listen(host: string, port: number, answer: Answer): Promise<Server> {
 /** Functions, and the stand-ins for services that are far away. */
 function rest(host: LocalHost, fixedCode?: string): Answer {
   const addresses = [
-    functionsAddress(host, functions, host.tokens.identify, !fixedCode),
+    functionsAddress(host, functions, host.tokens.identify, fixedCode ? undefined : addressOf),
     searchAddress(host.search),
     pushAddress(host.push),
     sandboxAddress(host.sandbox, host.db),

@@ -56,7 +56,6 @@ const functions = functionsAddress(
     },
   },
   tokens.identify,
-  false,
 );
 
 const ports = [

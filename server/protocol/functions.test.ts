@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { CallError, type StoreFunction } from '../functions/function.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { functionsAddress } from './functions.ts';
+import { addressOf } from './http.ts';
 import { openPort } from './test-port.ts';
 
 const functions: Record<string, StoreFunction> = {
@@ -22,7 +23,7 @@ let address: string;
 
 beforeEach(async () => {
   host = new TestHost();
-  const answer = functionsAddress(host, functions, host.tokens.identify, true);
+  const answer = functionsAddress(host, functions, host.tokens.identify, addressOf);
   address = await openPort((request, response) => {
     void answer(request, response).then((isDone) => isDone || response.writeHead(404).end());
   });

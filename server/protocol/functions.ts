@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { CallError, type StoreFunction } from '../functions/function.ts';
 import type { Caller, Host } from '../host.ts';
 import type { Requester } from '../database/access.ts';
-import { RequestError, addressOf, parse, readText, send, tokenFrom } from './http.ts';
+import { RequestError, parse, readText, send, tokenFrom } from './http.ts';
 
 const HTTP_STATUS = {
   'invalid-argument': 400,
@@ -25,25 +25,26 @@ const LIMITS: Record<string, number> = { 'users-checkUserExistenceByPhone': 20 }
 export function functionsAddress(
   host: Host,
   functions: Record<string, StoreFunction>,
-  identify: (token?: string) => Requester,
-  isLimited: boolean,
+  identify: (token?: string) => Requester | Promise<Requester>,
+  /** Names whoever calls; without it there is no limit on calls. */
+  origin?: (request: IncomingMessage) => string,
 ) {
   const counts = new Map<string, number>();
-  if (isLimited) setInterval(() => counts.clear(), 60_000).unref();
+  if (origin) setInterval(() => counts.clear(), 60_000).unref();
 
   function count(name: string, request: IncomingMessage): void {
     const limit = LIMITS[name];
-    if (!isLimited || limit === undefined) return;
-    const key = `${name} ${addressOf(request)}`;
+    if (!origin || limit === undefined) return;
+    const key = `${name} ${origin(request)}`;
     const calls = (counts.get(key) ?? 0) + 1;
     counts.set(key, calls);
     if (calls > limit) throw new RequestError(429, 'Too many calls: wait a minute.');
   }
 
-  function callerOf(request: IncomingMessage): Caller {
+  async function callerOf(request: IncomingMessage): Promise<Caller> {
     let who: Requester;
     try {
-      who = identify(tokenFrom(request.headers.authorization));
+      who = await identify(tokenFrom(request.headers.authorization));
     } catch (error) {
       throw new CallError('unauthenticated', (error as Error).message);
     }
@@ -54,7 +55,7 @@ export function functionsAddress(
 
   async function call(name: string, request: IncomingMessage): Promise<unknown> {
     count(name, request);
-    const caller = callerOf(request);
+    const caller = await callerOf(request);
     const text = await readText(request);
     const { data } = parse(text || '{}') as { data?: unknown };
     return (await functions[name]!(host, data, caller)) ?? null;

@@ -40,7 +40,12 @@ export async function sendPieces(
 /** The largest body that a client sends: an order with its pictures. */
 const LARGEST_BODY = 32 * 1024 * 1024;
 
-export async function readBytes(request: IncomingMessage, limit = LARGEST_BODY): Promise<Buffer> {
+export async function readBytes(
+  request: IncomingMessage & { rawBody?: Buffer },
+  limit = LARGEST_BODY,
+): Promise<Buffer> {
+  // Cloud Functions have read it already.
+  if (request.rawBody) return request.rawBody;
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request as AsyncIterable<Buffer>) {

@@ -1,0 +1,67 @@
+// The steps as functions that Cloud Firestore calls after each write.
+import {
+  type Change,
+  type DocumentSnapshot,
+  type FirestoreAuthEvent,
+  onDocumentWrittenWithAuthContext,
+} from 'firebase-functions/v2/firestore';
+import type { Host } from '../../host.ts';
+import { runSteps } from '../../steps/run.ts';
+import type { Step } from '../../steps/step.ts';
+import { docFrom } from './db.ts';
+
+const HOUR = 3_600_000;
+
+/** What fails comes again, but not for ever: news that no step can handle would keep the others from their work all day. */
+export const isGivenUp = ({ time }: { time: string }) => Date.now() - Date.parse(time) > HOUR;
+
+/** One function for each kind of document, by its name. What takes long has one of its own. */
+export function followers(host: () => Host, steps: Step[]) {
+  const groups = Object.entries(Object.groupBy(steps, nameOf)) as [string, Step[]][];
+  return Object.fromEntries(groups.map(([name, group]) => [name, follower(host, group)]));
+}
+
+/** `productsOptions` for `products/{id}/options/{oid}`. */
+function nameOf({ on, isLong }: Step): string {
+  const words = on.split('/').filter((part) => !part.startsWith('{'));
+  return [...words, ...(isLong ? ['long'] : [])]
+    .map((word, at) => (at > 0 ? word[0]!.toUpperCase() + word.slice(1) : word))
+    .join('');
+}
+
+function follower(host: () => Host, group: Step[]) {
+  const [{ on: document, isLong }] = group as [Step];
+  const memory = isLong ? '1GiB' : '512MiB';
+  // One after the other: side by side they would fight for the same records.
+  let last: Promise<void> = Promise.resolve();
+  return onDocumentWrittenWithAuthContext(
+    { document, memory, retry: true, maxInstances: 1, timeoutSeconds: 540 },
+    (event) => {
+      const run = () => follow(host(), group, event);
+      return (last = last.then(run, run));
+    },
+  );
+}
+
+async function follow(
+  host: Host,
+  group: Step[],
+  event: FirestoreAuthEvent<Change<DocumentSnapshot> | undefined>,
+): Promise<void> {
+  if (isGivenUp(event)) return;
+  const { document: path, data } = event;
+  const failure = await runSteps(host, group, {
+    path,
+    before: data && docFrom(data.before),
+    written: data && docFrom(data.after),
+    by: writerOf(event),
+  });
+  if (failure) throw failure;
+}
+
+/**
+ * A person's uid, or undefined for the store itself, whom the steps trust most: the store and its owner's console have
+ * rights of their own in the project, and are named by an e-mail address. Whoever has no name is a guest.
+ */
+export const writerOf = ({ authId = '' }: { authId?: string }): string | undefined =>
+  authId.includes('@') ? undefined : authId || 'guest';

@@ -1,0 +1,36 @@
+import type { Messaging } from 'firebase-admin/messaging';
+import type { Push } from '../../host.ts';
+
+/** So many phones are told at once. */
+const MOST = 500;
+
+/** What is said of a token that reaches no phone any more. */
+const GONE = [
+  'messaging/registration-token-not-registered',
+  'messaging/invalid-registration-token',
+];
+
+export class FirebasePush implements Push {
+  private readonly messaging: Messaging;
+
+  constructor(messaging: Messaging) {
+    this.messaging = messaging;
+  }
+
+  async send(
+    tokens: string[],
+    { title, body, data }: Parameters<Push['send']>[1],
+  ): Promise<string[]> {
+    const gone: string[] = [];
+    for (let from = 0; from < tokens.length; from += MOST) {
+      const some = tokens.slice(from, from + MOST);
+      const { responses } = await this.messaging.sendEachForMulticast({
+        tokens: some,
+        notification: { title, body },
+        data,
+      });
+      gone.push(...some.filter((_, at) => GONE.includes(responses[at]?.error?.code ?? '')));
+    }
+    return gone;
+  }
+}
