@@ -11,6 +11,8 @@ export interface Environment {
     messagingSenderId: string;
     appId: string;
     measurementId: string;
+    /** Where the store's functions run. */
+    region: string;
   };
   webClientId: string;
 
@@ -87,6 +89,7 @@ export const environment: Environment = {
     messagingSenderId: '',
     appId: 'local',
     measurementId: '',
+    region: 'asia-south1',
   },
   webClientId: '',
 

@@ -9,10 +9,10 @@ import { runDaily } from '../../steps/daily.ts';
 import { runFileSteps } from '../../steps/run.ts';
 import { answerCalls } from './calls.ts';
 import { followers, isGivenUp } from './follow.ts';
-import { region, secrets, zone } from './settings.ts';
+import { region, zone } from './settings.ts';
 
 export function cloudFunctions(open: () => Host) {
-  setGlobalOptions({ region, secrets, memory: '512MiB' });
+  setGlobalOptions({ region, memory: '512MiB' });
   let opened: Host | undefined;
   // Settings can't be read before the first event.
   const host = () => (opened ??= open());

@@ -1,18 +1,21 @@
 import { InjectionToken } from '@angular/core';
-import { connectFunctionsEmulator, getFunctions } from 'firebase/functions';
+import { environment } from '../../environments/environment';
+import { getFunctions } from 'firebase/functions';
 import { connectStorageEmulator, getStorage } from 'firebase/storage';
 import { app, auth, firestore, local } from './connection';
 
 /** Where the local server's functions and stand-ins answer; undefined with the hosted services. */
 export const localAddress = local && `http://${local.host}:${local.port + 4}`;
 
-const storage = getStorage(app);
-const functions = getFunctions(app);
+const { projectId, region } = environment.firebase;
+/** Where the store's functions answer, each under its name. */
+export const functionsAddress =
+  localAddress ?? `https://${region}-${projectId}.cloudfunctions.net/api`;
 
-if (local) {
-  connectStorageEmulator(storage, local.host, local.port + 3);
-  connectFunctionsEmulator(functions, local.host, local.port + 4);
-}
+const storage = getStorage(app);
+const functions = getFunctions(app, functionsAddress);
+
+if (local) connectStorageEmulator(storage, local.host, local.port + 3);
 
 export const Database = new InjectionToken('Database', { factory: () => firestore });
 export const Accounts = new InjectionToken('Accounts', { factory: () => auth });

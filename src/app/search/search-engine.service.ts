@@ -3,7 +3,7 @@ import { addDoc, collection, doc, getDocFromServer } from 'firebase/firestore';
 import { environment } from '../../environments/environment';
 import type { Product, ProductRecord, ProductWithId } from '../catalogue/product';
 import { ProductDisplayService } from '../catalogue/product-display.service';
-import { Accounts, Database, localAddress } from '../core/cloud';
+import { Accounts, Database, functionsAddress } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
@@ -246,9 +246,7 @@ export class SearchEngineService {
   async generateSearchKey(): Promise<'key generated'> {
     const { currentUser } = this.accounts;
     if (!this.session.uid() || !currentUser) throw new Error('Only who is signed in gets a key.');
-    const functions =
-      localAddress ?? `https://us-central1-${environment.firebase.projectId}.cloudfunctions.net`;
-    const answer = await fetch(`${functions}/search-getSearchKey/`, {
+    const answer = await fetch(`${functionsAddress}/search-getSearchKey/`, {
       headers: { Authorization: `Bearer ${await currentUser.getIdToken()}` },
     });
     if (!answer.ok) throw new Error(`The store gave no search key: ${answer.status}.`);
