@@ -9,16 +9,26 @@ import { cutInTwo } from './two-files.ts';
 
 export const built = 'dist/app/browser';
 
+/** Lies beside an app that was built for a cloud project. */
+const forCloud = 'dist/app/cloud';
+
 /** Answers whether it went well. */
 export async function build(
-  options = '',
+  options: string[] = [],
   output: 'inherit' | 'ignore' = 'inherit',
 ): Promise<boolean> {
-  const stdio = ['ignore', output, 'inherit'] as const;
-  if (spawnSync(`ng build ${options}`, { shell: true, stdio: [...stdio] }).status !== 0)
+  if (spawnSync('ng', ['build', ...options], { stdio: ['ignore', output, 'inherit'] }).status !== 0)
     return false;
   await cutInTwo(built);
   await compress(built);
+  return true;
+}
+
+/** Builds the app for the cloud project that these values name. */
+export async function buildForCloud(firebase: object): Promise<boolean> {
+  const values = ['--define', `CLOUD=${JSON.stringify(firebase)}`];
+  if (!(await build(['--progress=false', ...values], 'ignore'))) return false;
+  await writeFile(forCloud, '');
   return true;
 }
 
@@ -47,13 +57,18 @@ function newest(path: string): number {
   return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
 }
 
-/** Only when the sources are newer than what is there. */
+/** Only when the sources are newer than what is there, or that is for the cloud. */
 export async function buildIfOld(): Promise<void> {
   const sources = ['src', 'common', 'angular.json', 'package-lock.json', 'tsconfig.json'];
   const done = join(built, 'index.html');
-  if (existsSync(done) && statSync(done).mtimeMs > Math.max(...sources.map(newest))) return;
+  if (
+    existsSync(done) &&
+    !existsSync(forCloud) &&
+    statSync(done).mtimeMs > Math.max(...sources.map(newest))
+  )
+    return;
   console.log('Building the app (some 30 seconds) …');
-  if (!(await build('--progress=false', 'ignore'))) process.exit(1);
+  if (!(await build(['--progress=false'], 'ignore'))) process.exit(1);
 }
 
-if (import.meta.main) process.exit((await build(process.argv.slice(2).join(' '))) ? 0 : 1);
+if (import.meta.main) process.exit((await build(process.argv.slice(2))) ? 0 : 1);

@@ -21,6 +21,10 @@ export async function asOwner<T>(...order: Parameters<typeof carryOut<T>>): Prom
   }
 }
 
+/** Where the key to a store lies: to the local server's, or to that of a cloud project. */
+export const ownersFile = (project?: string) =>
+  join(process.env['DATA'] ?? 'data', project ? `owner.${project}` : 'owner');
+
 async function carryOut<T>(
   name: 'reset' | 'role',
   order: object,
@@ -36,16 +40,16 @@ async function carryOut<T>(
     sqlite.close();
     return result;
   } catch (error) {
-    const ownersFile = join(data, 'owner');
-    if (!(error instanceof InUseError && existsSync(ownersFile))) throw error;
-    const owner = JSON.parse(readFileSync(ownersFile, 'utf8')) as Owner;
+    const file = ownersFile();
+    if (!(error instanceof InUseError && existsSync(file))) throw error;
+    const owner = JSON.parse(readFileSync(file, 'utf8')) as Owner;
     return askServer(owner, name, order);
   }
 }
 
 export async function askServer<T>(owner: Owner, name: string, order: object): Promise<T> {
   const { address, key } = owner;
-  const reply = await fetch(`${address}/owner/${name}`, {
+  const reply = await fetch(`${address}/${name}`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${key}` },
     body: JSON.stringify(order),

@@ -79,7 +79,10 @@ async function start(port: number, folder?: string): Promise<void> {
   // The scripts find the running server by this file. Whoever can't read the data can't act as its owner either.
   const ownersFile = join(data, 'owner');
   rmSync(ownersFile, { force: true });
-  const owner: Owner = { address: `http://127.0.0.1:${port + 4}`, key: host.tokens.ownersKey };
+  const owner: Owner = {
+    address: `http://127.0.0.1:${port + 4}/owner`,
+    key: host.tokens.ownersKey,
+  };
   writeFileSync(ownersFile, JSON.stringify(owner), { mode: 0o600 });
   open();
   const endDays = keepDays(host);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { TestHost } from './hosts/local/test-host.ts';
-import { begin, firstRecords } from './seed/first.ts';
+import { begin } from './owner.ts';
+import { firstRecords } from './seed/first.ts';
 import { Calendar } from './seed/sample.ts';
 import { giveRole } from './roles.ts';
 

@@ -1,5 +1,4 @@
 // How a store of somebody's own begins.
-import type { Host } from '../host.ts';
 import { wholeNumber } from '../roles.ts';
 import type { ServiceKeys } from '../services/keys.ts';
 import { languages } from './languages.ts';
@@ -30,13 +29,3 @@ export const firstRecords = (calendar: Calendar, { name, owner }: Shop): Records
   ...(owner && { 'secrets/owner': { phoneNo: wholeNumber(owner) } }),
   'secrets/services': { ...NO_KEYS },
 });
-
-/** Writes the records that are missing, and nothing over what is there. */
-export const begin = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void> =>
-  db.transaction(async (documents) => {
-    const entries = Object.entries(records);
-    const known = await Promise.all(entries.map(([path]) => documents.get(path)));
-    for (const [position, [path, fields]] of entries.entries()) {
-      if (!known[position]) documents.set(path, fields);
-    }
-  });

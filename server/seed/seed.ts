@@ -2,13 +2,14 @@
 import { readFile } from 'node:fs/promises';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
+import { begin } from '../owner.ts';
 import { bookings } from './bookings.ts';
 import { catalogue } from './catalogue.ts';
 import { chats } from './chats.ts';
 import { coupons } from './coupons.ts';
 import { homepage } from './homepage.ts';
 import { languages } from './languages.ts';
-import { begin, firstRecords } from './first.ts';
+import { firstRecords } from './first.ts';
 import { giveBack, orders } from './orders.ts';
 import { ACCOUNTS, people } from './people.ts';
 import { Calendar, Drawing, type Records } from './sample.ts';

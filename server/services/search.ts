@@ -1,5 +1,6 @@
 import type { Fields } from '../db.ts';
 import type { Host, Search } from '../host.ts';
+import { forEachOf } from '../people.ts';
 import { everyRecord, type SearchRecord } from '../search-record.ts';
 import { algolia } from './algolia.ts';
 import type { Keys } from './keys.ts';
@@ -40,18 +41,20 @@ export class Engines implements Search {
     return engine.searchKey(uid);
   }
 
-  /** Tells the engines of all products, and then the phones of the engines. Answers how many there are. */
-  async fill(host: Host): Promise<number> {
+  /** Tells the engines of all products, and then the phones of the engines. False when there are none. */
+  async fill(host: Host): Promise<boolean> {
     const engines = await this.all();
-    if (engines.length === 0) return 0;
+    if (engines.length === 0) return false;
     for (const engine of engines) await engine.prepare();
     const records = await everyRecord(host.db);
     for (let start = 0; start < records.length; start += BATCH) {
-      await this.save(records.slice(start, start + BATCH));
+      const batch = records.slice(start, start + BATCH);
+      // One that an engine refuses is logged, and not kept from the others.
+      await this.save(batch).catch(() => forEachOf(batch, host, (record) => this.save([record])));
     }
     const forPhones = Object.assign({}, ...engines.map((engine) => engine.forPhones)) as Fields;
     await host.db.set('settings/environment', forPhones, { merge: true });
-    return records.length;
+    return true;
   }
 
   private async all(): Promise<Engine[]> {

@@ -49,29 +49,23 @@ async function shop(): Promise<TestHost> {
 }
 
 test('Typesense is filled, and phones are told of it only then', async () => {
-  const collections = new Map<string, { fields: { name: string; type: string }[] }>();
   const { address, asked } = await play({
     'POST /collections/shop-products/documents/import': (body) =>
       body
         .split('\n')
         .map(() => '{"success":true}')
         .join('\n'),
-    'GET /collections/shop-products': () => collections.get('shop-products'),
-    'POST /collections': (body) => {
-      const schema = JSON.parse(body) as Fields & { name: string; fields: [] };
-      collections.set(schema.name, schema);
-      return schema;
-    },
+    'POST /collections': (body) => body,
   });
   const host = await shop();
   const search = new Engines(keysIn(host.db), 'shop');
-  expect(await search.fill(host)).toBe(0);
+  expect(await search.fill(host)).toBe(false);
   expect(await host.db.get('settings/environment')).toBeUndefined();
 
   const typesense = { address, adminKey: 'admin', searchKey: 'looks' };
   await host.db.set('secrets/services', { typesense });
   const engines = new Engines(keysIn(host.db), 'shop');
-  expect(await engines.fill(host)).toBe(2);
+  expect(await engines.fill(host)).toBe(true);
   const told = asked.at(-1)!;
   expect(told).toMatchObject({ key: 'admin', at: expect.stringContaining('action=emplace') });
   expect(told.body.split('\n').map((line) => JSON.parse(line) as Fields)).toMatchObject([

@@ -1,4 +1,4 @@
-import { Client } from 'typesense';
+import { createHmac } from 'node:crypto';
 import { flat } from '../search-record.ts';
 import type { ServiceKeys } from './keys.ts';
 import type { Engine } from './search.ts';
@@ -7,53 +7,72 @@ const DAY = 24 * 3600;
 
 /** What phones search and filter by. All other fields are only kept. */
 const FIELDS = [
-  { name: 'prodName', type: 'string' },
+  { name: 'prodName', type: 'string', optional: true },
   { name: 'sortedAt', type: 'int64' },
   { name: 'status', type: 'bool', optional: true },
-  { name: 'ptype', type: 'string' },
-  { name: 'vendorId', type: 'string', optional: true },
-  ...['categories', 'categoryRegions', 'brandRegions'].map(
-    (name) => ({ name, type: 'string[]', optional: true }) as const,
-  ),
-] as const;
+  ...['ptype', 'vendorId'].map((name) => ({ name, type: 'string', optional: true })),
+  ...['categories', 'categoryRegions', 'brandRegions'].map((name) => ({
+    name,
+    type: 'string[]',
+    optional: true,
+  })),
+];
 
+/** Asked without the service's own package, whose errors hold the key. */
 export function typesense(
   { address, adminKey, searchKey }: ServiceKeys['typesense'],
   project: string,
 ): Engine {
-  const { hostname, protocol, port } = new URL(address);
-  const node = {
-    host: hostname,
-    port: Number(port || (protocol === 'http:' ? 80 : 443)),
-    protocol: protocol.slice(0, -1),
-  };
-  const client = new Client({ nodes: [node], apiKey: adminKey, connectionTimeoutSeconds: 10 });
+  const { origin, hostname, protocol, port } = new URL(address);
   const name = `${project}-products`;
-  const documents = () => client.collections<{ id: string }>(name).documents();
+  const documents = `/collections/${name}/documents`;
+
+  /** `known` is a status that means that all is as wanted already. */
+  async function ask(method: string, path: string, body?: string, known?: number): Promise<string> {
+    const reply = await fetch(`${origin}${path}`, {
+      method,
+      body,
+      headers: { 'X-TYPESENSE-API-KEY': adminKey },
+      signal: AbortSignal.timeout(60_000),
+    });
+    const text = await reply.text();
+    if (!reply.ok && reply.status !== known) throw new Error(`Typesense refuses: ${text}`);
+    return text;
+  }
+
   return {
-    forPhones: { useTypesense: true, typesense: { ...node, searchOnlyKey: searchKey } },
+    forPhones: {
+      useTypesense: true,
+      typesense: {
+        host: hostname,
+        port: Number(port) || (protocol === 'http:' ? 80 : 443),
+        protocol: protocol.slice(0, -1),
+        searchOnlyKey: searchKey,
+      },
+    },
 
     async prepare() {
-      if (await client.collections(name).exists()) return;
-      await client
-        .collections()
-        .create({ name, fields: [...FIELDS], default_sorting_field: 'sortedAt' });
+      const schema = { name, fields: FIELDS, default_sorting_field: 'sortedAt' };
+      await ask('POST', '/collections', JSON.stringify(schema), 409);
     },
 
     async save(records) {
-      await documents().import(records.map(flat), {
-        action: 'emplace',
-        dirty_values: 'coerce_or_drop',
-      });
+      const lines = records.map((record) => JSON.stringify(flat(record))).join('\n');
+      const how = 'action=emplace&dirty_values=coerce_or_drop';
+      const answer = await ask('POST', `${documents}/import?${how}`, lines);
+      // It answers for each record, and kindly whatever it thinks of them.
+      const refusal = answer.split('\n').find((line) => line.includes('"success":false'));
+      if (refusal) throw new Error(`Typesense refuses a product: ${refusal}`);
     },
 
     async remove(objectID) {
-      await documents().delete({ filter_by: `id:=${objectID}` });
+      await ask('DELETE', `${documents}/${encodeURIComponent(objectID)}`, undefined, 404);
     },
 
     async searchKey() {
-      const expires_at = Math.floor(Date.now() / 1000) + DAY;
-      return client.keys().generateScopedSearchKey(searchKey, { expires_at });
+      const limits = JSON.stringify({ expires_at: Math.floor(Date.now() / 1000) + DAY });
+      const proof = createHmac('sha256', searchKey).update(limits).digest('base64');
+      return Buffer.from(`${proof}${searchKey.slice(0, 4)}${limits}`).toString('base64');
     },
   };
 }

@@ -1,3 +1,6 @@
+/** Given by `npm run cloud`; nothing in a build for the local server. */
+declare const CLOUD: Environment['firebase'] | undefined;
+
 /** The settings that are built into the app. The document `settings/environment` overrides them key by key. */
 export interface Environment {
   production: boolean;
@@ -16,6 +19,7 @@ export interface Environment {
   };
   webClientId: string;
 
+  /** Empty in a store without this search engine. */
   ALGOLIA_APP_ID: string;
   ALGOLIA_APP_KEY: string;
   /** Where the search answers when it isn't the hosted one. */
@@ -78,22 +82,24 @@ export interface Environment {
   DEFAULT_APP_LANG?: string;
 }
 
+const localServer: Environment['firebase'] = {
+  apiKey: 'local',
+  authDomain: 'localhost',
+  projectId: 'corner-shop',
+  databaseURL: 'http://localhost:4301',
+  storageBucket: 'corner-shop.local',
+  messagingSenderId: '',
+  appId: 'local',
+  measurementId: '',
+  region: 'asia-south1',
+};
+
 export const environment: Environment = {
   production: true,
-  firebase: {
-    apiKey: 'local',
-    authDomain: 'localhost',
-    projectId: 'corner-shop',
-    databaseURL: 'http://localhost:4301',
-    storageBucket: 'corner-shop.local',
-    messagingSenderId: '',
-    appId: 'local',
-    measurementId: '',
-    region: 'asia-south1',
-  },
+  firebase: typeof CLOUD === 'undefined' ? localServer : CLOUD,
   webClientId: '',
 
-  ALGOLIA_APP_ID: 'LOCALSTORE',
+  ALGOLIA_APP_ID: '',
   ALGOLIA_APP_KEY: 'local',
   LOGGLY_API_KEY: '',
   razorpay: {

@@ -8,6 +8,16 @@ import { SharedService } from '../core/shared.service';
 import { SearchClients } from './search-clients';
 import { SearchEngineService, parseArrayOfObjects } from './search-engine.service';
 
+const goods = { tea: { status: true }, gone: { status: false } };
+const docs = Object.entries(goods).map(([id, fields]) => ({ id, data: () => fields }));
+vi.mock('firebase/firestore', async (original) =>
+  Object.assign({}, await original<object>(), {
+    collection: () => ({}),
+    query: () => ({}),
+    getDocsFromServer: async () => ({ docs }),
+  }),
+);
+
 const scope = { regionId: '', vendorId: '' };
 const algolia = vi.fn();
 const perform = vi.fn();
@@ -106,6 +116,18 @@ it.each([
   const outcome = await search.getSearchProductsFromTypesenseUsingMultiSearch('l', 0, 'new_search');
   expect(outcome.status).toBe(status);
   expect(outcome.products.map(({ id }) => id)).toEqual(ids);
+});
+
+it('finds names by their beginning where there is no engine', async () => {
+  Object.assign(TestBed.inject(SearchClients), { hasNone: true });
+  const customers = await search.alogoliaSearchProducts('te', 0, 'new_search');
+  expect(customers.products).toMatchObject([{ id: 'tea' }]);
+  const staff = await search.alogoliaSearchProductsToCreateOrder('te', 0, 'new_search');
+  expect(staff.products).toHaveLength(2);
+  expect(await search.alogoliaSearchProducts('te', 1, 'existing_search')).toEqual({
+    status: 'no_more_products',
+    products: [],
+  });
 });
 
 it('says when a search has failed', async () => {

@@ -9,6 +9,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
+import { productsByName } from './products-by-name';
 import { SearchClients, algoliaScope } from './search-clients';
 
 declare global {
@@ -72,9 +73,11 @@ export class SearchEngineService {
     categoryId?: string,
   ): Promise<SearchAnswer> {
     void this.saveAnalytics(text);
-    const searching = this.clients.usesTypesense
-      ? this.getSearchProductsFromTypesenseUsingMultiSearch(text, page, type, '', categoryId)
-      : this.getSearchProductsFromAlgolia(text, page, type, categoryId);
+    const searching = this.clients.hasNone
+      ? this.findByName(text, page, await this.isOffered(categoryId))
+      : this.clients.usesTypesense
+        ? this.getSearchProductsFromTypesenseUsingMultiSearch(text, page, type, '', categoryId)
+        : this.getSearchProductsFromAlgolia(text, page, type, categoryId);
     const { status, products } = await searching.catch((error) => ({
       ...this.tellFailure(error),
       status: 'failed' as const,
@@ -89,6 +92,34 @@ export class SearchEngineService {
     categoryId: string,
   ): Promise<SearchAnswer> {
     return this.alogoliaSearchProducts(text, page, type, categoryId);
+  }
+
+  /** In a store without an engine: all at once, and goods with such a beginning only. */
+  private async findByName(
+    text: string,
+    page: number,
+    isWanted: (product: Product) => boolean,
+  ): Promise<SearchOutcome> {
+    if (page > 0) return noMoreProducts;
+    const { docs } = await productsByName(this.db, text);
+    const products = docs
+      .map((found) => ({ ...(found.data() as Product), id: found.id }))
+      .filter(isWanted);
+    return products.length > 0 ? { status: 'available', products } : noProducts;
+  }
+
+  /** What this customer may buy, as the engines know by themselves. */
+  private async isOffered(categoryId?: string): Promise<(product: Product) => boolean> {
+    const { regionId } = await this.display.checkRegionIdForApi();
+    const lists = regionId ? ['categories', 'brands'] : [];
+    const places = await Promise.all(
+      lists.map((list) => this.display.activeInRegion(collection(this.db, list))),
+    );
+    const own = new Set(places.flat().map(({ id }) => id));
+    return ({ status, categories = [], brands = [] }) =>
+      status === true &&
+      (!categoryId || categories.includes(categoryId)) &&
+      (!regionId || [...categories, ...brands].some((id) => own.has(id)));
   }
 
   private listFor(type: SearchType, text: string, categoryId = ''): ProductWithId[] {
@@ -196,6 +227,10 @@ export class SearchEngineService {
     found: ProductWithId[],
     vendorId?: string,
   ): Promise<SearchOutcome> {
+    if (this.clients.hasNone) {
+      const isOwn = (product: Product) => !vendorId || product.vendorId === vendorId;
+      return this.findByName(text, page, isOwn);
+    }
     if (this.clients.usesTypesense) {
       const filter = vendorId ? `ptype:=parent && vendorId:=${vendorId}` : 'ptype:=parent';
       return this.getSearchProductsFromTypesenseUsingSingleSearch(text, page, found, { filter });
