@@ -72,10 +72,14 @@ export const paypal: Provider<'client_id' | 'keySecret'> = {
           // Refused when the customer's bank declines, or somebody was faster.
           order = await ask<Order>(address, { headers });
         }
-        const taken = (order?.purchase_units ?? [])
-          .flatMap(({ payments }) => payments?.captures ?? [])
-          // Others wait for PayPal's own look at them, or have gone back.
-          .filter(({ status }) => status === 'COMPLETED');
+        const captures = (order?.purchase_units ?? []).flatMap(
+          ({ payments }) => payments?.captures ?? [],
+        );
+        if (captures.some(({ status }) => status === 'PENDING')) {
+          throw new Error(`PayPal still looks into ${reference}.`);
+        }
+        // Others were declined, or have gone back.
+        const taken = captures.filter(({ status }) => status === 'COMPLETED');
         return {
           paid: taken.length > 0,
           amount: taken.reduce((sum, { amount }) => sum + Number(amount.value), 0),

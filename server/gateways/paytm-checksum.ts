@@ -13,20 +13,22 @@ export function signatureOf(text: string, key: string): string {
 export const checksumFor = (parameters: Record<string, string>, key: string): string =>
   signatureOf(textOf(parameters), key);
 
-export function isChecksumOf(
-  checksum: string,
-  parameters: Record<string, string>,
-  key: string,
-): boolean {
+export function isSignatureOf(signature: string, text: string, key: string): boolean {
   try {
     const decipher = createDecipheriv('aes-128-cbc', key, START);
-    const text = decipher.update(checksum, 'base64', 'utf8') + decipher.final('utf8');
-    return text === hashed(textOf(parameters), text.slice(-4));
+    const signed = decipher.update(signature, 'base64', 'utf8') + decipher.final('utf8');
+    return signed === hashed(text, signed.slice(-4));
   } catch {
     // Not encrypted with this key.
     return false;
   }
 }
+
+export const isChecksumOf = (
+  checksum: string,
+  parameters: Record<string, string>,
+  key: string,
+): boolean => isSignatureOf(checksum, textOf(parameters), key);
 
 const textOf = (parameters: Record<string, string>) =>
   Object.keys(parameters)

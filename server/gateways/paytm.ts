@@ -37,6 +37,8 @@ const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
   return { mid, checksum: checksumFor(paytmParameters(payment, settings), key), token };
 };
 
+const DECIDED = ['TXN_SUCCESS', 'TXN_FAILURE', 'NO_RECORD_FOUND'];
+
 interface Status {
   resultInfo: { resultStatus: string; resultMsg: string };
   txnAmount?: string;
@@ -79,8 +81,8 @@ export const paytm: Provider<'merchantId' | 'key'> = {
           orderId,
         });
         const { resultStatus = '', resultMsg = '' } = status?.resultInfo ?? {};
-        // The bank hasn't decided, or Paytm doesn't know: the money may still come.
-        if (['PENDING', 'U'].includes(resultStatus)) throw new Error(`Paytm: ${resultMsg}`);
+        // The bank hasn't decided, or Paytm doesn't say: the money may still come.
+        if (!DECIDED.includes(resultStatus)) throw new Error(`Paytm: ${resultMsg}`);
         return {
           paid: resultStatus === 'TXN_SUCCESS',
           amount: Number(status?.txnAmount ?? 0) - Number(status?.refundAmt ?? 0),

@@ -46,6 +46,7 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
 
     function answerOf(intent?: Intent): GatewayPayment {
       const { status, amount_received = 0, currency = '', latest_charge } = intent ?? {};
+      if (status === 'processing') throw new Error(`Stripe still waits for ${intent?.id}.`);
       return {
         paid: status === 'succeeded',
         amount: fromSmallest(amount_received - (latest_charge?.amount_refunded ?? 0), currency),

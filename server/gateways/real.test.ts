@@ -1,0 +1,195 @@
+import { inspect } from 'node:util';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Shop, openShop } from '../test-shop.ts';
+import { type GatewayName, providers } from './all.ts';
+import { realGateways } from './real.ts';
+import { type Bank, KEYS, StandIns } from './stand-ins.ts';
+
+let shop: Shop;
+let there: StandIns;
+
+beforeEach(async () => {
+  there = new StandIns();
+  vi.stubGlobal('fetch', there.fetch);
+  shop = await openShop();
+  await shop.db.update('users/meera', { phoneNo: '+919000000006' });
+  for (const [name, { keySecret, key, ...open }] of Object.entries<Record<string, string>>(KEYS)) {
+    await shop.db.set(`payment/${name}`, { active: true, ...open });
+    await shop.db.set(`paymentSecrets/${name}`, keySecret ? { keySecret } : { key });
+  }
+  await shop.order('o1');
+  await shop.settled();
+});
+afterEach(() => vi.restoreAllMocks());
+
+const call = <T>(name: string, argument: object) =>
+  shop.call<T>(`payments-${name}`, argument, 'meera');
+
+/** Goes through a provider's checkout as the app does, and answers what the app then tells the store. */
+const checkouts: Record<GatewayName, (amount: number, bank: Bank) => Promise<object>> = {
+  razorpay: async (amount, bank) => ({ paymentId: there.payAtRazorpay(amount * 100, 'INR', bank) }),
+  async stripe(amount, bank) {
+    const asked = { amount: amount * 100, currency: 'INR', token: there.enterCard(bank) };
+    return (await call<{ txnRes?: object }>('payWithStripe', asked)).txnRes ?? { id: 'pi_none' };
+  },
+  async cashfree(amount, bank) {
+    const asked = { orderAmnt: amount, userId: 'meera', source: 'app' };
+    const { order_id } = await call<{ order_id: string }>('createOrderCashfree', asked);
+    there.payOrder(order_id, bank);
+    return call('getOrderDetailsCashfree', { cashfreeOrderId: order_id });
+  },
+  async paytm(amount, bank) {
+    const ORDERID = String((await shop.read<{ orderId: number }>('orders/o1'))!.orderId);
+    const asked = { orderId: ORDERID, customerId: 'meera', phoneNo: '9', txnAmount: `${amount}` };
+    expect(await call('getCheckSumApi', asked)).toHaveProperty('token');
+    there.payOrder(ORDERID, bank);
+    return { ORDERID };
+  },
+  async paypal(amount, bank) {
+    const { id } = await call<{ id: string }>('createOrderPaypal', { amount });
+    there.payOrder(id, bank);
+    return { id };
+  },
+};
+
+const tell = (mode: string, txnRes: object) =>
+  call('saveOrderPaymentDetails', { order: { id: 'o1' }, mode, txnRes });
+const isPaid = async () =>
+  (await shop.read<{ payment: { completed: boolean } }>('orders/o1'))!.payment.completed;
+const balance = async () =>
+  (await shop.read<{ wallet: { balance: number } }>('users/meera'))!.wallet.balance;
+
+const names = Object.keys(providers) as GatewayName[];
+
+test.each(
+  names.flatMap(
+    (name) =>
+      [
+        // The order costs 140, and her wallet holds 100.
+        {
+          name,
+          what: 'pays',
+          amount: 140,
+          bank: 'pays',
+          answer: { status: 'success' },
+          wallet: 100,
+        },
+        {
+          name,
+          what: 'declines',
+          amount: 140,
+          bank: 'declines',
+          answer: { status: 'failed' },
+          wallet: 100,
+        },
+        {
+          name,
+          what: 'pays too little',
+          amount: 90.5,
+          bank: 'pays',
+          answer: { status: 'failed', isInWallet: true },
+          wallet: 190.5,
+        },
+      ] as const,
+  ),
+)('$name $what', async ({ name, amount, bank, answer, wallet }) => {
+  const paid = await checkouts[name](amount, bank);
+  // A phone may tell it twice at once, and again later.
+  const answers = await Promise.all([tell(name, paid), tell(name, paid)]);
+  expect([...answers, await tell(name, paid)]).toEqual([answer, answer, answer]);
+  expect(await isPaid()).toBe(answer.status === 'success');
+  expect(await balance()).toBe(wallet);
+  expect(there.taken).toBe(bank === 'pays' ? 1 : 0);
+});
+
+/** Whatever is asked there has no answer for a while. */
+async function whileLost(lost: RegExp, work: () => Promise<void>): Promise<void> {
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  const patience = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout(30));
+  there.lost = lost;
+  await work();
+  there.lost = undefined;
+  patience.mockRestore();
+}
+
+test.each<[GatewayName, RegExp]>([
+  ['razorpay', /capture$/],
+  ['stripe', /payment_intents/],
+  ['cashfree', /orders/],
+  ['paytm', /status$/],
+  ['paypal', /capture$/],
+])('without an answer of %s the phone tells the store again', async (name, lost) => {
+  const paid = await checkouts[name](140, 'pays');
+  await whileLost(lost, async () => {
+    await expect(tell(name, paid)).rejects.toThrow('timeout');
+    expect(await isPaid()).toBe(false);
+  });
+  expect(await tell(name, paid)).toEqual({ status: 'success' });
+  expect(there.taken).toBe(1);
+});
+
+test('a card is charged once, though the answer gets lost and the order then costs more', async () => {
+  const token = there.enterCard();
+  const charge = (amount: number) => call('payWithStripe', { amount, currency: 'INR', token });
+  await whileLost(/confirm$/, () => expect(charge(14_000)).rejects.toThrow('timeout'));
+  expect(await Promise.all([charge(15_000), charge(15_000)])).toMatchObject([
+    { status: 'success' },
+    { status: 'success' },
+  ]);
+  expect(there.taken).toBe(1);
+});
+
+test.each([
+  [true, 'success'],
+  [false, 'failed'],
+])("a card's bank asks the customer, who agrees: %s", async (isAgreed, status) => {
+  const asked = { amount: 14_000, currency: 'INR', token: there.enterCard('asks') };
+  const { secret, ...open } = await call<{ secret: string }>('payWithStripe', asked);
+  expect(open).toEqual({ status: 'open' });
+  there.answerBank(secret, isAgreed);
+  expect(await call('payWithStripe', asked)).toMatchObject({ status });
+});
+
+test('what was only authorized in another currency goes back by itself', async () => {
+  const paymentId = there.payAtRazorpay(14_000, 'USD');
+  expect(await tell('razorpay', { paymentId })).toEqual({ status: 'failed' });
+  expect(there.taken).toBe(0);
+});
+
+test.each<GatewayName>(['stripe', 'paytm', 'paypal'])(
+  "money that %s isn't sure of is neither there nor lost",
+  async (name) => {
+    const paid = await checkouts[name](140, 'pays');
+    const [payment] = there.payments.values();
+    payment.state = 'waiting';
+    await expect(tell(name, paid)).rejects.toThrow();
+    payment.state = 'paid';
+    expect(await tell(name, paid)).toEqual({ status: 'success' });
+  },
+);
+
+test('without keys of its own a provider takes nothing, and says what is missing', async () => {
+  await shop.db.set('payment/razorpay', { active: true, id: 'sandbox_razorpay' });
+  await shop.db.set('paymentSecrets/paypal', {});
+  const { razorpay, paypal, stripe } = realGateways(shop.db, 'https://shop.example');
+  expect(await Promise.all([razorpay, paypal, stripe].map((one) => one.missing()))).toEqual([
+    ['id'],
+    ['keySecret'],
+    [],
+  ]);
+  const paymentId = there.payAtRazorpay(14_000);
+  expect(await razorpay.payment(paymentId, 'INR')).toMatchObject({ paid: false });
+  await expect(paypal.createOrder({ amount: 1, currency: 'INR', userId: '' })).rejects.toThrow();
+});
+
+test.each(names)('a wrong key of %s is a fault, and stays secret', async (name) => {
+  const paid = await checkouts[name](140, 'pays');
+  const secret = 'wrong-but-secret';
+  await shop.db.set(`paymentSecrets/${name}`, { keySecret: secret, key: secret });
+  const fault = await tell(name, paid).then(
+    () => undefined,
+    (error: unknown) => inspect(error, { depth: 9 }),
+  );
+  expect(fault).toBeDefined();
+  expect(fault).not.toContain(secret);
+});
