@@ -3,17 +3,8 @@ import type { Fields } from './db.ts';
 import { functions } from './functions/all.ts';
 import { TestHost } from './hosts/local/test-host.ts';
 import type { Order } from './records.ts';
-import { encode } from './database/values.ts';
 
 export class Shop extends TestHost {
-  /** Writes a whole document as this person, past the access rules. */
-  writeAs(uid: string, path: string, data?: Fields): void {
-    const write = data
-      ? ({ kind: 'set', path, fields: encode(data) } as const)
-      : ({ kind: 'delete', path } as const);
-    this.documents.commit([write], { uid, token: {} });
-  }
-
   /** Calls a function as a phone does; without a uid as a guest. */
   async call<T = Fields>(name: string, argument: unknown, uid?: string): Promise<T> {
     const sent: unknown = argument === undefined ? null : JSON.parse(JSON.stringify(argument));
@@ -32,7 +23,7 @@ export class Shop extends TestHost {
   }
 
   async order(id: string, more: Partial<Order> = {}): Promise<void> {
-    this.writeAs(more.userId ?? 'meera', `orders/${id}`, { ...ORDER, msgId: id, ...more });
+    await this.writeAs(more.userId ?? 'meera', `orders/${id}`, { ...ORDER, msgId: id, ...more });
     await this.settled();
   }
 }

@@ -6,7 +6,7 @@ import { openShop, type Shop } from '../test-shop.ts';
 let shop: Shop;
 beforeEach(async () => {
   shop = await openShop();
-  for (const id of ['b1', 'b2']) shop.writeAs('meera', `bookings/${id}`, BOOKING);
+  for (const id of ['b1', 'b2']) await shop.writeAs('meera', `bookings/${id}`, BOOKING);
   await shop.settled();
 });
 
@@ -21,12 +21,12 @@ const BOOKING = {
 /** A phone tells of a payment, and then writes it into the booking, where the access rules let it. */
 async function pay(booking: string, details: Fields, more: Fields = {}): Promise<void> {
   const note = { userId: 'meera', orderId: booking, mode: 'razorpay', details, ...more };
-  shop.writeAs(note.userId, `payment/history/payments/${Math.random()}`, note);
+  await shop.writeAs(note.userId, `payment/history/payments/${Math.random()}`, note);
   await shop.settled();
   const now = await shop.read(`bookings/${booking}`);
   if (now?.['status'] !== 'pending' || note.userId !== 'meera') return;
   const payment = { completed: note.mode !== 'cash', mode: note.mode, details };
-  shop.writeAs('meera', `bookings/${booking}`, { ...now, status: 'accepted', payment });
+  await shop.writeAs('meera', `bookings/${booking}`, { ...now, status: 'accepted', payment });
   await shop.settled();
 }
 
@@ -86,7 +86,7 @@ it('what the staff marks as paid stays paid', async () => {
   expect(await booking('b1')).toMatchObject(unpaid);
   const now = (await booking('b1'))!;
   const payment = { ...(now['payment'] as Fields), completed: true };
-  shop.writeAs('anita', 'bookings/b1', { ...now, status: 'accepted', payment });
+  await shop.writeAs('anita', 'bookings/b1', { ...now, status: 'accepted', payment });
   await shop.settled();
   expect(await booking('b1')).toMatchObject(accepted);
 });
@@ -129,7 +129,7 @@ it.each([
     const details = amount ? await shop.paid(amount) : { amount: 0 };
     const payment = { completed: true, mode, details };
     const note = { userId: 'meera', orderId: 'b1', mode, details, payment, ...parts };
-    shop.writeAs('meera', 'payment/history/payments/n1', note);
+    await shop.writeAs('meera', 'payment/history/payments/n1', note);
     await shop.settled();
     expect(await booking('b1')).toMatchObject(outcome);
   },
@@ -140,11 +140,11 @@ it('a subscription that is changed to cash costs what it does on that day', asyn
   const product = { id: 'tea', prodName: 'Tea' };
   const subscription = { ...terms, product, user: { id: 'meera', name: 'Meera' } };
   const payment = { completed: false, mode: 'razorpay', status: 'failed' };
-  shop.writeAs('meera', 'subscriptions/s1', { ...subscription, payment });
+  await shop.writeAs('meera', 'subscriptions/s1', { ...subscription, payment });
   await shop.settled();
   await shop.db.update('products/tea', { prodPrice: 80 });
   const stored = await shop.read('subscriptions/s1');
-  shop.writeAs('meera', 'subscriptions/s1', { ...stored, payment: { mode: 'cash' } });
+  await shop.writeAs('meera', 'subscriptions/s1', { ...stored, payment: { mode: 'cash' } });
   await shop.settled();
   expect([stored, await shop.read('subscriptions/s1')]).toMatchObject([
     { amountPayable: 100 },
@@ -161,11 +161,17 @@ it.each([
   const terms = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2, amountPayable: 100 };
   const product = { id: 'tea', prodName: 'Tea' };
   const user = { id: 'meera', name: 'Meera' };
-  shop.writeAs('meera', 'subscriptions/s1', { ...terms, product, user, active: true, payment });
+  await shop.writeAs('meera', 'subscriptions/s1', {
+    ...terms,
+    product,
+    user,
+    active: true,
+    payment,
+  });
   await shop.settled();
   const note = { userId: 'meera', mode: 'razorpay', subscriptionId: 's1', payment };
   const details = await shop.paid(amount);
-  if (amount) shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
+  if (amount) await shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
   await shop.settled();
   shop.time = new Date(shop.time.getTime() + 24 * 3600_000);
   await runDaily(shop);

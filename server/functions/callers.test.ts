@@ -62,13 +62,17 @@ it.each([
   await expect(shop.call(name, argument, uid)).rejects.toMatchObject({ status });
 });
 
-it('the first of two agents gets an offered order', async () => {
+it('one of two agents gets an offered order', async () => {
   await shop.db.set('users/divya', { role: 'deliveryAgent', latitude: 28.63, longitude: 77.21 });
   await shop.order('o2', { deliveryLatLng: { lat: 28.63, lng: 77.21 } });
   const accept = (uid: string) =>
     shop.call('delivery-acceptNearbyOrder', { uid, orderId: 'o2' }, uid);
   const answers = await Promise.all([accept('dev'), accept('divya')]);
-  expect(answers).toEqual([{ status: true }, { status: false }]);
-  expect(await shop.read('orders/o2')).toMatchObject({ deliveryAgentId: 'dev' });
-  expect(await shop.db.query('users/divya/nearbyOrders')).toEqual([]);
+  const order = await shop.read('orders/o2');
+  const agents = ['dev', 'divya'].map((uid) => ({ status: uid === order!['deliveryAgentId'] }));
+  expect(answers).toEqual(agents);
+  expect(answers).toContainEqual({ status: true });
+  for (const uid of ['dev', 'divya']) {
+    expect(await shop.db.query(`users/${uid}/nearbyOrders`)).toEqual([]);
+  }
 });

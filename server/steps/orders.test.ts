@@ -126,7 +126,9 @@ it('a window that is limited later counts the orders that it has', async () => {
   const scheduledTime = { start: '09:00 AM', end: '12:00 PM' };
   await shop.order('o1', { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });
   const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
-  shop.writeAs('anita', day, { slots: [{ ...scheduledTime, orderCreated: 0, orderLimit: 2 }] });
+  await shop.writeAs('anita', day, {
+    slots: [{ ...scheduledTime, orderCreated: 0, orderLimit: 2 }],
+  });
   await shop.settled();
   expect(await shop.read(day)).toMatchObject({ slots: [{ orderCreated: 1, orderLimit: 2 }] });
 });
@@ -255,7 +257,7 @@ it.each([
   await shop.call('payments-saveOrderPaymentDetails', { order, mode: 'razorpay', txnRes }, 'meera');
   await shop.db.update('subscriptions/o1-0', { orderCreated: 1 });
   await set({ products: [{ ...products[0], price: -100_000 }] });
-  if (how === 'and removed since') shop.writeAs('anita', 'subscriptions/o1-0');
+  if (how === 'and removed since') await shop.writeAs('anita', 'subscriptions/o1-0');
   await set({ status: 'Cancelled' });
   expect(await wallet()).toMatchObject(left);
 });
@@ -283,7 +285,7 @@ it.each(['wallet', 'custom'])('no agent makes money of missing goods: %s', async
   if (mode === 'wallet') await shop.call('payments-completePaymentWithWallet', order, 'meera');
   else await set({ status: 'Confirmed', payment: { completed: true, mode, details: null } });
   for (const unavailablePrice of [5000, -5000, 9000]) {
-    shop.writeAs('dev', 'orders/o1', {
+    await shop.writeAs('dev', 'orders/o1', {
       ...(await shop.read('orders/o1')),
       unavailablePrice,
       totalAmountToPaid: -5000,

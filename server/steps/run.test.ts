@@ -46,9 +46,9 @@ const ways = {
 /** What a person has changed of a document, or the store itself without a name. */
 type Written = [uid: string, path: string, changes: Fields | null];
 
-function write([uid, path, changes]: Written): void {
-  const now = shop.documents.read(path);
-  shop.writeAs(uid, path, changes ? { ...(now && docFrom(now).data), ...changes } : undefined);
+async function write([uid, path, changes]: Written): Promise<void> {
+  const now = await shop.read(path);
+  await shop.writeAs(uid, path, changes ? { ...now, ...changes } : undefined);
 }
 
 const order = (more: Fields): Fields => ({
@@ -199,7 +199,7 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
 
 describe.each(Object.entries(ways))('told of %s', (_way, tellAll) => {
   it.each(cases)('%s', async (_what, writes, outcome) => {
-    for (const one of writes) write(one);
+    for (const one of writes) await write(one);
     await tellAll();
     expect(shop.failures).toEqual([]);
     for (const [path, fields] of Object.entries(outcome)) {

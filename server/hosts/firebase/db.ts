@@ -57,7 +57,9 @@ export class FirebaseDb implements Db {
   }
 
   async add(collection: string, data: Fields): Promise<string> {
-    return (await this.store.collection(collection).add(stored(data))).id;
+    const id = this.newId();
+    await this.set(`${collection}/${id}`, data);
+    return id;
   }
 
   newId(): string {

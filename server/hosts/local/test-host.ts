@@ -3,6 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll } from 'vitest';
+import { encode } from '../../database/values.ts';
+import type { Fields } from '../../db.ts';
+import type { WatchedDb } from '../firebase/watched-db.ts';
 import { LocalHost } from './host.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'store-'));
@@ -16,12 +19,28 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
  *     await host.settled();      // all steps have run; throws when one of them failed
  */
 export class TestHost extends LocalHost {
+  /** Makes another place for the documents: the same tests run on Cloud Firestore too. */
+  static documentsElsewhere?: () => WatchedDb;
+  private readonly elsewhere?: WatchedDb;
   /** What `now()` answers; set it to let time pass. */
   time = new Date('2026-03-05T06:30:00Z');
   readonly failures: unknown[] = [];
 
   constructor() {
-    super(new DatabaseSync(':memory:'), folder, 'http://localhost:4300');
+    const elsewhere = TestHost.documentsElsewhere?.();
+    super(new DatabaseSync(':memory:'), folder, 'http://localhost:4300', elsewhere);
+    if (!elsewhere) return;
+    this.elsewhere = elsewhere;
+    elsewhere.tell = (changes, by) => this.background.written(changes, by);
+  }
+
+  /** Writes or deletes a whole document as this person, past the access rules. */
+  async writeAs(uid: string, path: string, data?: Fields): Promise<void> {
+    if (this.elsewhere) return this.elsewhere.writeAs(uid, path, data);
+    const write = data
+      ? ({ kind: 'set', path, fields: encode(data) } as const)
+      : ({ kind: 'delete', path } as const);
+    this.documents.commit([write], { uid, token: {} });
   }
 
   override now(): Date {

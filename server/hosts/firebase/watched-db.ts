@@ -1,0 +1,78 @@
+import { isDeepStrictEqual } from 'node:util';
+import { initializeApp } from 'firebase-admin/app';
+import { getFirestore } from 'firebase-admin/firestore';
+import type { DocumentChange } from '../../database/documents.ts';
+import { encode } from '../../database/values.ts';
+import type { Doc, Fields, Transaction } from '../../db.ts';
+import { FirebaseDb } from './db.ts';
+
+let projects = 0;
+
+/** An empty database in the emulated Cloud Firestore. It tells of its writes as the local one does, for the tests. */
+export class WatchedDb extends FirebaseDb {
+  tell!: (changes: DocumentChange[], by?: string) => void;
+  private readonly known = new Map<string, Doc>();
+
+  constructor() {
+    const projectId = `demo-${process.pid}-${projects++}`;
+    super(getFirestore(initializeApp({ projectId }, projectId)));
+  }
+
+  async writeAs(uid: string, path: string, data?: Fields): Promise<void> {
+    await (data ? super.set(path, data) : super.delete(path));
+    await this.note([path], uid);
+  }
+
+  override async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
+    await super.set(path, data, how);
+    await this.note([path]);
+  }
+
+  override async update(path: string, changes: Fields): Promise<void> {
+    await super.update(path, changes);
+    await this.note([path]);
+  }
+
+  override async delete(path: string): Promise<void> {
+    await super.delete(path);
+    await this.note([path]);
+  }
+
+  override async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+    let paths: string[] = [];
+    const result = await super.transaction((documents) => {
+      paths = [];
+      return work({
+        ...documents,
+        set: (path, data, how) => {
+          paths.push(path);
+          documents.set(path, data, how);
+        },
+        update: (path, changes) => {
+          paths.push(path);
+          documents.update(path, changes);
+        },
+        delete: (path) => {
+          paths.push(path);
+          documents.delete(path);
+        },
+      });
+    });
+    await this.note(paths);
+    return result;
+  }
+
+  private async note(paths: string[], by?: string): Promise<void> {
+    for (const path of new Set(paths)) {
+      const after = await this.get(path);
+      const before = this.known.get(path);
+      if (isDeepStrictEqual(before, after)) continue;
+      if (after) this.known.set(path, after);
+      else this.known.delete(path);
+      this.tell([{ path, before: asStored(before), after: asStored(after) }], by);
+    }
+  }
+}
+
+const asStored = (doc?: Doc) =>
+  doc && { path: doc.path, fields: encode(doc.data), created: 0, updated: 0 };
