@@ -1,5 +1,6 @@
 // Draws the store's papers: invoices, credit notes and the like, all in one form.
 import PDFDocument from 'pdfkit';
+import { loadLetters } from './letters.ts';
 import { write } from './lines.ts';
 
 export interface Bill {
@@ -34,7 +35,8 @@ const withShortTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bill 
   totals: totals.map(cut),
 });
 
-export function drawBill(written: Bill): Promise<Uint8Array> {
+export async function drawBill(written: Bill): Promise<Uint8Array> {
+  await loadLetters();
   const bill = withShortTexts(written);
   const page = new PDFDocument({ size: 'A4', margin: MARGIN, info: { Title: bill.title } });
   const { promise, resolve: done, reject } = Promise.withResolvers<Uint8Array>();

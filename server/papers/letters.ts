@@ -3,9 +3,16 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { type Font, type GlyphRun, create } from 'fontkit';
-import * as harfbuzz from 'harfbuzzjs';
+import type * as HarfBuzz from 'harfbuzzjs';
 
 const { resolve } = createRequire(import.meta.url);
+
+let harfbuzz: typeof HarfBuzz;
+
+/** To be awaited before anything is written. Cloud functions don't start with a module that has to be waited for. */
+export async function loadLetters(): Promise<void> {
+  harfbuzz ??= await import('harfbuzzjs');
+}
 
 type Files = [plain: string, bold: string];
 
@@ -81,7 +88,7 @@ function withoutNames(bytes: Buffer): void {
   }
 }
 
-function shaped(text: string, font: Font, shaper: harfbuzz.Font): GlyphRun {
+function shaped(text: string, font: Font, shaper: HarfBuzz.Font): GlyphRun {
   const buffer = new harfbuzz.Buffer();
   buffer.addText(text);
   buffer.guessSegmentProperties();

@@ -1,8 +1,10 @@
-import { expect, it } from 'vitest';
+import { beforeAll, expect, it } from 'vitest';
 import { drawBill } from './bill.ts';
 import { inOneLine } from './letterhead.ts';
-import { runsOf } from './letters.ts';
+import { loadLetters, runsOf } from './letters.ts';
 import { write } from './lines.ts';
+
+beforeAll(loadLetters);
 
 it.each([
   'मीरा शर्मा',

@@ -15,7 +15,7 @@ import { FirebaseFiles } from './files.ts';
 import { FirebasePush } from './push.ts';
 import { shopAddress, zone } from './settings.ts';
 
-export function firebaseHost(): Host {
+export function firebaseHost(): Host & { search: Engines } {
   const db = new FirebaseDb(getFirestore());
   const keys = keysIn(db);
   const publicAddress = shopAddress.value();

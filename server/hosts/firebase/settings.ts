@@ -7,5 +7,7 @@ export const zone = defineString('TIME_ZONE', { default: 'Asia/Kolkata' });
 export const shopAddress = defineString('SHOP_ADDRESS', {
   default: expr`https://${projectID}.web.app`,
 });
+/** The hash of the key by which the owner's machine gives orders. `npm run cloud` makes both. */
+export const ownerKey = defineString('OWNER_KEY', { default: 'nobody' });
 /** Whether only the store's own apps may call. They are built with `appCheckKey` first, to say who they are. */
 export const appCheck = defineBoolean('APP_CHECK', { default: false });
