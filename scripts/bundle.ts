@@ -20,7 +20,9 @@ export async function bundle(): Promise<void> {
     'dependencies' | 'devDependencies',
     Record<string, string>
   >;
-  const imports = output.flatMap((chunk) => ('imports' in chunk ? [...chunk.imports, ...chunk.dynamicImports] : []));
+  const imports = output.flatMap((chunk) =>
+    'imports' in chunk ? [...chunk.imports, ...chunk.dynamicImports] : [],
+  );
   const isNeeded = (name: string) =>
     FONTS.test(name) || imports.some((path) => path === name || path.startsWith(`${name}/`));
   const versions = Object.entries({ ...own.dependencies, ...own.devDependencies });
