@@ -7,7 +7,11 @@ const local = { name: 'local', include: ['{server,common,scripts}/**/*.test.ts']
 // The store's rules have to hold on Cloud Firestore too.
 const cloud = {
   name: 'cloud',
-  include: ['server/{bookings,functions,orders,steps}/*.test.ts', 'server/hosts/db.test.ts'],
+  include: [
+    'server/{bookings,functions,orders,steps}/*.test.ts',
+    'server/hosts/db.test.ts',
+    'scripts/cloud.test.ts',
+  ],
   globalSetup: 'server/hosts/firebase/test-start.ts',
   setupFiles: 'server/hosts/firebase/test-setup.ts',
 };
