@@ -22,10 +22,11 @@ export class SearchClients {
   private typesenseClient?: SearchClient;
 
   readonly usesTypesense = this.settings.useTypesense === true;
-  readonly hasNone = !this.usesTypesense && !this.settings.ALGOLIA_APP_ID;
+  readonly hasAlgolia = this.settings.ALGOLIA_APP_ID !== '';
+  readonly hasNone = !this.usesTypesense && !this.hasAlgolia;
 
   async algolia(question: SearchParamsObject) {
-    if (!this.settings.ALGOLIA_APP_ID) return { hits: [], nbPages: 0 };
+    if (!this.hasAlgolia) return { hits: [], nbPages: 0 };
     const { liteClient } = await import('algoliasearch/lite');
     const { ALGOLIA_APP_ID, ALGOLIA_APP_KEY, searchHost } = this.settings;
     // A client remembers its answers, so each question gets a new one.
