@@ -8,7 +8,11 @@ const port = Number(process.env['PORT'] ?? 4300);
 
 const people =
   process.env['SAMPLE'] === 'no'
-    ? '\nThis store begins empty: sign up in the app, then make yourself "admin" with npm run role.'
+    ? `\nThis store begins empty. Its administrator signs up in the app ${
+        process.env['OWNER']
+          ? `as ${process.env['OWNER']}`
+          : 'and gets the role "admin" by npm run role'
+      }.`
     : `
 Sign in with one of these numbers; the code appears in this window:
   90000 00006  Meera, a customer        90000 00003  Dev, a delivery agent
