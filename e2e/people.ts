@@ -26,6 +26,9 @@ export const button = (page: Page, name: string) =>
 export const openTab = (page: Page, name: string) =>
   page.getByRole('tab', { name, exact: true }).click();
 
+/** A label as the screen shows it, with this in place of its placeholder. */
+export const filled = (label: string, value: string) => label.replace(/\{\{\w+\}\}/, value);
+
 /** Reads a message or a question of the app, and answers it. */
 export async function confirm(page: Page, message: string, answer = en.SHARED.ok): Promise<void> {
   const alert = page.getByRole('alertdialog').filter({ hasText: message });
@@ -53,7 +56,7 @@ async function chooseSignIn(page: Page): Promise<void> {
 export async function askForCode(page: Page, phoneNo: string): Promise<void> {
   await page.getByRole('textbox', { name: en.SHARED.phone_no }).fill(phoneNo);
   await button(page, en.HOME.submit).click();
-  await expect(page.getByText(en.HOME.please_enter_otp_sent_to)).toBeVisible();
+  await expect(page.getByText(filled(en.HOME.please_enter_otp_sent_to, phoneNo))).toBeVisible();
 }
 
 export async function enterCode(page: Page, digits: string): Promise<void> {

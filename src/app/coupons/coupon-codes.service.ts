@@ -71,8 +71,8 @@ export class CouponCodesService {
     const sameName = query(this.codes, where('name', '==', coupon.name), limit(2));
     const found = await getDocsFromServer(sameName);
     if (found.docs.some(({ id }) => id !== edit.id)) {
-      const reason = this.labels.text('ADD_COUPON_CODES', 'already_exists');
-      throw new ToldFailure(`${coupon.name} ${reason}`);
+      const code = coupon.name;
+      throw new ToldFailure(this.labels.text('ADD_COUPON_CODES', 'already_exists', { code }));
     }
     await edit.save(doc(this.codes, edit.id), {
       ...coupon,

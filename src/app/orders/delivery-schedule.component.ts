@@ -19,7 +19,9 @@ import { ShowDatePipe } from '../core/pipes/show-date.pipe';
       </p>
     }
     @if (!option && !expected && !within && !day) {
-      <p class="dim">{{ 'ORDER_DETAILS.not_set_by' | translate }} {{ order().address.name }}</p>
+      <p class="dim">
+        {{ 'ORDER_DETAILS.not_set_by' | translate: { name: order().address.name } }}
+      </p>
     }
     @if (expected) {
       <p>
@@ -28,17 +30,16 @@ import { ShowDatePipe } from '../core/pipes/show-date.pipe';
     }
     @if (within) {
       <p>
-        {{ 'ORDER_DETAILS.instant_delivery_txt' | translate }} <b>{{ within | writtenDate }}</b>
+        {{ 'ORDER_DETAILS.instant_delivery_txt' | translate: { time: within | writtenDate } }}
       </p>
     }
     @if (day) {
       <p>
-        <b>{{ day | showDate: 'MMM D, YYYY' }}</b>
-        @if (scheduledTime(); as time) {
-          {{ 'ORDER_DETAILS.at' | translate }} <b>{{ time | writtenDate }}</b>
-        } @else {
-          {{ 'ORDER_DETAILS.at_any_time' | translate }}
-        }
+        {{
+          (scheduledTime() ? 'ORDER_DETAILS.at' : 'ORDER_DETAILS.at_any_time')
+            | translate
+              : { date: day | showDate: 'MMM D, YYYY', time: scheduledTime() | writtenDate }
+        }}
       </p>
     }
   `,

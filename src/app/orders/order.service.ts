@@ -202,7 +202,7 @@ export class OrderService {
 
   /** What the store has against an order, in words for who sent it. */
   explain({ reason, text, amount }: OrderProblem): string {
-    const { ORDER_SERVICE, ORDER_SUMMARY, SHARED, USER_CART } = this.labels.labels;
+    const { ORDER_SERVICE, ORDER_SUMMARY, SHARED } = this.labels.labels;
     const limit = showAmount(amount, this.config.environment.currencyCode);
     const words: Record<OrderProblem['reason'], string> = {
       closed: text || SHARED['not_available'],
@@ -213,8 +213,8 @@ export class OrderService {
       address: ORDER_SUMMARY['address_not_served'],
       delivery: ORDER_SERVICE['delivery_gone_msg'],
       time: ORDER_SERVICE['time_taken_msg'],
-      least: `${USER_CART['min_amount_for_order_place_msg']} ${limit}`,
-      most: `${USER_CART['max_amount_for_order_place_msg']} ${limit}`,
+      least: this.labels.text('USER_CART', 'min_amount_for_order_place_msg', { amount: limit }),
+      most: this.labels.text('USER_CART', 'max_amount_for_order_place_msg', { amount: limit }),
       coupon: text || SHARED['total_changed_alert'],
       payment: SHARED['no_way_to_pay'],
       stands: ORDER_SERVICE['first_order_stands_msg'],

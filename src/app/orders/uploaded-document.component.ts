@@ -12,7 +12,7 @@ import type { Order } from './order';
     @if (order().uploadedDoc; as document) {
       @if (document.uploads.length > 0) {
         <ion-card>
-          <h2>{{ 'USER_ORDER_DETAILS.uploaded' | translate }} {{ document.name }}</h2>
+          <h2>{{ 'USER_ORDER_DETAILS.uploaded' | translate: { name: document.name } }}</h2>
           <div class="shelf">
             @for (picture of document.uploads; track picture.url) {
               <button class="pic m" [imgZoom]="document.uploads" [index]="$index">

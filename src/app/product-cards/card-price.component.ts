@@ -17,7 +17,7 @@ import { type CardProduct, shownPrice } from './card-actions';
       <span class="fine">/ {{ 'SHARED.pc' | translate }}</span>
     }
     @if (!inSlider() && price().now !== price().price) {
-      <i>{{ price().off }}% {{ 'CO_PRODUCT_GRID.off' | translate }}</i>
+      <i>{{ 'SHARED.percent_off' | translate: { percent: price().off } }}</i>
     }
   `,
   host: { class: 'price' },

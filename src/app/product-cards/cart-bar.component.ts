@@ -15,8 +15,10 @@ import { CardActions } from './card-actions';
       <ion-footer>
         @if (total() < minOrderAmount()) {
           <p class="fine inset">
-            {{ 'USER_CART.min_amount_for_order_place_msg' | translate }}
-            <bdi>{{ minOrderAmount() | showAmount }}</bdi>
+            {{
+              'USER_CART.min_amount_for_order_place_msg'
+                | translate: { amount: minOrderAmount() | showAmount }
+            }}
           </p>
         }
         <div class="bar">

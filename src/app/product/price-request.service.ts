@@ -64,8 +64,8 @@ export class PriceRequestService {
 
   /** The store reads it in the customer's conversation. */
   requestForQuote(productName: string, quantity: number, uid: string): void {
-    const wish = `${this.text('interested_in_buying')} ${quantity} ${this.text('quantities_of')}`;
-    const message = `${wish} "${productName}". ${this.text('please_quote')}`;
+    const wish = { product: productName, quantity };
+    const message = this.labels.text('PRICE_REQUEST_SERVICE', 'interested_in_buying', wish);
     this.bus.publish('chat:sendMsg', { ...textMessage('user', message), published: true }, uid);
   }
 

@@ -25,7 +25,7 @@ import {
             <span class="fine">/ {{ 'SHARED.pc' | translate }}</span>
           }
           @if (price().off; as off) {
-            <i>{{ off }}% {{ 'CO_PRODUCT_LIST.off' | translate }}</i>
+            <i>{{ 'SHARED.percent_off' | translate: { percent: off } }}</i>
           }
         </p>
       }

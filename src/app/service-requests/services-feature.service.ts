@@ -161,7 +161,7 @@ export class ServicesFeatureService {
     label: string,
     { serviceName, userId }: Pick<ServiceRequest, 'serviceName' | 'userId'>,
   ): void {
-    const text = this.labels.labels['SERVICES_FEATURE_SERVICE'][label];
-    this.bus.publish('chat:sendMsg', textMessage(author, `${text} ${serviceName}`), userId);
+    const text = this.labels.text('SERVICES_FEATURE_SERVICE', label, { service: serviceName });
+    this.bus.publish('chat:sendMsg', textMessage(author, text), userId);
   }
 }

@@ -229,12 +229,13 @@ export class PlanFormComponent {
     return this.cartLines.getPriceListCartObj(product, row);
   }
 
-  private tell(key: string, bound?: number): void {
-    void this.shared.presentToast([this.text(key), bound].join(' ').trim());
+  private tell(key: string, count = 0): void {
+    void this.shared.presentToast(this.text(key, { count }));
   }
 
-  private text(key: string): string {
-    const { [this.messages() ?? '']: own, CREATE_SUBSCRIPTION } = this.labels.labels;
-    return own[key] ?? CREATE_SUBSCRIPTION[key];
+  private text(key: string, values?: { count: number }): string {
+    const own = this.messages();
+    const section = own && key in this.labels.labels[own] ? own : 'CREATE_SUBSCRIPTION';
+    return this.labels.text(section, key, values);
   }
 }

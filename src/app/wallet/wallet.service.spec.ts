@@ -45,6 +45,7 @@ let wallet: WalletService;
 beforeEach(() => {
   vi.resetAllMocks();
   localStorage.clear();
+  const text = (_section: string, _key: string, { amount }: { amount: string }) => amount;
   const labels = {
     WALLET_SERVICE: { added_later: 'later', payment_failed_msg: 'failed' },
     SHARED: {},
@@ -52,7 +53,7 @@ beforeEach(() => {
   TestBed.configureTestingModule({
     providers: [
       { provide: Database, useValue: {} },
-      { provide: LabelService, useValue: { labels } },
+      { provide: LabelService, useValue: { labels, text } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: ServerFunctions, useValue: functions },
       { provide: SharedService, useValue: shared },

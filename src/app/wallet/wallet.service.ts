@@ -145,7 +145,7 @@ export class WalletService {
     const credit = { amount, storeName: this.shop.name(), uid, type };
     const isDone = await this.moves('wallet-addMoneyToSingleUserWallet', credit);
     return isDone
-      ? `${this.inBold(`${amount}`)} ${this.text('added_to_user_wallet_successfully')}`
+      ? this.moved('added_to_user_wallet_successfully', amount)
       : this.text('problem_in_adding_money');
   }
 
@@ -156,7 +156,7 @@ export class WalletService {
     const charge = { amount: wholeAmount(amount), message: msg, storeName, uid };
     const isDone = await this.moves('wallet-chargeUser', charge);
     return isDone
-      ? `${this.inBold(` ${amount}`)} ${this.text('deducted_user_wallet_success')}`
+      ? this.moved('deducted_user_wallet_success', amount)
       : this.text('problem_in_deducting_money');
   }
 
@@ -302,11 +302,14 @@ export class WalletService {
   }
 
   private addedMessage(amount: number): string {
-    return `${this.inBold(`${amount}`)} ${this.text('successfully_added_to_your_wallet')}`;
+    return this.moved('successfully_added_to_your_wallet', amount);
   }
 
-  private inBold(amount: string): string {
-    return `<strong>${this.config.environment.currencyCode}${amount}</strong>`;
+  /** With the amount in bold. */
+  private moved(key: string, amount: number | string): string {
+    const { currencyCode } = this.config.environment;
+    const inBold = `<strong>${currencyCode}${amount}</strong>`;
+    return this.labels.text('WALLET_SERVICE', key, { amount: inBold });
   }
 
   private text(key: string): string {

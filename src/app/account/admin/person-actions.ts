@@ -8,33 +8,29 @@ import { SharedService } from '../../core/shared.service';
 import type { UserSubRole } from '../user';
 import { type GivenRole, UserDirectoryService } from '../user-directory.service';
 
-/** The roles that the staff give, with their words in the label file. */
+/** The roles that the staff give, as each is offered. */
 export const givenRoles: {
   role: GivenRole;
   stored: UserRole;
   caption: string;
-  words: string[];
   icon: string;
 }[] = [
   {
     role: 'admin',
     stored: 'admin',
     caption: 'ADMIN_ALLUSERS_DETAILS.make_admin',
-    words: ['admin'],
     icon: 'headset-outline',
   },
   {
     role: 'user',
     stored: 'user',
     caption: 'ADMIN_ALLUSERS_DETAILS.make_user',
-    words: ['user'],
     icon: 'person-outline',
   },
   {
     role: 'delivery agent',
     stored: 'deliveryAgent',
     caption: 'ADMIN_ALLUSERS_DETAILS.make_deliveryAgent',
-    words: ['delivery', 'agent'],
     icon: 'person-outline',
   },
 ];
@@ -60,18 +56,16 @@ export class PersonActions {
   }
 
   async changeRoleAlert(role: GivenRole, uid: string, name: string): Promise<void> {
-    const question = `${this.text('are_you_sure_you_want_to_make')} ${name} ${this.text('as')} ${role} ?`;
-    if (!(await this.ask(question, { done: 'Okay' }))) return;
-    await this.do(
-      () => this.directory.changeRole(role, uid),
-      `${this.text('sucessfully_made_as')} ${role}!`,
-    );
+    const { stored } = givenRoles.find((given) => given.role === role)!;
+    const question = this.labels.text('ADMIN_ALLUSERS', `make_${stored}_question`, { name });
+    if (!(await this.ask(question, { done: this.labels.labels['SHARED']['okay'] }))) return;
+    await this.do(() => this.directory.changeRole(role, uid), this.text(`made_${stored}`));
   }
 
   async changeSubRole(subRole: UserSubRole, uid: string, name: string): Promise<void> {
-    const { made_as_retailer, removed_from_retailer } = this.labels.labels['USER_SERVICE'];
-    const outcome = subRole === 'retailer' ? made_as_retailer : removed_from_retailer;
-    await this.do(() => this.directory.changeSubRole(subRole, uid), `${name} ${outcome}`);
+    const outcome = subRole === 'retailer' ? 'made_as_retailer' : 'removed_from_retailer';
+    const told = this.labels.text('USER_SERVICE', outcome, { name });
+    await this.do(() => this.directory.changeSubRole(subRole, uid), told);
   }
 
   async blockUserConfirm(uid: string): Promise<void> {
@@ -91,7 +85,7 @@ export class PersonActions {
   }
 
   async unblockUserConfirm(uid: string, name: string): Promise<void> {
-    const question = `${this.text('unblock_user_sure_alert_msg')} ${name}?`;
+    const question = this.labels.text('ADMIN_ALLUSERS', 'unblock_user_sure_alert_msg', { name });
     if (!(await this.ask(question, { done: this.text('unblock') }))) return;
     await this.do(
       () => this.directory.unblockUser(uid),

@@ -20,7 +20,7 @@ import { CardPriceComponent } from '../card-price.component';
     <app-card-picture [product]="product()">
       @if (hasDiscount()) {
         <ion-badge class="tag good off">
-          {{ price().off }}% {{ 'SHOP_CATEGORIES.off' | translate }}
+          {{ 'SHARED.percent_off' | translate: { percent: price().off } }}
         </ion-badge>
       }
     </app-card-picture>

@@ -92,7 +92,9 @@ export default class BookingSchedulePage {
   protected async bookService({ item, vendor }: BookingSetup): Promise<void> {
     const { active, required, label } = this.customInput ?? {};
     if (active && required && !this.customValue().trim()) {
-      await this.shared.presentAlert(`${label} ${this.text('value_not_empty_alert')}`);
+      await this.shared.presentAlert(
+        this.labels.text('BOOKING_SCHEDULE', 'value_not_empty_alert', { field: label ?? '' }),
+      );
       return;
     }
     const booking = this.getBooking({ item, vendor });

@@ -226,9 +226,8 @@ export default class UserCartPage {
     if (total && shopInactive) return inactiveMsg || this.text('SHARED', 'not_available');
     const issue = checkoutIssue(lines, total, this.limits);
     if (!issue) return undefined;
-    const message = this.text(issue.section, issue.key);
-    if (issue.amount === undefined) return message;
-    return `${message} ${this.config.environment.currencyCode} ${issue.amount}`;
+    const amount = `${this.config.environment.currencyCode} ${issue.amount}`;
+    return this.labels.text(issue.section, issue.key, { amount });
   }
 
   private async goToCheckoutPage(route: string, lines: LineInCart[]): Promise<void> {

@@ -46,8 +46,10 @@ export class ImagesComponent {
 
   protected async imageActionSheet(): Promise<void> {
     if (this.disabeAddImgsBtn()) {
-      const text = this.labels.labels['NEW_PRODUCT']['max_product_img_limit'];
-      return this.shared.presentToast(`${text} ${this.limit}`);
+      const most = { count: this.limit ?? 0 };
+      return this.shared.presentToast(
+        this.labels.text('NEW_PRODUCT', 'max_product_img_limit', most),
+      );
     }
     const source = await this.pictures.ask(
       'camera',

@@ -65,7 +65,7 @@ interface Opening {
 export default class NewProductPage {
   private readonly busy = inject(Busy);
   private readonly config = inject(ConfigService);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly lists = inject(ProductListsService);
   private readonly nav = inject(NavController);
   private readonly options = inject(ProductOptionsService);
@@ -150,7 +150,8 @@ export default class NewProductPage {
     const fault = faultOf(this.product(), this.newImages());
     if (fault) return this.shared.presentAlert(this.faultText(fault));
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;
-    const text = this.labels[isOptionProduct ? 'PRODUCT_OPTIONS_SERVICE' : 'PRODUCT_SERVICE'];
+    const text =
+      this.labels.labels[isOptionProduct ? 'PRODUCT_OPTIONS_SERVICE' : 'PRODUCT_SERVICE'];
     const [done, failed] = this.isEdited
       ? ['product_edited_successfully', 'product_not_edited_successfully']
       : ['product_added_successfully', 'product_not_added_successfully'];
@@ -186,18 +187,17 @@ export default class NewProductPage {
   }
 
   private faultText(fault: string): string {
-    const text = this.labels['NEW_PRODUCT'][fault];
-    const { taxType } = this.config.environment;
-    return fault === 'value_must_be_less_than_100' ? `${taxType} ${text}` : text;
+    return this.labels.text('NEW_PRODUCT', fault, { tax: this.config.environment.taxType });
   }
 
   // ---- deleting
 
   protected async deleteAlertConfirm(): Promise<void> {
-    const question = this.labels['NEW_PRODUCT']['are_you_sure_you_want_to_delete_this_product'];
+    const question =
+      this.labels.labels['NEW_PRODUCT']['are_you_sure_you_want_to_delete_this_product'];
     if (!(await this.shared.confirmDeletion(question))) return;
     const { productId = '', optionId } = this.opening;
-    const text = this.labels['PRODUCT_SERVICE'];
+    const text = this.labels.labels['PRODUCT_SERVICE'];
     const isDeleted = await this.busy.while(
       () =>
         optionId

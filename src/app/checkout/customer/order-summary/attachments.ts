@@ -55,8 +55,8 @@ export class Attachments {
     return this.pick((added) => {
       this.uploads.update((pictures) => [...pictures, ...added].slice(0, this.limit()));
       if (this.canAddDocument()) return;
-      const message = this.labels.labels['SHARED']['max_upload_limit_msg'];
-      void this.shared.presentToast(`${message} ${this.limit()}`);
+      const most = { count: this.limit() };
+      void this.shared.presentToast(this.labels.text('SHARED', 'max_upload_limit_msg', most));
     });
   }
 

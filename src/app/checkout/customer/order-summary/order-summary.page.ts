@@ -232,7 +232,7 @@ export default class OrderSummaryPage {
 
   /** Why the store wouldn't take this order. */
   private problem(prices: CheckoutPriceDetails): string | undefined {
-    const { ORDER_PAYMENT, ORDER_SUMMARY, USER_CART } = this.labels.labels;
+    const { ORDER_PAYMENT, ORDER_SUMMARY } = this.labels.labels;
     const isPickup = this.delivery.isPickup();
     if (!isPickup && !prices.delivery.status) return ORDER_SUMMARY['address_not_served'];
     if (this.delivery.isTimeMissing()) return ORDER_PAYMENT['select_delivery_date_time'];
@@ -243,7 +243,7 @@ export default class OrderSummaryPage {
     );
     if (this.checkout.isOnlyMembership() || goods >= least) return undefined;
     const amount = showAmount(least, this.config.environment.currencyCode);
-    return `${USER_CART['min_amount_for_order_place_msg']} ${amount}`;
+    return this.labels.text('USER_CART', 'min_amount_for_order_place_msg', { amount });
   }
 
   private newOrder(address: SavedAddress): Omit<NewOrder, 'products' | 'address'> {

@@ -65,8 +65,8 @@ export default class UserFeedbackPage {
     const images = [...this.images(), ...added];
     this.images.set(images.slice(0, this.maxImages));
     if (images.length <= this.maxImages) return;
-    const tooMany = this.labels.labels['SHARED']['max_upload_limit_msg'];
-    await this.shared.presentToast(`${tooMany} ${this.maxImages}`);
+    const most = { count: this.maxImages };
+    await this.shared.presentToast(this.labels.text('SHARED', 'max_upload_limit_msg', most));
   }
 
   protected removeImage(index: number): void {

@@ -14,7 +14,9 @@ import { LabelService } from '../../../core/label.service';
         [class.ion-invalid]="missing()"
         [class.ion-touched]="missing()"
         [errorText]="missing() ? hint() : undefined"
-        [label]="caption() + (optional() && !readonly() ? ' ' + shared['optional'] : '')"
+        [label]="
+          caption() + (optional() && !readonly() ? ' ' + labels.labels['SHARED']['optional'] : '')
+        "
         [placeholder]="readonly() ? '' : hint()"
         [readonly]="readonly()"
         [value]="value()"
@@ -33,6 +35,8 @@ export class ResaleFieldComponent {
   readonly missing = input(false);
   readonly value = model.required<string>();
 
-  protected readonly shared = inject(LabelService).labels['SHARED'];
-  protected readonly hint = computed(() => `${this.shared['please_enter']} ${this.caption()}`);
+  protected readonly labels = inject(LabelService);
+  protected readonly hint = computed(() =>
+    this.labels.text('SHARED', 'please_enter', { field: this.caption() }),
+  );
 }

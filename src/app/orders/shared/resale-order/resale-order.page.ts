@@ -80,9 +80,8 @@ export default class ResaleOrderPage {
 
   protected readonly onlyView = this.stored !== undefined;
   protected readonly products = this.opening?.orderedProducts ?? [];
-  /** Whose details these are, in the viewer's words. */
-  protected readonly viewer =
-    this.opening?.viewBy === 'reseller' ? 'RESALE_ORDER.your' : 'RESALE_ORDER.reseller';
+  /** Whose details these are for the viewer, as the labels begin. */
+  protected readonly viewer = this.opening?.viewBy === 'reseller' ? 'your' : 'reseller';
   protected readonly taxType = inject(ConfigService).environment.taxType;
   protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
 

@@ -206,7 +206,10 @@ export class Ordering {
       return this.shared.presentAlert(inactiveMsg || this.labels.labels['SHARED']['not_available']);
     }
     if (this.currentQuantity() < minQty) {
-      return this.shared.presentAlert(`${this.text('min_qty_required')} ${minQty}.`);
+      const quantity = { quantity: minQty };
+      return this.shared.presentAlert(
+        this.labels.text('PRODUCT_DETAILS', 'min_qty_required', quantity),
+      );
     }
     await this.buyNow.checkOut(this.mainLine(), this.bundleLines());
   }

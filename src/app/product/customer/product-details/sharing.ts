@@ -65,27 +65,27 @@ export class Sharing {
   }
 
   private async shareProduct(shown: Shared): Promise<void> {
-    const { prodName, dynamicLink } = shown.product;
+    const { dynamicLink } = shown.product;
     if (!dynamicLink) return this.shared.presentToast(this.text('product_sharing_error'));
-    const storeName = this.shop.name();
-    const goods = `${prodName} ${this.text('on')} ${storeName} ${this.priceText(shown)}`;
+    const store = this.shop.name();
     await this.sharing.socialShare(
-      `${this.text('check_out_this_product')}\n${goods}\n`,
-      `${this.text('check_this_out')} ${storeName}`,
+      `${this.text('check_out_this_product')}\n${this.goods(shown, store)}\n`,
+      this.labels.text('PRODUCT_DETAILS', 'check_this_out', { store }),
       getProductImgShareUrl(shown.product),
       dynamicLink,
       'all',
     );
   }
 
-  /** Nothing for customers who may not see prices. */
-  private priceText({ product, row, hasPrice }: Shared): string {
-    if (!hasPrice) return '';
-    const { discountedPrice } = row ?? product;
-    if (!discountedPrice) return '';
-    const before = this.text(row ? 'starting_from' : 'at');
-    const amount = `${this.config.environment.currencyCode}${discountedPrice}`;
-    return `${before} ${amount} ${this.text('only')}`;
+  /** With the price, for customers who may see it. */
+  private goods({ product, row, hasPrice }: Shared, store: string): string {
+    const { discountedPrice = 0 } = row ?? product;
+    const price = row ? 'starting_from' : 'at';
+    return this.labels.text('PRODUCT_DETAILS', hasPrice && discountedPrice ? price : 'on', {
+      product: product.prodName,
+      store,
+      amount: `${this.config.environment.currencyCode}${discountedPrice}`,
+    });
   }
 
   private async shareProductCatalogue(product: CardProduct): Promise<void> {

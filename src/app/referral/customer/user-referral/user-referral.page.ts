@@ -85,21 +85,14 @@ export default class UserReferralPage {
   }
 
   protected async shareApp({ friendCashback }: ReferralSettings): Promise<void> {
-    const { SHARED, USER_REFERRAL: text } = this.labels.labels;
+    const { SHARED } = this.labels.labels;
     if (!(await this.shared.checkLoginStatus(SHARED['must_be_user_msg']))) return;
     const link = this.referralLink() || (await this.makeLink());
     if (!link) return;
     const { appSharingImg } = this.environment;
-    const storeName = this.shop.name();
-    const message = [
-      text['hey_msg'],
-      `*${storeName}*.`,
-      text['use_referral_msg'],
-      friendCashback,
-      text['as_cashback'],
-      text['download_now'],
-    ].join(' ');
-    const subject = `${text['refer_subject']} ${storeName}`;
+    const offer = { store: this.shop.name(), amount: friendCashback };
+    const message = this.labels.text('USER_REFERRAL', 'hey_msg', offer);
+    const subject = this.labels.text('USER_REFERRAL', 'refer_subject', offer);
     await this.sharing.socialShare(message, subject, appSharingImg, link, 'all');
   }
 

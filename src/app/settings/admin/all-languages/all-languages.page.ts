@@ -44,7 +44,7 @@ import { LanguageService } from '../../language.service';
 })
 export default class AllLanguagesPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly order = inject(ManualOrder);
   private readonly service = inject(LanguageService);
@@ -82,6 +82,7 @@ export default class AllLanguagesPage {
   private async settle(save: () => Promise<void>, name: string, done: string): Promise<void> {
     const isSaved = await this.busy.while(save);
     void this.list.load();
-    if (isSaved) await this.shared.presentAlert(`${name} ${this.labels['ALL_LANGUAGES'][done]}`);
+    const told = this.labels.text('ALL_LANGUAGES', done, { language: name });
+    if (isSaved) await this.shared.presentAlert(told);
   }
 }

@@ -108,8 +108,9 @@ export default class WalletSettingsPage {
     if (!form) return;
     const limit = form.maxUserWalletAmnt ?? 0;
     if (limit > highestLimit) {
-      const message = this.text('maximum_amount_in_user_wallet_should_be_less_than_or_equal_to');
-      return this.shared.presentAlert(`${message} ${this.currencyCode} ${highestLimit}`);
+      const key = 'maximum_amount_in_user_wallet_should_be_less_than_or_equal_to';
+      const amount = `${this.currencyCode} ${highestLimit}`;
+      return this.shared.presentAlert(this.labels.text('WALLET_SETTINGS', key, { amount }));
     }
     if (!limit)
       return this.shared.presentAlert(this.text('please_enter_maximum_amount_in_user_wallet'));

@@ -98,8 +98,10 @@ export default class UserWalletPage {
     const { limit } = this.offer.value()!;
     const { balance } = this.purse()!;
     if (amount + balance > limit) {
-      const message = this.labels.labels['USER_WALLET']['max_limit_for_adding_money_in_wallet'];
-      return this.shared.presentAlert(`${message} ${this.currencyCode} ${limit}`);
+      const most = { amount: `${this.currencyCode} ${limit}` };
+      return this.shared.presentAlert(
+        this.labels.text('USER_WALLET', 'max_limit_for_adding_money_in_wallet', most),
+      );
     }
     const isAdded = await this.wallet.addMoneyWithGateway(this.uid, amount, balance, way);
     if (isAdded && this.pageType() === 'modal') await this.modals.dismiss({ walletUpdated: true });
