@@ -2,6 +2,7 @@
 import { bookingSteps } from './bookings.ts';
 import { catalogueSteps } from './catalogue.ts';
 import { chatSteps } from './chat.ts';
+import { homePageSteps } from './home-page.ts';
 import { orderSteps } from './orders.ts';
 import { pictureSteps } from './pictures.ts';
 import type { FileStep, Step } from './step.ts';
@@ -13,5 +14,6 @@ export const steps: (Step | FileStep)[] = [
   ...chatSteps,
   ...catalogueSteps,
   ...bookingSteps,
+  ...homePageSteps,
   ...pictureSteps,
 ];

@@ -202,12 +202,14 @@ const followProduct: Step = {
   },
 };
 
-/** Widgets show copies of products. */
+/** Widgets and the best sellers show copies of products. */
 const renewCopies: Step = {
   on: PRODUCT,
   async run(host, { params: { id = '' } }) {
-    for (const widget of await host.db.query('widgets')) {
-      const path = `${widget.path}/products/${id}`;
+    const holding = { where: [['productIds', 'array-contains', id]] } satisfies Query;
+    const widgets = (await host.db.query('widgets', holding)).map(({ path }) => path);
+    for (const place of [...widgets, 'features/bestsellers']) {
+      const path = `${place}/products/${id}`;
       if (!(await host.db.get(path))) continue;
       await host.db.transaction(async (documents) => {
         const [copy, now] = await Promise.all([

@@ -199,15 +199,30 @@ it('a product is found where its categories are sold, also after a sale', async 
   expect(await found({ categories: ['gifts'] })).toMatchObject({ categoryRegions: ['south'] });
 });
 
-it('widgets show products as they are now', async () => {
-  await shop.db.set('widgets/w', { type: 'productList' });
-  await shop.db.set('widgets/w/products/tea', { data: { prodName: 'Tea', prodPrice: 1 } });
+it.each(['widgets/w', 'features/bestsellers'])('%s shows products as they are now', async (at) => {
+  const copy = `${at}/products/tea`;
+  await shop.db.set(copy, { data: { prodName: 'Tea', prodPrice: 1 } });
+  await shop.settled();
   await shop.db.update('products/tea', { prodPrice: 60 });
   await shop.settled();
-  expect(await shop.read('widgets/w/products/tea')).toMatchObject({ data: { prodPrice: 60 } });
+  expect(await shop.read(copy)).toMatchObject({ data: { prodPrice: 60 } });
   await shop.db.delete('products/tea');
   await shop.settled();
-  expect(await shop.read('widgets/w/products/tea')).toBeUndefined();
+  expect(await shop.read(copy)).toBeUndefined();
+});
+
+it('phones can see what of the home page has changed', async () => {
+  const changed = async () => Object.entries((await shop.read('settings/changes')) ?? {});
+  await shop.db.set('widgets/w/products/tea', { data: {} });
+  await shop.db.set('categories/drinks', { name: 'Drinks' });
+  await shop.settled();
+  const before = await changed();
+  await shop.db.update('products/tea', { prodPrice: 60 });
+  await shop.settled();
+  const old = new Map(before.map(([path, time]) => [path, String(Number(time))]));
+  const news = (await changed()).filter(([path, time]) => old.get(path) !== String(Number(time)));
+  expect(news.map(([path]) => path)).toEqual(['widgets/w/products']);
+  expect([...old.keys()].sort()).toEqual(['categories/drinks', 'widgets/w', 'widgets/w/products']);
 });
 
 it('notices reach only the person who uses the phone now', async () => {

@@ -32,8 +32,13 @@ export class MultiCountriesService {
       this.multiCountriesSettings = stored.data() as typeof this.multiCountriesSettings;
   }
 
-  async getDefaultCountry(): Promise<Country> {
+  async getCountries(): Promise<Country[]> {
     await (this.read ??= this.getMultiCountries());
+    return this.multiCountriesSettings.countries;
+  }
+
+  async getDefaultCountry(): Promise<Country> {
+    await this.getCountries();
     return (
       this.multiCountriesSettings.settings.defaultCountry ?? {
         countryCode: 'in',

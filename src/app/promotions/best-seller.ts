@@ -4,7 +4,7 @@ import type { Moment } from '../core/dates';
 /** A product of the best-seller list, `features/bestsellers/products/{productId}`. */
 export interface BestSellerEntry {
   id: string;
-  /** The product as it was when it was added. */
+  /** The product as it is now: the store renews this copy. */
   data: Product;
   /** The store's own order, newest first. */
   sortedAt: Moment;

@@ -1,7 +1,7 @@
 import { type QueryDocumentSnapshot, doc, onSnapshot } from 'firebase/firestore';
 import { firestore } from '../core/connection';
 import { followList } from '../core/live-query';
-import { firstRecords, listAt } from './page-records';
+import { changesPath, firstRecords, listAt } from './page-records';
 import type { WidgetPage } from './widget';
 
 /** By then the home page stands, on a slow line too. */
@@ -18,6 +18,9 @@ export const answerAhead = (path: string): Answer | undefined => answers.get(pat
 export function askAhead(): void {
   follow('settings/environment');
   follow('features/multiRegion');
+  let changes: Answer | undefined;
+  // As of before the records come: what is changed afterwards has to be asked for at the next start.
+  follow(changesPath, (answer) => answers.set(changesPath, (changes ??= answer)));
   follow('pages/homepage', ([page]) => {
     const { sections = [] }: WidgetPage = page?.data() ?? {};
     const lists = sections.map(firstRecords);

@@ -9,6 +9,9 @@ import {
 } from 'firebase/firestore';
 import type { PageSection, WidgetKind } from './widget';
 
+/** Tells when each of the records was changed last. */
+export const changesPath = 'settings/changes';
+
 /** What is shown of the lists below a widget, and in which order. */
 const lists: Record<string, QueryConstraint[]> = {
   products: [where('data.status', '==', true), orderBy('sortedAt', 'desc')],

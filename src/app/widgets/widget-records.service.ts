@@ -5,7 +5,7 @@ import { convertSnaps } from '../core/convert-snaps';
 import { FirstScreen } from '../core/first-screen';
 import { PhoneMemory } from '../core/phone-memory';
 import { answerAhead } from './ask-ahead';
-import { listAt } from './page-records';
+import { changesPath, listAt } from './page-records';
 
 type Found = { id: string }[];
 
@@ -23,18 +23,23 @@ export class WidgetRecords {
   private readonly memory = inject(PhoneMemory);
   private readonly remembered = new Map<string, Found>();
   private readonly used = new Map<string, Found>();
+  private changes: Record<string, string> = {};
   /** Counts up when what is shown has to be read again. */
   readonly renewed = signal(0);
 
   /** For the start of the app. */
   async remember(): Promise<void> {
     const records = await this.memory.get('homeRecords');
+    this.changes = (await this.memory.get('homeChanges')) ?? {};
     for (const [path, found] of Object.entries(records ?? {})) this.remembered.set(path, found);
     await this.firstScreen.stands;
-    if (records) await this.renewOnceThere(Object.entries(records));
+    if (records) await this.renewOnceThere();
     await new Promise((resolve) => setTimeout(resolve, settledAfter));
     this.remembered.clear();
-    if (this.used.size > 0) await this.memory.set('homeRecords', Object.fromEntries(this.used));
+    if (this.used.size === 0) return;
+    if (!records && answerAhead(changesPath)) this.changes = await this.lastChanges(this.used);
+    await this.memory.set('homeRecords', Object.fromEntries(this.used));
+    await this.memory.set('homeChanges', this.changes);
   }
 
   /** The document, if there is one, or the list below a widget. */
@@ -45,10 +50,10 @@ export class WidgetRecords {
   }
 
   /** Without a line, what is remembered stays until there is one. */
-  private async renewOnceThere(records: [path: string, found: Found][]): Promise<void> {
+  private async renewOnceThere(): Promise<void> {
     for (;;) {
       try {
-        return await this.renew(records);
+        return await this.renew();
       } catch (error) {
         if ((error as FirestoreError).code !== 'unavailable') return;
         await new Promise((resolve) => setTimeout(resolve, settledAfter));
@@ -56,13 +61,27 @@ export class WidgetRecords {
     }
   }
 
-  private async renew(records: [path: string, found: Found][]): Promise<void> {
+  /** The store pays for each record that it sends: only what has changed is asked for. */
+  private async renew(): Promise<void> {
+    const changes = await this.lastChanges(this.remembered);
+    const old = [...this.remembered].filter(([path]) => this.changes[path] !== changes[path]);
     const present = await Promise.all(
-      records.map(async ([path]) => [path, await this.ask(path)] as const),
+      old.map(async ([path]) => [path, await this.ask(path)] as const),
     );
-    if (JSON.stringify(present) === JSON.stringify(records)) return;
-    for (const [path, found] of present) this.remembered.set(path, found);
+    this.changes = changes;
+    if (JSON.stringify(present) === JSON.stringify(old)) return;
+    for (const [path, found] of present) {
+      this.remembered.set(path, found);
+      if (this.used.has(path)) this.used.set(path, found);
+    }
     this.renewed.update((count) => count + 1);
+  }
+
+  private async lastChanges(records: Map<string, Found>): Promise<Record<string, string>> {
+    const [noted = {}] = (await this.ask(changesPath)) as Record<string, unknown>[];
+    return Object.fromEntries(
+      [...records.keys()].map((path) => [path, JSON.stringify(noted[path] ?? null)]),
+    );
   }
 
   private async ask(path: string): Promise<Found> {

@@ -2,6 +2,8 @@ declare global {
   interface StoredValues {
     /** What the home page was made of at the last start, by path. */
     homeRecords: Record<string, { id: string }[]>;
+    /** When each of them had been changed last, where that was asked before the record. */
+    homeChanges: Record<string, string>;
   }
 }
 export {};

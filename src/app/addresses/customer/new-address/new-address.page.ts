@@ -157,8 +157,8 @@ export default class NewAddressPage {
     });
   }
 
-  ionViewWillEnter(): void {
-    this.countries.set(this.multiCountries.multiCountriesSettings.countries);
+  async ionViewWillEnter(): Promise<void> {
+    this.countries.set(await this.multiCountries.getCountries());
   }
 
   private blank(): UserAddress {
