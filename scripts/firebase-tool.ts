@@ -36,7 +36,8 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
 ];
 
 /** New projects refuse the first functions while Google spreads their rights. */
-const NOT_READY = /first time using 2nd gen|Service Agent|few minutes|wait a minute/;
+const NOT_READY =
+  /first time using 2nd gen|Service Agent|service (agent|identity)|few minutes|wait a minute/;
 const PATIENCE = 5;
 
 export class FirebaseTool {
@@ -50,10 +51,10 @@ export class FirebaseTool {
   }
 
   async ask<T>(...question: string[]): Promise<T> {
-    const { text } = await this.run([...question, '--json']);
-    const start = text.indexOf('{');
-    const { status, result, error } = JSON.parse(start < 0 ? '{}' : text.slice(start)) as Answer<T>;
-    if (status !== 'success') throw this.complaint(error ?? text);
+    const { answer, text } = await this.run([...question, '--json']);
+    if (!answer.startsWith('{')) throw this.complaint(text);
+    const { status, result, error = text } = JSON.parse(answer) as Answer<T>;
+    if (status !== 'success') throw this.complaint(error);
     return result;
   }
 
@@ -62,7 +63,7 @@ export class FirebaseTool {
       const order = ['deploy', '--only', ...what];
       const { text, succeeded } = await this.run(order, process.stdout);
       if (succeeded) return;
-      if (!NOT_READY.test(text)) throw this.complaint(text);
+      if (!NOT_READY.test(text)) throw this.complaint(text, 'see above');
       if (attempt === PATIENCE) {
         throw new ToolError(
           'Google is still preparing the new project: run the same again in ten minutes.',
@@ -81,24 +82,25 @@ export class FirebaseTool {
     const tool = spawn('npx', ['--yes', TOOL, ...order, '--project', this.project], {
       stdio: ['inherit', 'pipe', 'pipe'],
     });
+    // What it tells of its progress goes another way than its answer.
+    let answer = '';
     let text = '';
+    tool.stdout.on('data', (piece: Buffer) => (answer += piece.toString()));
     for (const stream of [tool.stdout, tool.stderr]) {
       stream.on('data', (piece: Buffer) => {
-        text += piece.toString();
+        text += stripVTControlCharacters(piece.toString());
         echo?.write(piece);
       });
     }
-    return new Promise<{ text: string; succeeded: boolean }>((resolve, reject) => {
+    return new Promise<{ answer: string; text: string; succeeded: boolean }>((resolve, reject) => {
       tool.on('error', reject);
-      tool.on('close', (code) =>
-        resolve({ text: stripVTControlCharacters(text), succeeded: code === 0 }),
-      );
+      tool.on('close', (code) => resolve({ answer, text, succeeded: code === 0 }));
     });
   }
 
-  private complaint(text: string): ToolError {
+  private complaint(text: string, otherwise = text.trim()): ToolError {
     const advice = ADVICE.find(([sign]) => sign.test(text))?.[1];
-    return new ToolError(advice ? advice(this.project) : `Firebase refuses: ${text.trim()}`);
+    return new ToolError(advice ? advice(this.project) : `Firebase refuses: ${otherwise}`);
   }
 }
 
