@@ -9,18 +9,24 @@ const noteChange = (host: Host, record: string): Promise<void> =>
 const noted = (on: string): Step => ({ on, run: (host, { path }) => noteChange(host, path) });
 
 /** A widget's whole list counts as one record. */
-const listed: Step = {
-  on: 'widgets/{id}/{list}/{entry}',
-  async run(host, { before, after, params: { id, list, entry } }) {
-    await noteChange(host, `widgets/${id}/${list}`);
-    if (list !== 'products' || Boolean(before) === Boolean(after)) return;
-    // By these, a changed product finds its copies.
+const listed = (list: 'products' | 'slides'): Step => ({
+  on: `widgets/{id}/${list}/{entry}`,
+  run: (host, { params: { id } }) => noteChange(host, `widgets/${id}/${list}`),
+});
+
+/** By its list, a changed product finds its copies. */
+const listProducts: Step = {
+  on: 'widgets/{id}/products/{entry}',
+  async run(host, { before, after, params: { id, entry } }) {
+    if (Boolean(before) === Boolean(after)) return;
     const productIds = after ? addToList(entry) : takeFromList(entry);
     await host.db.set(`widgets/${id}`, { productIds }, { merge: true });
   },
 };
 
 export const homePageSteps: Step[] = [
-  listed,
+  listed('products'),
+  listed('slides'),
+  listProducts,
   ...['pages/{id}', 'widgets/{id}', 'categories/{id}', 'brands/{id}', 'services/{id}'].map(noted),
 ];
