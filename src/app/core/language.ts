@@ -3,7 +3,10 @@ import { computed, signal } from '@angular/core';
 /** The code of the language that the app speaks. Whatever a template shows by it follows a change. */
 export const language = signal('en');
 
-export const isRightToLeft = computed(() => ['ar', 'fa', 'sd', 'ur'].includes(language()));
+/** Whether a language is written from right to left. */
+export const runsLeft = (code: string): boolean => ['ar', 'fa', 'sd', 'ur'].includes(code);
+
+export const isRightToLeft = computed(() => runsLeft(language()));
 
 /** What has its own direction, as amounts, dates and names do, keeps it among words that run the other way; `<bdi>` for code. */
 export const isolated = (text: string): string =>

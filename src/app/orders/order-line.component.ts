@@ -46,7 +46,7 @@ import type { OrderLine } from './order';
       <b class="num">{{ price | showAmount }}</b>
     }
   `,
-  styles: 'button { text-align: start; }',
+  styles: 'button { text-align: var(--start); }',
   imports: [ImagePreloader, IonIcon, LineNamePipe, ShowAmountPipe, TranslatePipe, UpperCasePipe],
 })
 export class OrderLineComponent {

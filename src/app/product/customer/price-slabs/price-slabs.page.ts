@@ -21,7 +21,7 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
     td {
       padding: 10px 4px;
       border-bottom: 1px solid var(--line);
-      text-align: start;
+      text-align: var(--start);
     }
     th:last-child,
     td:last-child {
