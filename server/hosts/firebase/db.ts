@@ -17,14 +17,15 @@ import {
   type Query,
   type Transaction,
 } from '../../db.ts';
+import { turns } from '../../turns.ts';
 
 /** Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
 
 export class FirebaseDb implements Db {
   private readonly store: Firestore;
-  /** Fifty people who want the same goods get in each other's way, and again with each new try: they take turns. */
-  private disturbed: Promise<unknown> = Promise.resolve();
+  /** For those who were disturbed: fifty people who want the same goods would disturb each other again. */
+  private readonly inTurn = turns();
 
   constructor(store: Firestore) {
     this.store = store;
@@ -74,9 +75,7 @@ export class FirebaseDb implements Db {
     } catch (error) {
       // The database's own failures have a number. Mostly others were faster.
       if (typeof (error as { code?: unknown }).code !== 'number') throw error;
-      const turn = this.disturbed.then(() => run(ATTEMPTS));
-      this.disturbed = turn.catch(() => undefined);
-      return turn;
+      return this.inTurn(() => run(ATTEMPTS));
     }
   }
 

@@ -8,6 +8,7 @@ import {
 import type { Host } from '../../host.ts';
 import { runSteps } from '../../steps/run.ts';
 import type { Step } from '../../steps/step.ts';
+import { turns } from '../../turns.ts';
 import { docFrom } from './db.ts';
 
 const HOUR = 3_600_000;
@@ -33,13 +34,10 @@ function follower(host: () => Host, group: Step[]) {
   const [{ on: document, isLong }] = group as [Step];
   const memory = isLong ? '1GiB' : '512MiB';
   // One after the other: side by side they would fight for the same records.
-  let last: Promise<void> = Promise.resolve();
+  const inTurn = turns();
   return onDocumentWrittenWithAuthContext(
     { document, memory, retry: true, maxInstances: 1, timeoutSeconds: 540 },
-    (event) => {
-      const run = () => follow(host(), group, event);
-      return (last = last.then(run, run));
-    },
+    (event) => inTurn(() => follow(host(), group, event)),
   );
 }
 

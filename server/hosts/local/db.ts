@@ -12,6 +12,7 @@ import {
 } from '../../database/query.ts';
 import { type Values, decode, encode, encodeValue } from '../../database/values.ts';
 import type { Transform, Write } from '../../database/writes.ts';
+import { turns } from '../../turns.ts';
 
 /** Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
@@ -20,6 +21,8 @@ const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
 
 export class LocalDb implements Db {
   private readonly documents: Documents;
+  /** For those who were disturbed: fifty people who want the same goods would disturb each other again. */
+  private readonly inTurn = turns();
 
   constructor(documents: Documents) {
     this.documents = documents;
@@ -62,20 +65,33 @@ export class LocalDb implements Db {
   }
 
   async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
-    for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-      const attempted = new Attempt(this.documents);
-      try {
-        const result = await work(attempted);
-        if (attempted.isUpToDate()) {
-          this.documents.commit(attempted.writes, null);
-          return result;
-        }
-      } catch (error) {
-        // What it had read may not have fitted together; then the failure says nothing.
-        if (attempted.isUpToDate()) throw error;
-      }
+    const first = await this.attempt(work);
+    return first ? first.result : this.inTurn(() => this.again(work));
+  }
+
+  private async again<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+    for (let attempt = 1; attempt < ATTEMPTS; attempt++) {
+      const done = await this.attempt(work);
+      if (done) return done.result;
     }
     throw new DatabaseError('ABORTED', 'Too many others changed the same documents.');
+  }
+
+  /** Nothing when somebody else was faster. */
+  private async attempt<T>(
+    work: (documents: Transaction) => Promise<T>,
+  ): Promise<{ result: T } | undefined> {
+    const attempted = new Attempt(this.documents);
+    try {
+      const result = await work(attempted);
+      if (!attempted.isUpToDate()) return undefined;
+      this.documents.commit(attempted.writes, null);
+      return { result };
+    } catch (error) {
+      // What it had read may not have fitted together; then the failure says nothing.
+      if (attempted.isUpToDate()) throw error;
+      return undefined;
+    }
   }
 }
 
