@@ -115,7 +115,10 @@ test('opens the store, and asks nothing again', async () => {
   expect((await host.db.get('languages/en'))!.data['sortedAt']).toBeInstanceOf(Date);
 
   await host.db.update('settings/store', { storeName: 'Hill & Dale' });
+  await host.db.set('payment/razorpay', { active: true, id: 'rzp_1' });
+  vi.spyOn(host.gateways.razorpay, 'missing').mockResolvedValue(['keySecret']);
   const second = await run({ 'apps:list': good([{ appId: '1:2:web:3' }]) });
+  expect(second.missing.at(-1)).toMatch(/pay by razorpay: .* lack keySecret/);
   expect(second).toMatchObject({ questions: 0, asked: expect.not.stringContaining('apps:create') });
   expect((await host.db.get('settings/store'))!.data).toEqual({ storeName: 'Hill & Dale' });
 });

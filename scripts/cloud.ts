@@ -191,7 +191,8 @@ if (import.meta.main) {
     const { address, shop, missing } = await openStore(project, askHere);
     console.log(`\nThe store is open: ${address}`);
     if (shop.owner) console.log(`Sign in there with ${shop.owner}: you are its administrator.`);
-    for (const text of missing) console.log(text);
+    if (missing.length > 0) console.log(`\nNot set up yet (docs/settings.md tells how):`);
+    for (const text of missing) console.log(`- ${text}`);
   } catch (error) {
     const isCutOff = error instanceof TypeError && error.message === 'fetch failed';
     if (isCutOff) complain("\nGoogle can't be reached: look at this machine's network.");

@@ -1,5 +1,6 @@
 // What the owner of a store in the cloud orders from the own machine.
 import type { Fields } from './db.ts';
+import type { GatewayName } from './gateways/all.ts';
 import type { Host } from './host.ts';
 import { read } from './records.ts';
 import { ToolError, giveRole } from './roles.ts';
@@ -33,15 +34,26 @@ export async function open(host: Host & { search: Engines }, records: Records): 
   }
   const { maps } = await read<ServiceKeys>(host.db, 'secrets/services');
   return [
-    maps ? '' : 'The maps have no key: no address is found on them, and distances are estimates.',
+    maps
+      ? ''
+      : 'No address is found on the map, and distances are estimates: "maps" is empty in secrets/services.',
     await fill(host),
+    ...(await Promise.all(Object.keys(host.gateways).map((name) => keysFor(host, name)))),
   ].filter(Boolean);
+}
+
+async function keysFor({ db, gateways }: Host, name: string): Promise<string> {
+  const { active } = await read<{ active: boolean }>(db, `payment/${name}`);
+  const missing = active ? await gateways[name as GatewayName].missing() : [];
+  return missing.length > 0
+    ? `Nobody can pay by ${name}: the payment settings in the app lack ${missing.join(' and ')}.`
+    : '';
 }
 
 async function fill(host: Host & { search: Engines }): Promise<string> {
   try {
     if (await host.search.fill(host)) return '';
-    return 'The search has no engine: goods are found by the beginning of their names only.';
+    return 'Goods are found by the beginning of their names only: secrets/services names neither all of "algolia" nor all of "typesense".';
   } catch (error) {
     return `The search engine could not be filled: ${(error as Error).message}`;
   }

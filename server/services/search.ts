@@ -52,7 +52,9 @@ export class Engines implements Search {
       // One that an engine refuses is logged, and not kept from the others.
       await this.save(batch).catch(() => forEachOf(batch, host, (record) => this.save([record])));
     }
-    const forPhones = Object.assign({}, ...engines.map((engine) => engine.forPhones)) as Fields;
+    // The store may have had another one.
+    const none: Fields = { ALGOLIA_APP_ID: '', useTypesense: false };
+    const forPhones = Object.assign(none, ...engines.map((engine) => engine.forPhones)) as Fields;
     await host.db.set('settings/environment', forPhones, { merge: true });
     return true;
   }
@@ -60,8 +62,10 @@ export class Engines implements Search {
   private async all(): Promise<Engine[]> {
     const { algolia: one, typesense: other } = await this.keys();
     return [
-      ...(one?.adminKey ? [algolia(one, this.project)] : []),
-      ...(other?.adminKey ? [typesense(other, this.project)] : []),
+      ...(one?.appId && one.adminKey && one.searchKey ? [algolia(one, this.project)] : []),
+      ...(other?.address && other.adminKey && other.searchKey
+        ? [typesense(other, this.project)]
+        : []),
     ];
   }
 }

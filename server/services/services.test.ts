@@ -80,6 +80,7 @@ test('Typesense is filled, and phones are told of it only then', async () => {
   ]);
   const { port } = new URL(address);
   expect((await host.db.get('settings/environment'))!.data).toEqual({
+    ALGOLIA_APP_ID: '',
     useTypesense: true,
     typesense: { host: '127.0.0.1', port: Number(port), protocol: 'http', searchOnlyKey: 'looks' },
   });
