@@ -1,9 +1,9 @@
+import { roadDistances } from '../../common/google-maps.ts';
 import { roadKm } from '../../common/places.ts';
-import type { Geo, GeocodingReply, Position } from '../host.ts';
+import type { Geo, GeocodingReply } from '../host.ts';
 import type { Keys } from './keys.ts';
 
 const PLACES = 'https://maps.googleapis.com/maps/api/geocode/json';
-const ROADS = 'https://routes.googleapis.com/directions/v2:computeRoutes';
 
 /** Google's maps. Without a key nobody knows where an address is, but distances can still be estimated. */
 export function maps(keys: Keys): Geo {
@@ -31,30 +31,9 @@ export function maps(keys: Keys): Geo {
 
     async distance(from, to) {
       const { maps: key } = await keys();
-      if (!key) return roadKm(from, to);
-      const answer = await fetch(ROADS, {
-        method: 'POST',
-        headers: {
-          'Content-Type': 'application/json',
-          'X-Goog-Api-Key': key,
-          'X-Goog-FieldMask': 'routes.distanceMeters',
-        },
-        body: JSON.stringify({ origin: at(from), destination: at(to), travelMode: 'DRIVE' }),
-        signal: AbortSignal.timeout(10_000),
-      });
-      const { routes, error } = (await answer.json()) as RoadsReply;
-      if (error) throw new Error(`The maps tell no distance: ${error.message}`);
-      // Where no road leads, a boat may. Of two equal places it leaves the distance out.
-      return routes?.[0] ? (routes[0].distanceMeters ?? 0) / 1000 : roadKm(from, to);
+      const [km] = key ? await roadDistances(from, [to], key) : [];
+      // Where no road leads, a boat may.
+      return km ?? roadKm(from, to);
     },
   };
 }
-
-interface RoadsReply {
-  routes?: { distanceMeters?: number }[];
-  error?: { message: string };
-}
-
-const at = ({ lat, lng }: Position) => ({
-  location: { latLng: { latitude: lat, longitude: lng } },
-});

@@ -123,11 +123,11 @@ const agra = { lat: 27.2, lng: 78 };
 const withKey = maps(async () => ({ maps: 'K' }));
 
 test.each([
-  ['a road', { routes: [{ distanceMeters: 233_400 }] }, 233.4],
-  ['the same place', { routes: [{}] }, 0],
-  ['no road: an estimate', {}, 227],
+  ['a road', { condition: 'ROUTE_EXISTS', distanceMeters: 233_400 }, 233.4],
+  ['the same place', { condition: 'ROUTE_EXISTS' }, 0],
+  ['no road: an estimate', { condition: 'ROUTE_NOT_FOUND' }, 227],
 ])('the maps know %s', async (_, answer, km) => {
-  const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(answer));
+  const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json([answer]));
   expect(await withKey.distance(delhi, agra)).toBeCloseTo(km, 0);
   expect(ask.mock.lastCall![1]!.headers).toMatchObject({ 'X-Goog-Api-Key': 'K' });
 });
@@ -137,7 +137,7 @@ test('what the maps refuse is no answer', async () => {
   const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(refusal));
   await expect(withKey.find('12 Market Road & Co')).rejects.toThrow('REQUEST_DENIED Wrong key.');
   expect(ask.mock.lastCall![0] as string).toMatch(/address=12\+Market\+Road\+%26\+Co&key=K$/);
-  const unknown = { error: { code: 403, message: 'Wrong key.' } };
+  const unknown = [{ error: { code: 403, message: 'Wrong key.' } }];
   ask.mockResolvedValueOnce(Response.json(unknown, { status: 403 }));
   await expect(withKey.distance(delhi, agra)).rejects.toThrow('Wrong key.');
 });

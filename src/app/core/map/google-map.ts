@@ -1,3 +1,4 @@
+import { roadBetween } from '../../../../common/google-maps.ts';
 import { loadScript } from '../load-script';
 import type { LatLng } from '../platform/position';
 import { type DrawnMap, type MapStart, bubble, startZoom } from './drawn-map';
@@ -22,45 +23,19 @@ interface GoogleMaps {
   Size: new (width: number, height: number) => object;
   LatLngBounds: new () => { extend(place: LatLng): void };
   InfoWindow: new (options: object) => { open(at: { map: GoogleMap; anchor: GoogleMarker }): void };
-  DirectionsService: new () => {
-    route(request: object, answer: (route: object | null, status: string) => void): void;
-  };
-  DirectionsRenderer: new (options: object) => {
-    setOptions(options: object): void;
-    setDirections(route: object | null): void;
-  };
-  DistanceMatrixService: new () => {
-    getDistanceMatrix(
-      request: object,
-      answer: (reply: Distances | null, status: string) => void,
-    ): void;
-  };
-  places: {
-    Autocomplete: new (
-      field: HTMLInputElement,
-      options: object,
-    ) => {
-      addListener(event: 'place_changed', hear: () => void): void;
-      getPlace(): { name?: string; geometry?: { location?: Place } };
-    };
-  };
-}
-/** A row for each start, an element for each end of the way, in metres. */
-interface Distances {
-  rows: { elements: { distance?: { value: number } }[] }[];
+  Polyline: new (options: object) => { setPath(path: LatLng[]): void };
 }
 
 let loaded: Promise<GoogleMaps> | undefined;
 
 /** The script comes once a run; a failed try may be repeated. */
-export function loadMaps(key: string): Promise<GoogleMaps> {
+function loadMaps(key: string): Promise<GoogleMaps> {
   loaded ??= (async () => {
     const ready = new Promise<void>((resolve) => Object.assign(window, { mapsReady: resolve }));
     const options = new URLSearchParams({
       key,
       v: 'weekly',
       language: 'en',
-      libraries: 'places',
       loading: 'async',
       callback: 'mapsReady',
     });
@@ -86,8 +61,7 @@ export async function openGoogleMap(
     disableDefaultUI: true,
     scrollwheel: false,
   });
-  const directions = new maps.DirectionsService();
-  const line = new maps.DirectionsRenderer({ map, suppressMarkers: true, preserveViewport: true });
+  const line = new maps.Polyline({ map, strokeColor: '#1a73e8', strokeWeight: 5 });
   let marks: GoogleMarker[] = [];
   let pin: GoogleMarker | undefined;
 
@@ -113,16 +87,15 @@ export async function openGoogleMap(
       if (text.length === 0) return;
       new maps.InfoWindow({ content: bubble(text) }).open({ map, anchor: pin });
     },
-    drawRoute: ({ from, to }) =>
-      new Promise((answer) => {
-        const request = { origin: from, destination: to, travelMode: 'DRIVING' };
-        directions.route(request, (route, status) => {
-          if (status === 'OK') line.setDirections(route);
-          answer(status === 'OK' ? 'drawn' : noRoad.includes(status) ? 'none' : 'failed');
-        });
-      }),
+    async drawRoute({ from, to }) {
+      try {
+        const road = await roadBetween(from, to, key);
+        line.setPath(road);
+        return road.length > 0 ? 'drawn' : 'none';
+      } catch {
+        return 'failed';
+      }
+    },
     close: () => element.replaceChildren(),
   };
 }
-
-const noRoad = ['NOT_FOUND', 'ZERO_RESULTS', 'MAX_ROUTE_LENGTH_EXCEEDED'];

@@ -1,7 +1,6 @@
 import {
   Component,
   type ElementRef,
-  ViewEncapsulation,
   afterNextRender,
   inject,
   input,
@@ -27,8 +26,6 @@ import { offerPlaces } from './place-search';
   selector: 'app-place-modal',
   templateUrl: './place-modal.page.html',
   styleUrl: './place-modal.page.scss',
-  // Google's list of places stands beside the dialog, not in it.
-  encapsulation: ViewEncapsulation.None,
   imports: [IonButton, IonIcon, TranslatePipe],
 })
 export default class PlaceModalPage {
@@ -52,12 +49,12 @@ export default class PlaceModalPage {
 
   private async offerPlaces(): Promise<void> {
     const { mapsKey } = this.config.environment;
-    try {
-      await offerPlaces(this.field().nativeElement, (place) => this.pick(place), mapsKey);
-    } catch (error) {
+    const failed = (error: unknown) => {
       this.logger.log(error, 'place-modal:offerPlaces');
-      await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
-    }
+      void this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
+    };
+    const pick = (place: UserPlace) => this.pick(place);
+    await offerPlaces(this.field().nativeElement, pick, failed, mapsKey).catch(failed);
   }
 
   private pick(place: UserPlace): void {

@@ -1,35 +1,37 @@
 import type { UserPlace } from '../../vendor';
 
-/** What the person picked; without a position when the map doesn't know it. */
-type Picked = (place: UserPlace) => void;
+interface Places {
+  /** The names of what fits the text. */
+  suggest(text: string): Promise<string[]>;
+  /** Without a position when the map doesn't know it. */
+  find(name: string): Promise<UserPlace>;
+}
 
 /** Offers places under the field while the person types: Google's when the store has a key for them, else our own few. */
 export async function offerPlaces(
   field: HTMLInputElement,
-  picked: Picked,
+  picked: (place: UserPlace) => void,
+  failed: (error: unknown) => void,
   mapsKey: string,
 ): Promise<void> {
-  if (mapsKey) await offerGooglePlaces(field, picked, mapsKey);
-  else await offerKnownPlaces(field, picked);
+  const places = mapsKey ? await googlePlaces(mapsKey) : await ownPlaces();
+  const list = document.createElement('datalist');
+  list.id = `${field.id}-known`;
+  field.after(list);
+  field.setAttribute('list', list.id);
+
+  async function offer(): Promise<void> {
+    const text = field.value;
+    // What is wrong shows when a place is picked, not at each letter.
+    const names = await places.suggest(text).catch(() => []);
+    if (text === field.value) list.replaceChildren(...names.map((name) => new Option(name)));
+  }
+  field.addEventListener('input', () => void offer());
+  field.addEventListener('change', () => void places.find(field.value).then(picked, failed));
+  await offer();
 }
 
-async function offerGooglePlaces(
-  field: HTMLInputElement,
-  picked: Picked,
-  key: string,
-): Promise<void> {
-  const { loadMaps } = await import('../../../core/map/google-map');
-  const { places } = await loadMaps(key);
-  const search = new places.Autocomplete(field, {
-    fields: ['address_components', 'geometry', 'icon', 'name'],
-  });
-  search.addListener('place_changed', () => {
-    const { name = field.value, geometry } = search.getPlace();
-    picked({ place: name, ...geometry?.location?.toJSON() });
-  });
-}
-
-async function offerKnownPlaces(field: HTMLInputElement, picked: Picked): Promise<void> {
+async function ownPlaces(): Promise<Places> {
   const { PLACES } = await import('../../../../../common/places.ts');
   const known = new Map(
     PLACES.map(([name, city, , , lat, lng]) => {
@@ -37,10 +39,57 @@ async function offerKnownPlaces(field: HTMLInputElement, picked: Picked): Promis
       return [place, { place, lat, lng }];
     }),
   );
-  const list = document.createElement('datalist');
-  list.id = `${field.id}-known`;
-  list.append(...Array.from(known.keys(), (place) => new Option(place)));
-  field.after(list);
-  field.setAttribute('list', list.id);
-  field.addEventListener('change', () => picked(known.get(field.value) ?? { place: field.value }));
+  return {
+    suggest: async () => [...known.keys()],
+    find: async (place) => known.get(place) ?? { place },
+  };
+}
+
+interface Suggestions {
+  suggestions?: { placePrediction: Prediction }[];
+}
+
+interface Prediction {
+  placeId: string;
+  text: { text: string };
+  structuredFormat: { mainText: { text: string } };
+}
+
+interface Details {
+  location?: { latitude: number; longitude: number };
+}
+
+const PLACES = 'https://places.googleapis.com/v1/places';
+const SUGGESTED = ['placeId', 'text.text', 'structuredFormat.mainText.text']
+  .map((field) => `suggestions.placePrediction.${field}`)
+  .join();
+
+async function googlePlaces(key: string): Promise<Places> {
+  const { askGoogle } = await import('../../../../../common/google-maps.ts');
+  const known = new Map<string, Prediction>();
+  // What is typed until a place is picked costs as one search.
+  const sessionToken = crypto.randomUUID();
+
+  async function suggest(input: string): Promise<string[]> {
+    // A picked name arrives as if it were typed.
+    if (!input || known.has(input)) return [];
+    const question = { input, sessionToken };
+    const answer = await askGoogle<Suggestions>(`${PLACES}:autocomplete`, key, SUGGESTED, question);
+    const found = (answer.suggestions ?? []).map(({ placePrediction }) => placePrediction);
+    for (const place of found) known.set(place.text.text, place);
+    return found.map(({ text }) => text.text);
+  }
+
+  return {
+    suggest,
+    async find(name) {
+      if (!known.has(name)) await suggest(name);
+      const place = known.get(name);
+      if (!place) return { place: name };
+      const address = `${PLACES}/${place.placeId}?sessionToken=${sessionToken}`;
+      const { location } = await askGoogle<Details>(address, key, 'location');
+      const position = location && { lat: location.latitude, lng: location.longitude };
+      return { place: place.structuredFormat.mainText.text, ...position };
+    },
+  };
 }

@@ -1,0 +1,80 @@
+// Google's maps as plain questions, which server and phones ask alike.
+
+interface LatLng {
+  lat: number;
+  lng: number;
+}
+
+/** `fields` names what the answer shall hold. */
+export async function askGoogle<Answer>(
+  address: string,
+  key: string,
+  fields: string,
+  question?: object,
+): Promise<Answer> {
+  const reply = await fetch(address, {
+    method: question ? 'POST' : 'GET',
+    headers: {
+      'Content-Type': 'application/json',
+      'X-Goog-Api-Key': key,
+      'X-Goog-FieldMask': fields,
+    },
+    body: question && JSON.stringify(question),
+    signal: AbortSignal.timeout(10_000),
+  });
+  if (reply.ok) return (await reply.json()) as Answer;
+  const [, message = reply.status] = /"message":\s*"([^"]*)/.exec(await reply.text()) ?? [];
+  throw new Error(`The maps refuse: ${message}`);
+}
+
+const ROUTES = 'https://routes.googleapis.com';
+
+const at = ({ lat, lng }: LatLng) => ({
+  location: { latLng: { latitude: lat, longitude: lng } },
+});
+
+/** What has the value 0 may be missing. */
+interface Way {
+  destinationIndex?: number;
+  condition?: 'ROUTE_EXISTS' | 'ROUTE_NOT_FOUND';
+  distanceMeters?: number;
+}
+
+/** By road and in kilometres, in the order of the destinations; nothing where no road leads. */
+export async function roadDistances(
+  from: LatLng,
+  destinations: LatLng[],
+  key: string,
+): Promise<(number | undefined)[]> {
+  const address = `${ROUTES}/distanceMatrix/v2:computeRouteMatrix`;
+  const ways = await askGoogle<Way[]>(address, key, 'destinationIndex,condition,distanceMeters', {
+    origins: [{ waypoint: at(from) }],
+    destinations: destinations.map((to) => ({ waypoint: at(to) })),
+    travelMode: 'DRIVE',
+  });
+  // They come in any order.
+  const found = new Map(ways.map((way) => [way.destinationIndex ?? 0, way]));
+  return destinations.map((_, index) => {
+    const { condition, distanceMeters = 0 } = found.get(index) ?? {};
+    return condition === 'ROUTE_EXISTS' ? distanceMeters / 1000 : undefined;
+  });
+}
+
+interface Routes {
+  routes?: { polyline: { geoJsonLinestring: { coordinates: [lng: number, lat: number][] } } }[];
+}
+
+/** The line that the way takes on the map; empty where no road leads. */
+export async function roadBetween(from: LatLng, to: LatLng, key: string): Promise<LatLng[]> {
+  const address = `${ROUTES}/directions/v2:computeRoutes`;
+  const { routes = [] } = await askGoogle<Routes>(address, key, 'routes.polyline', {
+    origin: at(from),
+    destination: at(to),
+    travelMode: 'DRIVE',
+    polylineEncoding: 'GEO_JSON_LINESTRING',
+  });
+  return (routes[0]?.polyline.geoJsonLinestring.coordinates ?? []).map(([lng, lat]) => ({
+    lat,
+    lng,
+  }));
+}

@@ -1,0 +1,56 @@
+import { offerPlaces } from './place-search';
+
+/** As Google's papers say. */
+const suggestion = {
+  placeId: 'cp',
+  text: { text: 'Connaught Place, New Delhi' },
+  structuredFormat: { mainText: { text: 'Connaught Place' } },
+};
+const answers: [address: RegExp, answer: object][] = [
+  [/places:autocomplete$/, { suggestions: [{ placePrediction: suggestion }] }],
+  [/places\/cp\?sessionToken=/, { location: { latitude: 28.6, longitude: 77.2 } }],
+];
+
+const picked = vi.fn();
+const failed = vi.fn();
+let field: HTMLInputElement;
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  vi.stubGlobal('fetch', async (address: string) => {
+    const found = answers.find(([known]) => known.test(address))!;
+    return Response.json(found[1]);
+  });
+  field = document.createElement('input');
+  document.body.replaceChildren(field);
+  await offerPlaces(field, picked, failed, 'K');
+});
+
+async function type(text: string, event: 'input' | 'change'): Promise<void> {
+  field.value = text;
+  field.dispatchEvent(new Event(event));
+  await new Promise((resolve) => setTimeout(resolve, 10));
+}
+
+it('offers what Google suggests, and hands over where the picked place lies', async () => {
+  await type('conn', 'input');
+  const { text } = suggestion.text;
+  expect(Array.from(document.querySelectorAll('option'), ({ value }) => value)).toEqual([text]);
+  await type(text, 'change');
+  expect(picked).toHaveBeenCalledWith({ place: 'Connaught Place', lat: 28.6, lng: 77.2 });
+});
+
+it('knows some places without Google', async () => {
+  document.body.replaceChildren(field);
+  await offerPlaces(field, picked, failed, '');
+  expect(document.querySelectorAll('option').length).toBeGreaterThan(100);
+});
+
+it('tells once that the maps refuse', async () => {
+  const refusal = { error: { message: 'Wrong key.' } };
+  vi.stubGlobal('fetch', async () => Response.json(refusal, { status: 403 }));
+  await type('conn', 'input');
+  expect(failed).not.toHaveBeenCalled();
+  await type('conn', 'change');
+  expect(failed).toHaveBeenCalledExactlyOnceWith(new Error('The maps refuse: Wrong key.'));
+});
