@@ -217,6 +217,8 @@ it('phones can see what of the home page has changed', async () => {
   await shop.db.set('categories/drinks', { name: 'Drinks' });
   await shop.settled();
   const before = await changed();
+  // Times are told apart by milliseconds.
+  await new Promise((resolve) => setTimeout(resolve, 2));
   await shop.db.update('products/tea', { prodPrice: 60 });
   await shop.settled();
   const old = new Map(before.map(([path, time]) => [path, String(Number(time))]));
