@@ -5,20 +5,33 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, type Page, chromium as browsers } from '@playwright/test';
+import { type Page, chromium as browsers } from '@playwright/test';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { reset } from '../server/hosts/local/reset.ts';
 import { openDatabase } from '../server/database/file.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import type { PageSection } from '../src/app/widgets/widget.ts';
 import { chromium } from './chromium.mjs';
+import { SlowLine, SlowPhone, type SlowTab, rate, trip } from './slow-phone.ts';
 
-const slowed = 4;
-const trip = 150;
-/** 1.6 Mbit/s, in bytes for each millisecond. */
-const rate = 200;
 /** For the page, its program, the connection to the database, and the goods. */
 const trips = 4;
+const slowed = 4;
+/** The app and its store stand on so many ports in a row. */
+const ports = 5;
+
+/** Notes when the first goods can be tapped. */
+const watch = `{
+  const look = () => {
+    // Ionic draws a page before it shows it.
+    const card = document.querySelector('app-shop-categories:not(.ion-page-invisible) app-feature-card');
+    const { x, y } = card?.getBoundingClientRect() ?? {};
+    const isOnTop = card?.contains(document.elementFromPoint(x + 20, y + 20));
+    if (isOnTop) setTimeout(() => (window.measured = performance.now()));
+    else requestAnimationFrame(look);
+  };
+  requestAnimationFrame(look);
+}`;
 
 /** Times in milliseconds, and what was loaded in bytes. */
 export interface Start {
@@ -39,6 +52,8 @@ declare global {
 export class SlowPhones {
   private readonly port = 20_000 + 10 * randomInt(1000);
   private readonly address = `http://localhost:${this.port}`;
+  private readonly slowPort = this.port + ports;
+  private readonly line = new SlowLine();
   private readonly folder = mkdtempSync(join(tmpdir(), 'bench-'));
   private stop = async () => {};
 
@@ -52,9 +67,11 @@ export class SlowPhones {
       await once(store, 'exit');
     };
     await once(store.stdout, 'data', { signal: AbortSignal.timeout(30_000) });
+    await this.line.open(this.slowPort, this.port, ports);
   }
 
   async close(): Promise<void> {
+    this.line.close();
     await this.stop();
     rmSync(this.folder, { recursive: true });
   }
@@ -78,10 +95,10 @@ export class SlowPhones {
 
   /** The app's first start on a new phone, and its second. */
   async starts(): Promise<[first: Start, second: Start]> {
-    const phone = await this.unpack();
+    const phone = new SlowPhone(mkdtempSync(join(this.folder, 'phone-')));
     const [page, first] = await this.start(phone);
     // By then the phone knows what the next start will need.
-    await page.waitForFunction(() => 'CapacitorStorage.homeRecords' in localStorage);
+    await page.until("'CapacitorStorage.homeRecords' in localStorage");
     await page.close();
     const [, second] = await this.start(phone);
     await phone.close();
@@ -90,15 +107,15 @@ export class SlowPhones {
 
   /** In a list of 50 products: from each tap on Add until the badge shows it, and the longest frame of each scroll. */
   async shopping(): Promise<{ taps: number[]; frames: number[] }> {
-    const phone = await this.unpack();
-    const page = await phone.newPage();
+    const phone = await browsers.launch({ executablePath: chromium() });
+    const page = await phone.newPage({ viewport: { width: 390, height: 844 } });
     await page.goto(this.address);
     await page.getByRole('button', { name: 'Green Field' }).click();
     const add = page
       .locator('app-shop app-buy-control button')
       .filter({ hasText: en.CO_PRODUCT_GRID.add_item });
     await add.nth(40).waitFor({ state: 'attached' });
-    const tools = await phone.newCDPSession(page);
+    const tools = await page.context().newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: slowed });
 
     const taps = [];
@@ -125,50 +142,14 @@ export class SlowPhones {
     return { taps, frames };
   }
 
-  private unpack(): Promise<BrowserContext> {
-    return browsers.launchPersistentContext(mkdtempSync(join(this.folder, 'phone-')), {
-      executablePath: chromium(),
-      viewport: { width: 390, height: 844 },
-      args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
-    });
-  }
-
-  private async start(phone: BrowserContext): Promise<[Page, Start]> {
-    const page = await phone.newPage();
-    const tools = await phone.newCDPSession(page);
-    await tools.send('Network.enable');
-    await tools.send('Network.emulateNetworkConditions', {
-      offline: false,
-      latency: trip,
-      downloadThroughput: rate * 1000,
-      uploadThroughput: rate * 1000,
-    });
-    await tools.send('Emulation.setCPUThrottlingRate', { rate: slowed });
-    let bytes = 0;
-    let script = 0;
-    const scripts = new Set<string>();
-    tools.on('Network.responseReceived', ({ requestId, type }) => {
-      if (type === 'Script') scripts.add(requestId);
-    });
-    tools.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-      bytes += encodedDataLength;
-      if (scripts.has(requestId)) script += encodedDataLength;
-    });
-    await page.addInitScript(() => {
-      const look = () => {
-        // Ionic draws a page before it shows it.
-        const page = 'app-shop-categories:not(.ion-page-invisible)';
-        const card = document.querySelector(`${page} app-feature-card`);
-        const { x, y } = card?.getBoundingClientRect() ?? {};
-        const isOnTop = card?.contains(document.elementFromPoint(x! + 20, y! + 20));
-        if (isOnTop) setTimeout(() => (window.measured = performance.now()));
-        else requestAnimationFrame(look);
-      };
-      requestAnimationFrame(look);
-    });
-    await page.goto(this.address, { waitUntil: 'commit' });
-    const time = await measured(page);
-    return [page, { time, limit: bytes / rate + trips * trip, script }];
+  private async start(phone: SlowPhone): Promise<[SlowTab, Start]> {
+    const before = this.line.bytes;
+    const page = await phone.open(`http://localhost:${this.slowPort}`, watch);
+    const time = (await page.until('window.measured')) as number;
+    const script = (await page.until(`performance.getEntriesByType('resource')
+      .filter(({ name }) => name.endsWith('.js'))
+      .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0)`)) as number;
+    return [page, { time, limit: (this.line.bytes - before) / rate + trips * trip, script }];
   }
 }
 

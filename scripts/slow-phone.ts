@@ -1,0 +1,152 @@
+// A phone with a slow processor on a slow line. The browser is asked for nothing but the time: whoever watches its network
+// or its console makes it read the whole program again, which no phone does.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { type Server, type Socket, connect, createServer } from 'node:net';
+import { chromium } from './chromium.mjs';
+
+const slowed = 4;
+/** Milliseconds there and back. */
+export const trip = 150;
+/** 1.6 Mbit/s, in bytes for each millisecond. */
+export const rate = 200;
+const packet = 4000;
+
+/** Leads some ports to others, as slowly as a phone's network. */
+export class SlowLine {
+  /** What the phone has loaded. */
+  bytes = 0;
+  private readonly servers: Server[] = [];
+  private freeAt = 0;
+
+  /** From so many ports from `port` on to those from `to` on. */
+  async open(port: number, to: number, count: number): Promise<void> {
+    for (let n = 0; n < count; n++) {
+      const server = createServer((phone) => this.carry(phone, connect(to + n, '127.0.0.1')));
+      this.servers.push(server);
+      await once(server.listen(port + n, '127.0.0.1'), 'listening');
+    }
+  }
+
+  close(): void {
+    for (const server of this.servers) server.close();
+  }
+
+  private carry(phone: Socket, store: Socket): void {
+    const later = (work: () => void, delay = trip / 2) => setTimeout(work, delay);
+    phone.on('data', (data) => later(() => store.write(data)));
+    phone.on('end', () => later(() => store.end()));
+    store.on('data', (data) => {
+      this.bytes += data.length;
+      for (let at = 0; at < data.length; at += packet) {
+        const part = data.subarray(at, at + packet);
+        later(() => phone.write(part), this.arrival(part.length));
+      }
+    });
+    store.on('end', () => later(() => phone.end(), this.arrival(0)));
+    phone.on('error', () => store.destroy());
+    store.on('error', () => phone.destroy());
+  }
+
+  /** All connections share the line. */
+  private arrival(length: number): number {
+    const now = performance.now();
+    this.freeAt = Math.max(this.freeAt, now) + length / rate;
+    return this.freeAt - now + trip / 2;
+  }
+}
+
+export class SlowPhone {
+  private readonly browser: ChildProcess;
+  private tools?: WebSocket;
+  private asked = 0;
+
+  /** Keeps what it remembers in `folder`. */
+  constructor(folder: string) {
+    const flags = ['background-networking', 'component-update', 'sync', 'gpu', 'quic'];
+    this.browser = spawn(
+      chromium(),
+      [
+        '--headless',
+        ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+        ...flags.map((flag) => `--disable-${flag}`),
+        '--no-first-run',
+        '--remote-debugging-port=0',
+        `--user-data-dir=${folder}`,
+      ],
+      { stdio: ['ignore', 'ignore', 'pipe'] },
+    );
+  }
+
+  /** Opens the address in a tab of its own, where `watch` runs before the page. */
+  async open(address: string, watch: string): Promise<SlowTab> {
+    this.tools ??= await this.connected();
+    const { targetId } = await this.ask('Target.createTarget', { url: 'about:blank' });
+    const { sessionId } = await this.ask('Target.attachToTarget', { targetId, flatten: true });
+    const ask = (method: string, what: object) => this.ask(method, what, sessionId as string);
+    await ask('Emulation.setDeviceMetricsOverride', {
+      width: 390,
+      height: 844,
+      deviceScaleFactor: 3,
+      mobile: true,
+    });
+    await ask('Emulation.setCPUThrottlingRate', { rate: slowed });
+    await ask('Page.enable', {});
+    await ask('Page.addScriptToEvaluateOnNewDocument', { source: watch });
+    await ask('Page.navigate', { url: address });
+    return {
+      async until(expression) {
+        for (;;) {
+          await new Promise((resolve) => setTimeout(resolve, 250));
+          const { result } = await ask('Runtime.evaluate', { expression, returnByValue: true });
+          const { value } = result as { value?: unknown };
+          if (value) return value;
+        }
+      },
+      close: () => this.ask('Target.closeTarget', { targetId }),
+    };
+  }
+
+  async close(): Promise<void> {
+    this.browser.kill();
+    await once(this.browser, 'exit');
+  }
+
+  private async connected(): Promise<WebSocket> {
+    let said = '';
+    for await (const text of this.browser.stderr!.iterator({ destroyOnReturn: false })) {
+      const [address] = /ws:\S+/.exec((said += text)) ?? [];
+      if (!address) continue;
+      const tools = new WebSocket(address);
+      await once(tools, 'open');
+      return tools;
+    }
+    throw new Error(`The browser didn't start: ${said}`);
+  }
+
+  private ask(
+    method: string,
+    params: object,
+    sessionId?: string,
+  ): Promise<Record<string, unknown>> {
+    const id = ++this.asked;
+    const tools = this.tools!;
+    return new Promise((resolve, reject) => {
+      const hear = ({ data }: MessageEvent<string>) => {
+        const reply = JSON.parse(data);
+        if (reply.id !== id) return;
+        tools.removeEventListener('message', hear);
+        if (reply.error) reject(new Error(`${method}: ${reply.error.message}`));
+        else resolve(reply.result);
+      };
+      tools.addEventListener('message', hear);
+      tools.send(JSON.stringify({ id, method, params, sessionId }));
+    });
+  }
+}
+
+export interface SlowTab {
+  /** Waits until the expression holds, and answers it. */
+  until(expression: string): Promise<unknown>;
+  close(): Promise<unknown>;
+}
