@@ -338,7 +338,7 @@ it.each([
 
 it('signs what the phone hands to the Paytm checkout', async () => {
   const key = 'sandbox_paytm_16';
-  await shop.db.set('payment/paytm', { active: true, merchantId: 'shop' });
+  await shop.db.set('payment/paytm', { active: true, merchantId: 'sandbox' });
   await shop.db.set('paymentSecrets/paytm', { key });
   const payment = { orderId: '1001', customerId: 'meera', phoneNo: '9', txnAmount: '140.5' };
   const { mid, checksum } = await shop.call<{ mid: string; checksum: string }>(

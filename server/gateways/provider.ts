@@ -11,7 +11,7 @@ export interface Provider<Key extends string = string> {
   isGuessable?: true;
   /** What phones call when they pay with it: `payments-` and the name. */
   functions?: Record<string, StoreFunction>;
-  /** What the store's owner sets: fields of `payment/{name}` or, where no phone may read them, `paymentSecrets/{name}`. */
+  /** What the store's owner sets, the public key first: fields of `payment/{name}` or, where no phone may read them, `paymentSecrets/{name}`. */
   keys: Key[];
   /** The provider itself, asked over the network. */
   real(keys: Record<Key, string>, store: Store): RealGateway;

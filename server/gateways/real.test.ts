@@ -171,6 +171,9 @@ test.each<GatewayName>(['stripe', 'paytm', 'paypal'])(
 test('without keys of its own a provider takes nothing, and says what is missing', async () => {
   await shop.db.set('payment/razorpay', { active: true, id: 'sandbox_razorpay' });
   await shop.db.set('paymentSecrets/paypal', {});
+  await shop.settled();
+  // Where the app reads it.
+  expect(await shop.read('payment/paypal')).toMatchObject({ missing: ['keySecret'] });
   const { razorpay, paypal, stripe } = realGateways(shop.db, 'https://shop.example');
   expect(await Promise.all([razorpay, paypal, stripe].map((one) => one.missing()))).toEqual([
     ['id'],

@@ -62,11 +62,12 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
     read<WalletRules>(host.db, 'settings/wallet'),
     read<User>(host.db, `users/${order.userId}`),
     allowsCash(host, order),
-    ...Object.keys(providers).map((name) => read<{ active: boolean }>(host.db, `payment/${name}`)),
+    ...Object.keys(providers).map((name) =>
+      read<{ active: boolean; missing: string[] }>(host.db, `payment/${name}`),
+    ),
   ]);
-  if (gateways.some(({ active }) => active) || info.upiManual?.active || info.custom?.active) {
-    return true;
-  }
+  const isByGateway = gateways.some(({ active, missing }) => active && !missing?.length);
+  if (isByGateway || info.upiManual?.active || info.custom?.active) return true;
   // Who may pay a part in cash has to pay the rest beforehand.
   if (isCash && (info.codPercentage ?? 100) === 100) return true;
   const total = order.totalAmountToPaid;

@@ -202,11 +202,13 @@ function payment(): Records {
     'payment/paytm': { active: true, merchantId: 'sandbox_paytm' },
     'payment/stripe': { active: true, publishableKey: 'sandbox_stripe' },
     'payment/paypal': { active: true, client_id: 'sandbox_paypal' },
-    'payment/cashfree': { active: true },
+    'payment/cashfree': { active: true, appId: 'sandbox_cashfree' },
     // The sandbox's own keys: whoever knows them can pay with play money only.
     'paymentSecrets/razorpay': { keySecret: 'sandbox_key' },
     'paymentSecrets/paytm': { key: 'sandbox_paytm_16' },
-    'paymentSecrets/cashfree': { appId: 'sandbox_cashfree' },
+    'paymentSecrets/stripe': { keySecret: 'sandbox_key' },
+    'paymentSecrets/paypal': { keySecret: 'sandbox_key' },
+    'paymentSecrets/cashfree': { keySecret: 'sandbox_key' },
   };
 }
 

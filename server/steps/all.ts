@@ -4,6 +4,7 @@ import { catalogueSteps } from './catalogue.ts';
 import { chatSteps } from './chat.ts';
 import { homePageSteps } from './home-page.ts';
 import { orderSteps } from './orders.ts';
+import { paymentSteps } from './payments.ts';
 import { pictureSteps } from './pictures.ts';
 import type { FileStep, Step } from './step.ts';
 import { userSteps } from './users.ts';
@@ -15,5 +16,6 @@ export const steps: (Step | FileStep)[] = [
   ...catalogueSteps,
   ...bookingSteps,
   ...homePageSteps,
+  ...paymentSteps,
   ...pictureSteps,
 ];

@@ -15,13 +15,12 @@ export interface SandboxPayment {
   createdAt: Date;
 }
 
-/** The keys in the payment settings say who takes the money: the gateway itself, or its stand-in. */
+/** The public key in the payment settings says who takes the money: the gateway itself, or its stand-in. */
 export function localGateways(db: Db, publicAddress: string, sandbox: Sandbox): Host['gateways'] {
   const real = realGateways(db, publicAddress);
   return gatewaysFrom(async (name) => {
-    const keys = await keysOf(db, name);
-    const isPlayed = Object.values(keys).some((key) => key.startsWith('sandbox'));
-    return (isPlayed ? sandbox.gateways : real)[name];
+    const [publicKey] = Object.values(await keysOf(db, name));
+    return (publicKey.startsWith('sandbox') ? sandbox.gateways : real)[name];
   });
 }
 

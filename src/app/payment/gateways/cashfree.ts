@@ -21,6 +21,10 @@ export class CashfreeCheckout implements Gateway {
   readonly title = 'Cashfree';
   readonly rows = [{ choice: 'cashfree', label: 'cashfree', picture: 'cashfree.jpg' }];
   readonly isForOrdersOnly = true;
+  readonly fields = [
+    { name: 'appId', label: 'app_id' },
+    { name: 'keySecret', label: 'secret_key', isSecret: true },
+  ];
 
   private readonly functions = inject(ServerFunctions);
   private readonly labels = inject(LabelService);

@@ -3,6 +3,8 @@ import type { Type } from '@angular/core';
 /** What phones may know of a provider, `payment/{name}`. The secrets lie apart, where no phone can read them. */
 export interface GatewaySettings {
   active?: boolean;
+  /** The names of keys that the owner has yet to set, noted by the store. */
+  missing?: string[];
   /** Among others its fee, whose field `feeField` names. */
   [field: string]: unknown;
 }
@@ -60,7 +62,7 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
   /** The order names the payment before the store has recorded it, so that the staff can find it. */
   readonly isNotedInOrder?: boolean;
   /** What the administrator sets in the app beside the switch: fields of its settings, with their labels' keys. */
-  readonly fields?: { name: string; label: string; isSecret?: boolean }[];
+  readonly fields: { name: string; label: string; isSecret?: boolean }[];
   /** What the customer fills in before anything is taken: a screen with the input `form`. */
   readonly form?: { page: () => Promise<{ default: Type<unknown> }>; cssClass?: string };
 

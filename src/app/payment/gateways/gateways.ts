@@ -65,7 +65,7 @@ export class Gateways {
 
   private async waysOf(gateway: Gateway): Promise<GatewayWay[]> {
     const settings = await this.settings.getPaymentGateway(gateway.name);
-    return gateway.isOffered(settings)
+    return gateway.isOffered(settings) && !settings.missing?.length
       ? gateway.rows.map((row) => ({ ...row, gateway, settings }))
       : [];
   }

@@ -31,6 +31,10 @@ export class PaypalCheckout implements Gateway<PaypalSettings> {
   readonly rows = [{ choice: 'paypal', label: 'paypal', picture: 'paypal.png' }];
   readonly isForOrdersOnly = true;
   readonly mayHaveTaken = true;
+  readonly fields = [
+    { name: 'client_id', label: 'client_id' },
+    { name: 'keySecret', label: 'secret_key', isSecret: true },
+  ];
   readonly form = {
     page: () => import('../customer/paypal/paypal.page'),
     cssClass: 'custom-modal',

@@ -50,6 +50,10 @@ export class StripeCheckout implements Gateway<StripeSettings> {
   readonly title = 'Stripe';
   readonly rows = [{ choice: 'stripe', label: 'credit_debit_cards', picture: 'credit-card.png' }];
   readonly isForOrdersOnly = true;
+  readonly fields = [
+    { name: 'publishableKey', label: 'publishable_key' },
+    { name: 'keySecret', label: 'secret_key', isSecret: true },
+  ];
   readonly form = { page: () => import('../customer/stripe/stripe.page') };
 
   private readonly config = inject(ConfigService);

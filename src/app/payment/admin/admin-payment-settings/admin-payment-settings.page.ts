@@ -8,6 +8,7 @@ import { ConfigService } from '../../../core/config.service';
 import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
 import { loggedAs } from '../../../core/logged';
+import { LiveAnswer } from '../../../core/live-answer';
 import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -82,9 +83,13 @@ export default class AdminPaymentSettingsPage {
     whole: ['upiManual'],
   });
   protected readonly info = this.infoForm.values;
-  protected readonly providers = inject(Gateways).all.flatMap(({ name, title, fields }) =>
-    fields ? [{ name, title, fields, ...this.partsOf(name, fields) }] : [],
-  );
+  protected readonly providers = inject(Gateways).all.map(({ name, title, fields }) => ({
+    name,
+    title,
+    fields,
+    missing: new LiveAnswer<string[]>((...hear) => this.settings.followMissing(name, ...hear)),
+    ...this.partsOf(name, fields),
+  }));
   private readonly forms = [this.infoForm, ...this.providers.map(({ form }) => form)];
   protected readonly isThere = computed(() => this.forms.every(({ values }) => values()));
   protected readonly hasFailed = computed(() => this.forms.some((form) => form.hasFailed()));
@@ -95,6 +100,7 @@ export default class AdminPaymentSettingsPage {
 
   protected load(): void {
     for (const form of this.forms) void form.load();
+    for (const { missing } of this.providers) missing.load();
   }
 
   private async readInfo(): Promise<PaymentInfoForm> {
@@ -107,7 +113,7 @@ export default class AdminPaymentSettingsPage {
     });
   }
 
-  private partsOf(name: string, fields: NonNullable<Gateway['fields']>) {
+  private partsOf(name: string, fields: Gateway['fields']) {
     const [secret, open] = [true, false].map((isSecret) =>
       fields.filter((field) => (field.isSecret ?? false) === isSecret).map((field) => field.name),
     );
@@ -122,6 +128,14 @@ export default class AdminPaymentSettingsPage {
       { together: [open] },
     );
     return { form, secrets: signal(noneOf(secret)) };
+  }
+
+  /** Why a provider that is switched on isn't offered: the keys that the store misses. */
+  protected missingOf({ fields, missing }: (typeof this.providers)[number]): string {
+    return fields
+      .filter(({ name }) => missing.value()?.includes(name))
+      .map(({ label }) => this.labels.labels['ADMIN_PAYMENT_SETTINGS'][label])
+      .join(', ');
   }
 
   @logged()
