@@ -81,8 +81,11 @@ test('whoever deletes the own account is a guest again, and can come back', asyn
   await question.getByRole('textbox').fill(en.SHARED.delete);
   await question.getByRole('button', { name: en.SHARED.delete, exact: true }).click();
   await expect(page).toHaveURL(/shop-categories/);
-  await page.locator('app-promo-popup .close').click();
-  await confirm(page, en.PROFILE.account_deleted);
+  // Either may lie over the other.
+  await Promise.all([
+    page.locator('app-promo-popup .close').click(),
+    confirm(page, en.PROFILE.account_deleted),
+  ]);
 
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await button(page, SIDEMENU.login_signup).click();

@@ -7,14 +7,15 @@ export const bundled = 'dist/cloud';
 /** Found by their files, not by an import. */
 const FONTS = /fonts/;
 
-export async function bundle(): Promise<void> {
+/** Another beginning goes into another folder. */
+export async function bundle(input = 'firebase', folder = bundled): Promise<void> {
   const program = await rolldown({
-    input: 'server/hosts/firebase/main.ts',
+    input: `server/hosts/${input}/main.ts`,
     platform: 'node',
     external: /^[^./]/,
     logLevel: 'warn',
   });
-  const { output } = await program.write({ file: `${bundled}/index.js`, format: 'esm' });
+  const { output } = await program.write({ file: `${folder}/index.js`, format: 'esm' });
   await program.close();
   const own = JSON.parse(await readFile('package.json', 'utf8')) as Record<
     'dependencies' | 'devDependencies',
@@ -34,8 +35,8 @@ export async function bundle(): Promise<void> {
     engines: { node: '24' },
     dependencies: Object.fromEntries(versions.filter(([name]) => isNeeded(name))),
   };
-  await mkdir(bundled, { recursive: true });
-  await writeFile(`${bundled}/package.json`, JSON.stringify(description, null, 2));
+  await mkdir(folder, { recursive: true });
+  await writeFile(`${folder}/package.json`, JSON.stringify(description, null, 2));
 }
 
 if (import.meta.main) await bundle();

@@ -1,6 +1,7 @@
 // The official Firestore emulator, as the Debian package google-cloud-cli-firestore-emulator brings it.
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 
 const PROGRAM =
   '/usr/lib/google-cloud-sdk/platform/cloud-firestore-emulator/cloud-firestore-emulator.jar';
@@ -8,10 +9,19 @@ const PROGRAM =
 export const hasFirestore = () =>
   existsSync(PROGRAM) && spawnSync('java', ['-version']).status === 0;
 
+const MAIN = 'com.google.cloud.datastore.emulator.firestore.CloudFirestore';
+
+/** The package's program doesn't say how it begins, which Firebase's own tool asks for. Answers a file that does. */
+export function launcher(folder: string): string {
+  const [file, description] = [join(folder, 'firestore.jar'), join(folder, 'firestore.txt')];
+  writeFileSync(description, `Main-Class: ${MAIN}\nClass-Path: file://${PROGRAM}\n`);
+  spawnSync('jar', ['--create', '--file', file, '--manifest', description], { stdio: 'inherit' });
+  return file;
+}
+
 /** Answers when it can be asked. */
 export async function startFirestore(port: number): Promise<ChildProcess> {
-  const main = 'com.google.cloud.datastore.emulator.firestore.CloudFirestore';
-  const started = spawn('java', ['-cp', PROGRAM, main, '--host=127.0.0.1', `--port=${port}`]);
+  const started = spawn('java', ['-cp', PROGRAM, MAIN, '--host=127.0.0.1', `--port=${port}`]);
   await new Promise<void>((resolve, reject) => {
     let said = '';
     const hear = (text: Buffer) => {

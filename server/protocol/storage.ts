@@ -261,7 +261,7 @@ function descriptionFrom(bytes: Buffer): Description {
 }
 
 /** A small file comes in one body with its description before it. */
-function parts(body: Buffer, type = ''): { description: Description; bytes: Buffer } {
+export function parts(body: Buffer, type = ''): { description: Description; bytes: Buffer } {
   const boundary = /boundary="?([^";]+)/.exec(type)?.[1];
   if (!boundary) return { description: { contentType: type || undefined }, bytes: body };
   const found: { head: string; content: Buffer }[] = [];

@@ -16,10 +16,13 @@ const HOUR = 3_600_000;
 /** What fails comes again, but not for ever: news that no step can handle would keep the others from their work all day. */
 export const isGivenUp = ({ time }: { time: string }) => Date.now() - Date.parse(time) > HOUR;
 
+export type WriteEvent = FirestoreAuthEvent<Change<DocumentSnapshot> | undefined>;
+export type FindWriter = (event: WriteEvent) => Promise<string | undefined>;
+
 /** One function for each kind of document, by its name. What takes long has one of its own. */
-export function followers(host: () => Host, steps: Step[]) {
+export function followers(host: () => Host, steps: Step[], writer: FindWriter) {
   const groups = Object.entries(Object.groupBy(steps, nameOf)) as [string, Step[]][];
-  return Object.fromEntries(groups.map(([name, group]) => [name, follower(host, group)]));
+  return Object.fromEntries(groups.map(([name, group]) => [name, follower(host, group, writer)]));
 }
 
 /** `productsOptions` for `products/{id}/options/{oid}`. */
@@ -30,21 +33,22 @@ function nameOf({ on, isLong }: Step): string {
     .join('');
 }
 
-function follower(host: () => Host, group: Step[]) {
+function follower(host: () => Host, group: Step[], writer: FindWriter) {
   const [{ on: document, isLong }] = group as [Step];
   const memory = isLong ? '1GiB' : '512MiB';
   // One after the other: side by side they would fight for the same records.
   const inTurn = turns();
   return onDocumentWrittenWithAuthContext(
     { document, memory, retry: true, maxInstances: 1, timeoutSeconds: 540 },
-    (event) => inTurn(() => follow(host(), group, event)),
+    (event) => inTurn(async () => follow(host(), group, event, await writer(event))),
   );
 }
 
 async function follow(
   host: Host,
   group: Step[],
-  event: FirestoreAuthEvent<Change<DocumentSnapshot> | undefined>,
+  event: WriteEvent,
+  by: string | undefined,
 ): Promise<void> {
   if (isGivenUp(event)) return;
   const { document: path, data } = event;
@@ -52,7 +56,7 @@ async function follow(
     path,
     before: data && docFrom(data.before),
     written: data && docFrom(data.after),
-    by: writerOf(event),
+    by,
   });
   if (failure) throw failure;
 }
@@ -61,5 +65,5 @@ async function follow(
  * A person's uid, or undefined for the store itself, whom the steps trust most: the store and its owner's console have
  * rights of their own in the project, and are named by an e-mail address. Whoever has no name is a guest.
  */
-export const writerOf = ({ authId = '' }: { authId?: string }): string | undefined =>
+export const writerOf: FindWriter = async ({ authId = '' }) =>
   authId.includes('@') ? undefined : authId || 'guest';

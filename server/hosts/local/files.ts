@@ -79,6 +79,7 @@ export class LocalFiles implements Files {
     content: Uint8Array | string,
     contentType: string,
     notes: Record<string, string> = {},
+    token: string = randomUUID(),
   ): Promise<StoredFile> {
     const name = typeof content === 'string' ? content : randomUUID();
     if (typeof content !== 'string') await this.append(name, content);
@@ -88,7 +89,7 @@ export class LocalFiles implements Files {
     const before = this.find(path);
     this.sqlite
       .prepare('INSERT OR REPLACE INTO files VALUES (?, ?, ?, ?, ?, ?, ?)')
-      .run(path, name, contentType, size, Date.now(), randomUUID(), JSON.stringify(notes));
+      .run(path, name, contentType, size, Date.now(), token, JSON.stringify(notes));
     if (before) await this.remove(before);
     return this.find(path)!;
   }

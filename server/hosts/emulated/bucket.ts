@@ -1,0 +1,84 @@
+// Cloud Storage as the admin SDK speaks with it, over the files of the local store: no emulator comes with its package.
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { RequestError, readBytes, send } from '../../protocol/http.ts';
+import { parts } from '../../protocol/storage.ts';
+import type { NewFile } from '../../steps/step.ts';
+import { TOKENS } from '../firebase/files.ts';
+import type { LocalFiles, StoredFile } from '../local/files.ts';
+
+export function bucketAddress(files: LocalFiles, uploaded: (file: NewFile) => void) {
+  const described = async (file: StoredFile) => ({
+    name: file.path,
+    contentType: file.contentType,
+    size: String(file.size),
+    generation: String(file.created),
+    crc32c: crc32c(await files.bytes(file)),
+    metadata: { [TOKENS]: file.token },
+  });
+
+  async function store(path: string, seen: string | null, body: Buffer, type?: string) {
+    if (Number(seen) !== (files.find(path)?.created ?? 0)) throw new RequestError(412, 'Changed.');
+    const { description, bytes } = parts(body, type);
+    const { contentType = '', metadata = {} } = description;
+    const file = await files.store(path, bytes, contentType, {}, metadata[TOKENS]);
+    uploaded({ path, contentType });
+    return described(file);
+  }
+
+  /** One upload after the other, so that each sees what the last one left. */
+  let last: Promise<unknown> = Promise.resolve();
+
+  async function answer(
+    request: IncomingMessage,
+    name: string | undefined,
+    asked: URLSearchParams,
+  ) {
+    if (request.url!.startsWith('/upload/')) {
+      const body = await readBytes(request);
+      const upload = () =>
+        store(
+          asked.get('name')!,
+          asked.get('ifGenerationMatch'),
+          body,
+          request.headers['content-type'],
+        );
+      return (last = last.then(upload, upload));
+    }
+    if (!name) {
+      const paths = await files.list(asked.get('prefix') ?? '');
+      return { items: paths.map((path) => ({ name: path })) };
+    }
+    const file = files.find(decodeURIComponent(name));
+    if (!file) throw new RequestError(404, 'No such object.');
+    if (request.method === 'DELETE') return files.delete(file.path);
+    return asked.get('alt') === 'media' ? files.bytes(file) : described(file);
+  }
+
+  return async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://bucket');
+    const found = /^(?:\/upload\/storage\/v1)?\/b\/[^/]+\/o(?:\/(.+))?$/.exec(pathname);
+    if (!found) return false;
+    try {
+      const reply = await answer(request, found[1], searchParams);
+      if (reply instanceof Buffer) response.end(reply);
+      else send(response, reply ? 200 : 204, reply);
+    } catch (error) {
+      if (!(error instanceof RequestError)) throw error;
+      const { status: code, message } = error;
+      send(response, code, { error: { code, message } });
+    }
+    return true;
+  };
+}
+
+/** The SDK refuses an upload unless the bucket has counted the same. */
+function crc32c(bytes: Uint8Array): string {
+  let sum = ~0;
+  for (const byte of bytes) {
+    sum ^= byte;
+    for (let bit = 0; bit < 8; bit++) sum = sum & 1 ? (sum >>> 1) ^ 0x82f63b78 : sum >>> 1;
+  }
+  const answer = Buffer.alloc(4);
+  answer.writeInt32BE(~sum);
+  return answer.toString('base64');
+}

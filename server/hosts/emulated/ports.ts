@@ -1,0 +1,169 @@
+// The ports of the local store, with the official emulators behind them.
+import { type IncomingMessage, type ServerResponse, request as ask } from 'node:http';
+import { setTimeout } from 'node:timers/promises';
+import type { FileRules, Requester } from '../../database/access.ts';
+import { timeFrom } from '../../database/clock.ts';
+import { allowOrigin, parse, readBytes, readText, send } from '../../protocol/http.ts';
+import { logAddress } from '../../protocol/log.ts';
+import { pushAddress } from '../../protocol/push.ts';
+import { sandboxAddress } from '../../protocol/sandbox.ts';
+import { searchAddress } from '../../protocol/search.ts';
+import { storage } from '../../protocol/storage.ts';
+import type { LocalHost } from '../local/host.ts';
+import { bucketAddress } from './bucket.ts';
+
+type Answer = (request: IncomingMessage, response: ServerResponse) => void;
+
+/** Hands a request on to another port of this machine. */
+function passOn(
+  port: number,
+  request: IncomingMessage,
+  response: ServerResponse,
+  body: Buffer | string,
+  path = request.url,
+): Promise<IncomingMessage> {
+  const { method } = request;
+  const headers = { ...request.headers, 'content-length': String(Buffer.byteLength(body)) };
+  delete headers['accept-encoding'];
+  return new Promise((resolve) => {
+    const passed = ask({ port, host: '127.0.0.1', method, path, headers }, (answer) => {
+      response.writeHead(answer.statusCode!, answer.headers);
+      answer.pipe(response);
+      resolve(answer);
+    });
+    passed.on('error', () => response.destroy());
+    response.on('close', () => passed.destroy());
+    passed.end(body);
+  });
+}
+
+/** Who wrote at which moment, and who deleted what: the emulator tells the functions that it was always the same. */
+class Writers {
+  private readonly channels = new Map<string, string>();
+  private readonly writers = new Map<number | string, string>();
+
+  /** Reads along in a request and its answer. */
+  follow(request: IncomingMessage, body: string, answer: IncomingMessage): void {
+    const channel = new URL(request.url!, 'http://store').searchParams.get('SID');
+    const sent = body.startsWith('{') ? body : String([...new URLSearchParams(body).values()]);
+    // A channel names its person once, in a field of its first message.
+    const token = /Bearer ([\w.-]+)/i.exec(request.headers.authorization ?? sent)?.[1];
+    const uid = (channel ? this.channels.get(channel) : identify(token)?.uid) ?? 'guest';
+    for (const [, path] of sent.matchAll(/"delete":"[^"]+?\/documents\/([^"]+)"/g)) {
+      this.writers.set(path!, uid);
+    }
+    let text = '';
+    answer.on('data', (piece: Buffer) => {
+      text += piece.toString();
+      const opened = /"c","([^"]+)"/.exec(text)?.[1];
+      if (opened && !channel) this.channels.set(opened, uid);
+      for (const [, time] of text.matchAll(/"commitTime": *"([^"]+)"/g)) {
+        this.writers.set(timeFrom(time!), uid);
+      }
+      text = text.slice(-100);
+    });
+  }
+
+  /** The store writes past this port, so nobody is known for its own writes. */
+  async find(moment: number | string): Promise<string | undefined> {
+    // The news can be faster than the answer to whoever wrote.
+    for (let tries = 0; tries < 5 && !this.writers.has(moment); tries++) await setTimeout(20);
+    return this.writers.get(moment);
+  }
+}
+
+export const writers = new Writers();
+
+export const documents =
+  (port: number): Answer =>
+  (request, response) =>
+    void readBytes(request).then(async (body) =>
+      writers.follow(request, body.toString(), await passOn(port, request, response, body)),
+    );
+
+/** Sign-in, with one code for everybody as the local store has it in tests. */
+export function signIn(port: number, project: string, fixedCode: string): Answer {
+  async function withRealCode(text: string): Promise<string> {
+    const call = JSON.parse(text || '{}') as { sessionInfo?: string; code?: string };
+    if (call.code !== fixedCode) return text;
+    const answer = await fetch(
+      `http://127.0.0.1:${port}/emulator/v1/projects/${project}/verificationCodes`,
+    );
+    const { verificationCodes: sent } = (await answer.json()) as {
+      verificationCodes: { sessionInfo: string; code: string }[];
+    };
+    const found = sent.find(({ sessionInfo }) => sessionInfo === call.sessionInfo);
+    return JSON.stringify({ ...call, code: found?.code });
+  }
+  return (request, response) =>
+    void readText(request)
+      .then((text) => (request.url!.includes('PhoneNumber') ? withRealCode(text) : text))
+      .then((text) => passOn(port, request, response, text));
+}
+
+const anything = { allowed: true, place: 'no rules' };
+/** The rules for files are tried on the local store. */
+const noRules = { get: () => anything, list: () => anything, write: () => anything };
+
+/** The emulator's tokens are signed by nobody. */
+function identify(token?: string): Requester {
+  if (!token) return null;
+  const claims = JSON.parse(Buffer.from(token.split('.')[1]!, 'base64url').toString()) as {
+    sub: string;
+  };
+  return { uid: claims.sub, token: claims };
+}
+
+export function bucket(host: LocalHost, functions: number, project: string): Answer {
+  const uploaded = ({ path: name, contentType }: { path: string; contentType: string }) => {
+    const event = {
+      specversion: '1.0',
+      id: host.db.newId(),
+      type: 'google.cloud.storage.object.v1.finalized',
+      source: `//storage.googleapis.com/projects/_/buckets/${project}/objects/${name}`,
+      time: new Date().toISOString(),
+      data: { name, contentType, bucket: project },
+    };
+    void fetch(`http://127.0.0.1:${functions}/functions/projects/${project}/trigger_multicast`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/cloudevents+json; charset=UTF-8' },
+      body: JSON.stringify(event),
+    }).catch(console.error);
+  };
+  const forStore = bucketAddress(host.files, uploaded);
+  const forPhones = storage(host.files, noRules as unknown as FileRules, identify, uploaded);
+  return (request, response) =>
+    void forStore(request, response).then((isDone) => isDone || forPhones(request, response));
+}
+
+/** The functions, and what the local store plays. */
+export function rest(host: LocalHost, functions: number, api: string): Answer {
+  const addresses = [
+    searchAddress(host.search),
+    pushAddress(host.push),
+    sandboxAddress(host.sandbox, host.db),
+    logAddress,
+    servicesAddress(host),
+  ];
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    for (const address of addresses) if (await address(request, response)) return;
+    await passOn(functions, request, response, await readBytes(request), `${api}${request.url}`);
+  };
+  return (request, response) => {
+    if (!allowOrigin(request, response)) void answer(request, response).catch(console.error);
+  };
+}
+
+/** `POST /services/push/send` and so on: what the functions ask of this process. */
+const servicesAddress =
+  ({ push, search }: LocalHost) =>
+  async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
+    const [, name, method] = /^\/services\/(\w+)\/(\w+)$/.exec(request.url ?? '') ?? [];
+    if (!name || !method) return false;
+    const services = { push, search, writers } as unknown as Record<string, Service>;
+    const result = await services[name]![method]!(...(parse(await readText(request)) as unknown[]));
+    send(response, 200, { result });
+    return true;
+  };
+
+type Service = Record<string, (...asked: unknown[]) => Promise<unknown>>;
