@@ -10,6 +10,7 @@ import { TestHost } from '../server/hosts/local/test-host.ts';
 import { openPort } from '../server/protocol/test-port.ts';
 import { keysIn } from '../server/services/keys.ts';
 import { Engines } from '../server/services/search.ts';
+import { buildForCloud } from './build.ts';
 import { openStore } from './cloud.ts';
 import { FirebaseTool } from './firebase-tool.ts';
 import { asOwner } from './owner.ts';
@@ -57,6 +58,7 @@ let host: TestHost;
 let signIn: string;
 
 beforeEach(async () => {
+  vi.mocked(buildForCloud).mockClear();
   rmSync(folder, { recursive: true, force: true });
   mkdirSync(join(folder, 'bundled'), { recursive: true });
   process.chdir(folder);
@@ -181,7 +183,14 @@ test.each<[string, Says, RegExp]>([
   await run({}, ['A', '90000 00009']);
 });
 
-test('looks whether people can sign in before it builds', async () => {
-  signIn = '{"error":{"code":400,"message":"CONFIGURATION_NOT_FOUND"}}';
-  await expect(run({})).rejects.toThrow('Switch on the sign-in by phone first');
+test.each([
+  ['CONFIGURATION_NOT_FOUND', 'Switch on the sign-in by phone first'],
+  [
+    'OPERATION_NOT_ALLOWED : SMS unable to be sent until this region enabled by the app developer.',
+    'Allow text messages to your country first',
+  ],
+])('looks whether its owner can sign in before it builds: %s', async (message, advice) => {
+  signIn = JSON.stringify({ error: { code: 400, message } });
+  await expect(run({}, ['A', '90000 00009'])).rejects.toThrow(advice);
+  expect(buildForCloud).not.toHaveBeenCalled();
 });

@@ -21,8 +21,8 @@ export async function openStore(project: string, ask: Ask, tool = new FirebaseTo
   // Whatever may be missing is looked for first: nobody should wait for a build in vain.
   const app = await webApp(tool);
   const settings = settingsOf(project, await regionOf(project, tool));
-  await expectPhoneSignIn(project, app);
   const shop: Shop = (await isOpen(project, app)) ? {} : await askForShop(ask);
+  if (shop.owner) await expectSignIn(project, app, shop.owner);
 
   console.log('Building the app and the server …');
   const isBuilt = await buildForCloud({ ...app, region: settings.REGION });
@@ -32,7 +32,10 @@ export async function openStore(project: string, ask: Ask, tool = new FirebaseTo
   install();
 
   console.log('Putting everything in its place: some ten minutes the first time …');
-  await tool.deploy('firestore');
+  // Indexes that somebody made by hand stay.
+  await tool.deploy('firestore', '--non-interactive');
+  // Without asking, it gives the rules of files their look at the documents, and takes away functions that the store no
+  // longer has.
   await tool.deploy('functions,storage,hosting', '--force', '--interactive');
 
   const calendar = new Calendar(new Date(), settings.TIME_ZONE);
@@ -92,16 +95,21 @@ async function regionOf(project: string, tool: FirebaseTool): Promise<string> {
   return REGIONS[found.locationId] ?? found.locationId;
 }
 
-/** What Google's sign-in says to a phone that proves nothing: no message is sent for it. */
-async function expectPhoneSignIn(project: string, { apiKey }: WebApp): Promise<void> {
-  const reply = await fetch(
-    `https://identitytoolkit.googleapis.com/v1/accounts:sendVerificationCode?key=${apiKey}`,
-    { method: 'POST', body: JSON.stringify({ phoneNumber: '+919000000000' }) },
+/** Google answers why it can't send a code. Here it can't in any case: nobody has shown to be no robot. */
+async function expectSignIn(project: string, { apiKey }: WebApp, owner: string): Promise<void> {
+  const sendCode = 'https://identitytoolkit.googleapis.com/v1/accounts:sendVerificationCode';
+  const reply = await fetch(`${sendCode}?key=${apiKey}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ phoneNumber: owner }),
+  });
+  const text = await reply.text();
+  if (!/CONFIGURATION_NOT_FOUND|OPERATION_NOT_ALLOWED/.test(text)) return;
+  throw new ToolError(
+    text.includes('region')
+      ? `Allow text messages to your country first: ${page(project, 'authentication/settings')}`
+      : `Switch on the sign-in by phone first: ${page(project, 'authentication/providers')}`,
   );
-  if (/CONFIGURATION_NOT_FOUND|OPERATION_NOT_ALLOWED/.test(await reply.text())) {
-    const address = page(project, 'authentication/providers');
-    throw new ToolError(`Switch on the sign-in by phone first: ${address}`);
-  }
 }
 
 /** Everybody may read the shop's name, once it has one. */
