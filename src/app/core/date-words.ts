@@ -111,12 +111,11 @@ const moments = Array.from(
 function namesIn(code: string): string[] {
   const own = ownWords[code];
   return parts.flatMap(([part, options]) => {
-    const { month } = options;
     const format = new Intl.DateTimeFormat(tagOf(own ? 'en' : code), {
       ...options,
       timeZone: 'UTC',
     });
-    const alone = new Intl.DateTimeFormat(tagOf(code), { month, timeZone: 'UTC' });
+    const alone = new Intl.DateTimeFormat(tagOf(code), { month: 'short', timeZone: 'UTC' });
     return moments.map((moment) => {
       if (own && part === 'month') return own.months.split(' ')[moment.getUTCMonth()];
       if (own && part === 'weekday') return own.weekdays.split(' ')[moment.getUTCDay()];

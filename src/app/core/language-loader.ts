@@ -16,19 +16,25 @@ export class LanguageLoader extends TranslateLoader {
 
   private async overEnglish(code: string): Promise<LabelFile> {
     const answer = await fetch(`assets/i18n/${code}.json`);
-    const own = (await answer.json().catch(() => undefined)) as LabelFile | undefined;
-    if (!answer.ok || !own) return english;
+    const own = (await answer.json().catch(() => undefined)) as Partial<LabelFile> | undefined;
+    // A section that every language has.
+    if (!answer.ok || !own?.['SHARED']) return english;
+    const begin = runsLeft(code) ? marked : (text: string) => text;
     return Object.fromEntries(
       Object.entries(english).map(([section, texts]) => [
         section,
-        { ...texts, ...(runsLeft(code) ? marked(own[section]) : own[section]) },
+        { ...texts, ...usable(own[section], begin) },
       ]),
     );
   }
 }
 
-/** A text runs as its first letter does; the mark before "OTP" and the like keeps theirs from turning the whole round. */
-const marked = (texts: Record<string, string> = {}) =>
+const usable = (texts: Record<string, unknown> = {}, begin: (text: string) => string) =>
   Object.fromEntries(
-    Object.entries(texts).map(([key, text]) => [key, text.replace(/^(?=[A-Za-z])/, '\u200f')]),
+    Object.entries(texts).flatMap(([key, text]) =>
+      typeof text === 'string' ? [[key, begin(text)]] : [],
+    ),
   );
+
+/** A text runs as its first letter does: the mark keeps "OTP" and the like from turning a whole sentence round. */
+const marked = (text: string): string => text.replace(/^(?=[A-Za-z])/, '\u200f');
