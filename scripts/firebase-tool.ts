@@ -19,7 +19,7 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
     () => `Sign in to Google first: npx ${TOOL} login`,
   ],
   [
-    /Blaze|billing/i,
+    /Blaze/,
     (project) =>
       `Choose the plan "Blaze" for the project first: https://console.firebase.google.com/project/${project}/usage/details`,
   ],
