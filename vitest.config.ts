@@ -8,8 +8,8 @@ const local = { name: 'local', include: ['{server,common,scripts}/**/*.test.ts']
 const cloud = {
   name: 'cloud',
   include: [
-    'server/{bookings,functions,orders,steps}/*.test.ts',
-    'server/hosts/db.test.ts',
+    'server/{bookings,functions,orders,services,steps}/*.test.ts',
+    'server/{roles,hosts/db}.test.ts',
     'scripts/cloud.test.ts',
   ],
   globalSetup: 'server/hosts/firebase/test-start.ts',
