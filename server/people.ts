@@ -1,6 +1,6 @@
 // Who is to be told of something, and how the store reaches them.
 import { setImmediate as othersFirst } from 'node:timers/promises';
-import { takeFromList } from './db.ts';
+import { type Doc, takeFromList } from './db.ts';
 import { isStaff, type Person } from './functions/callers.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
@@ -12,19 +12,20 @@ export interface Notice {
   link?: object;
 }
 
-export async function notify(
+export async function notify(host: Host, uid: string, notice: Notice): Promise<void> {
+  const user = await host.db.get<User>(`users/${uid}`);
+  if (user) await send(host, user, notice);
+}
+
+async function send(
   host: Host,
-  uid: string,
+  { path, data: { deviceTokens: tokens = [] } }: Doc<User>,
   { title, body, link }: Notice,
 ): Promise<void> {
-  const user = await host.db.get<User>(`users/${uid}`);
-  const tokens = user?.data.deviceTokens ?? [];
   if (tokens.length === 0) return;
   const data = link && { link: JSON.stringify(link) };
   const gone = await host.push.send(tokens, { title, body, data });
-  if (gone.length > 0) {
-    await host.db.update(`users/${uid}`, { deviceTokens: takeFromList(...gone) });
-  }
+  if (gone.length > 0) await host.db.update(path, { deviceTokens: takeFromList(...gone) });
 }
 
 /** Administrators, and the managers who were given the page. */
@@ -32,10 +33,11 @@ export async function notifyStaff(host: Host, page: string, notice: Notice): Pro
   const people = await host.db.query<User>('users', {
     where: [['role', 'in', ['admin', 'manager']]],
   });
-  for (const { id, data } of people) {
-    const person: Person = { ...data, uid: id };
-    if (data.active !== false && (await isStaff(host, person, page)))
-      await notify(host, id, notice);
+  for (const one of people) {
+    const person: Person = { ...one.data, uid: one.id };
+    if (person.active !== false && (await isStaff(host, person, page))) {
+      await send(host, one, notice);
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 // Every function that phones call, by its name: the area, a dash and what the area's file exports.
 import { providers } from '../gateways/all.ts';
 import type { Provider } from '../gateways/provider.ts';
+import { readingOnce } from '../read-once.ts';
 import * as bookings from './bookings.ts';
 import * as cart from './cart.ts';
 import * as delivery from './delivery.ts';
@@ -32,6 +33,9 @@ const areas = {
 
 export const functions: Record<string, StoreFunction> = Object.fromEntries(
   Object.entries(areas).flatMap(([area, file]) =>
-    Object.entries(file).map(([name, run]) => [`${area}-${name}`, run as StoreFunction]),
+    Object.entries(file).map(([name, run]: [string, StoreFunction]) => [
+      `${area}-${name}`,
+      ((host, ...given) => run(readingOnce(host), ...given)) satisfies StoreFunction,
+    ]),
   ),
 );

@@ -8,10 +8,8 @@ beforeEach(async () => {
 
 it('a customer asks to see prices once, and sees them when the staff agrees', async () => {
   const ask = () => shop.call('products-sendPriceRequest', 'meera', 'meera');
-  expect(await Promise.all([ask(), ask()])).toEqual([
-    { status: 'sent' },
-    { status: 'already_sent' },
-  ]);
+  const answers = (await Promise.all([ask(), ask()])).map(({ status }) => status);
+  expect(new Set(answers)).toEqual(new Set(['already_sent', 'sent']));
   const accept = (uid: string) => shop.call('products-acceptPriceRequest', uid, 'anita');
   expect(await accept('rahul')).toEqual({ status: 'not_found' });
   expect(await accept('meera')).toEqual({ status: 'accepted' });

@@ -57,19 +57,21 @@ export async function payRules(
 
 /** Whether the customer will find any way to pay the whole order. */
 export async function canBePaid(host: Host, order: Order): Promise<boolean> {
-  const [info, rules, customer, isCash, ...gateways] = await Promise.all([
+  const [info, isCash] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
+    allowsCash(host, order),
+  ]);
+  if (info.upiManual?.active || info.custom?.active) return true;
+  // Who may pay a part in cash has to pay the rest beforehand.
+  if (isCash && (info.codPercentage ?? 100) === 100) return true;
+  const [rules, customer, ...gateways] = await Promise.all([
     read<WalletRules>(host.db, 'settings/wallet'),
     read<User>(host.db, `users/${order.userId}`),
-    allowsCash(host, order),
     ...Object.keys(providers).map((name) =>
       read<{ active: boolean; missing: string[] }>(host.db, `payment/${name}`),
     ),
   ]);
-  const isByGateway = gateways.some(({ active, missing }) => active && !missing?.length);
-  if (isByGateway || info.upiManual?.active || info.custom?.active) return true;
-  // Who may pay a part in cash has to pay the rest beforehand.
-  if (isCash && (info.codPercentage ?? 100) === 100) return true;
+  if (gateways.some(({ active, missing }) => active && !missing?.length)) return true;
   const total = order.totalAmountToPaid;
   const { walletAmount, cashbackAmount } = usableWallet(total, walletOf(customer), rules);
   return rounded(total - walletAmount - cashbackAmount) <= 0;

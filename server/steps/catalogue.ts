@@ -208,9 +208,9 @@ const renewCopies: Step = {
   async run(host, { params: { id = '' } }) {
     const holding = { where: [['productIds', 'array-contains', id]] } satisfies Query;
     const widgets = (await host.db.query('widgets', holding)).map(({ path }) => path);
-    for (const place of [...widgets, 'features/bestsellers']) {
+    const isBestSeller = await host.db.get(`features/bestsellers/products/${id}`);
+    for (const place of isBestSeller ? [...widgets, 'features/bestsellers'] : widgets) {
       const path = `${place}/products/${id}`;
-      if (!(await host.db.get(path))) continue;
       await host.db.transaction(async (documents) => {
         const [copy, now] = await Promise.all([
           documents.get(path),

@@ -1,5 +1,6 @@
 // How a host runs the steps: with one code for all, so that they meet the same everywhere.
 import type { Host } from '../host.ts';
+import { readingOnce } from '../read-once.ts';
 import type { Change, FileStep, NewFile, Step } from './step.ts';
 
 type AnyStep = Step | FileStep;
@@ -14,9 +15,10 @@ export async function runSteps(
   steps: AnyStep[],
   news: Omit<Change, 'params' | 'after'>,
 ): Promise<unknown> {
-  const after = await host.db.get(news.path);
-  return runEach(host, steps, news.path, async (step, params) => {
-    if ('on' in step) await step.run(host, { ...news, after, params });
+  const sharing = readingOnce(host);
+  const after = await sharing.db.get(news.path);
+  return runEach(sharing, steps, news.path, async (step, params) => {
+    if ('on' in step) await step.run(sharing, { ...news, after, params });
   });
 }
 
