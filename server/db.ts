@@ -23,6 +23,8 @@ export type Operator =
 export interface Query {
   where?: [field: string, operator: Operator, value: unknown][];
   orderBy?: [field: string, direction: 'asc' | 'desc'][];
+  /** Without an order of its own: only documents behind the one with this id. */
+  behind?: string;
   limit?: number;
 }
 

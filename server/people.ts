@@ -4,6 +4,7 @@ import { type Doc, takeFromList } from './db.ts';
 import { isStaff, type Person } from './functions/callers.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
+import type { Change } from './steps/step.ts';
 
 export interface Notice {
   title: string;
@@ -41,10 +42,38 @@ export async function notifyStaff(host: Host, page: string, notice: Notice): Pro
   }
 }
 
-/** Customers have this role, or none yet. */
-export async function customers(host: Host): Promise<string[]> {
-  const users = await host.db.query<User>('users');
-  return users.filter(({ data: { role = 'user' } }) => role === 'user').map(({ id }) => id);
+interface Progress {
+  /** The last customer who has been thought of. */
+  reached?: string;
+  isDone?: boolean;
+}
+
+/**
+ * Does what a new document asks for, for every customer. The cloud gives an event nine minutes: so the document notes how
+ * far it has come, and this sets off the next part, which goes on there.
+ */
+export async function forEveryCustomer(
+  host: Host,
+  { path, before, written, after }: Change,
+  run: (customer: Doc<User>) => Promise<void>,
+  atOnce = 500,
+): Promise<void> {
+  const { reached, isDone } = (after?.data ?? {}) as Progress;
+  const isNext = !before || before.data['reached'] !== written?.data['reached'];
+  if (!after || isDone || !isNext) return;
+  const users = await host.db.query<User>('users', { behind: reached, limit: atOnce });
+  // Customers have this role, or none yet.
+  await forEachOf(
+    users.filter(({ data: { role = 'user' } }) => role === 'user'),
+    host,
+    run,
+  );
+  const progress = users.length < atOnce ? { isDone: true } : { reached: users.at(-1)!.id };
+  await host.db.transaction(async (documents) => {
+    const now = await documents.get<Progress>(path);
+    // The same news may have come twice.
+    if (now && now.data.reached === reached) documents.update(path, progress);
+  });
 }
 
 /** What fails for one of many people is logged, and not kept from the others. */

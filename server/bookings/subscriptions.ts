@@ -54,6 +54,12 @@ export function deliveryDays(
   return days;
 }
 
+/** Whether a delivery should have come by now. Most have none on most days, and are left alone. */
+function isDue(host: Host, { ordersAt = [], orderCreated = 0 }: Subscription): boolean {
+  const next = ordersAt[orderCreated];
+  return next !== undefined && isoDay(next, host.zone) <= isoDay(host.now(), host.zone);
+}
+
 /** Makes the orders of today, and those of days on which the store was closed. */
 export async function deliverSubscriptions(host: Host): Promise<void> {
   const running = await host.db.query<Subscription>('subscriptions', {
@@ -61,6 +67,7 @@ export async function deliverSubscriptions(host: Host): Promise<void> {
   });
   for (const subscription of running) {
     try {
+      if (!isDue(host, subscription.data)) continue;
       const { mode, completed } = subscription.data.payment ?? {};
       // Customers write this record themselves: only the store's own book says what is paid.
       const isPrepaid =
@@ -78,13 +85,12 @@ async function deliverDue(
   isPrepaid: boolean,
 ): Promise<void> {
   const { isGstApplicable } = await read<PaymentSettings>(host.db, 'payment/info');
-  const today = isoDay(host.now(), host.zone);
   for (let again = true; again;) {
     again = await host.db.transaction(async (documents) => {
       const now = await documents.get<Subscription>(path);
-      const { ordersAt = [], orderCreated = 0, active } = now?.data ?? {};
-      const date = ordersAt[orderCreated];
-      if (!now || !active || !date || isoDay(date, host.zone) > today) return false;
+      if (!now?.data.active || !isDue(host, now.data)) return false;
+      const { ordersAt = [], orderCreated = 0 } = now.data;
+      const date = ordersAt[orderCreated]!;
       const order = orderFor(host, id, now.data, date, {
         isPrepaid,
         taxed: isGstApplicable === true,
@@ -105,7 +111,7 @@ export async function postponePaused(host: Host): Promise<void> {
     where: [['active', '==', false]],
   });
   const today = isoDay(host.now(), host.zone);
-  for (const { path, id } of paused) {
+  for (const { path, id, data } of paused) {
     const postpone = async (documents: Transaction) => {
       const now = await documents.get<Subscription>(path);
       if (!now || now.data.active) return;
@@ -122,9 +128,11 @@ export async function postponePaused(host: Host): Promise<void> {
       documents.update(path, { ordersAt: [...made, ...ahead.slice(missed), ...more] });
     };
     // One that can't be read must not keep the others from being delivered.
-    await host.db
-      .transaction(postpone)
-      .catch((error: unknown) => host.log(error, `subscription ${id}`));
+    try {
+      if (isDue(host, data)) await host.db.transaction(postpone);
+    } catch (error) {
+      host.log(error, `subscription ${id}`);
+    }
   }
 }
 

@@ -82,6 +82,7 @@ it('asks with filters, order and limit', async () => {
     '4',
   ]);
   expect(await ids({ where: [['n', 'in', [1, 3, 9]]] })).toEqual(['1', '3']);
+  expect(await ids({ behind: '2', limit: 2 })).toEqual(['3', '4']);
   expect(await db.count('c', { where: [['even', '==', true]] })).toBe(3);
 });
 

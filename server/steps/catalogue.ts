@@ -28,6 +28,8 @@ interface Vendor {
   phone?: string;
   active?: boolean;
   activeByVendor?: boolean;
+  /** Goods and orders of the record that it took the place of are still to follow. */
+  movedFrom?: string;
 }
 
 /** What a vendor's products tell of the vendor. */
@@ -298,12 +300,10 @@ async function handOver(host: Host, { id, path, data }: Doc): Promise<boolean> {
   await host.db.transaction(async (documents) => {
     const record = await documents.get(path);
     if (!record) return;
-    documents.set(`${VENDORS}/${user.id}`, record.data);
+    documents.set(`${VENDORS}/${user.id}`, { ...record.data, movedFrom: id });
     documents.delete(path);
     documents.update(user.path, { role: 'vendor' });
   });
-  await updateProducts(host, id, { vendorId: user.id, ...onProducts(data) });
-  await updateOrders(host, id, user.id);
   return true;
 }
 
@@ -351,7 +351,13 @@ const vendorAccount: Step = {
     if (!after || (await handOver(host, after))) return;
     const vendor = after.data as Vendor;
     const shown = onProducts(vendor);
-    if (before && !isDeepStrictEqual(onProducts(before.data), shown)) {
+    const { movedFrom } = vendor;
+    if (movedFrom) {
+      await updateProducts(host, movedFrom, { vendorId: after.id, ...shown });
+      await updateOrders(host, movedFrom, after.id);
+      // Until then, a second try goes on with what is left.
+      await host.db.update(after.path, { movedFrom: '' });
+    } else if (before && !isDeepStrictEqual(onProducts(before.data), shown)) {
       await updateProducts(host, after.id, shown);
     }
   },
@@ -359,11 +365,11 @@ const vendorAccount: Step = {
 
 async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
   const products = await host.db.query('products', { where: [['vendorId', '==', vendorId]] });
-  for (const { path } of products) {
+  for (const product of products) {
     await othersFirst();
-    await host.db.update(path, changes);
-    for (const option of await host.db.query(`${path}/options`)) {
-      await host.db.update(option.path, changes);
+    for (const { path, data } of [product, ...(await optionsOf(host.db, product))]) {
+      const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
+      if (!isDone) await host.db.update(path, changes);
     }
   }
 }

@@ -1,8 +1,8 @@
 import { noticeLine } from '../../common/order-notice.ts';
 import { sayTo } from '../chat.ts';
 import type { Host } from '../host.ts';
-import { customers, forEachOf, notify, notifyStaff, type Notice } from '../people.ts';
-import { type Order, read, type StoreSettings, type User } from '../records.ts';
+import { forEveryCustomer, notify, notifyStaff, type Notice } from '../people.ts';
+import { type Order, read, type StoreSettings } from '../records.ts';
 import type { Step } from './step.ts';
 
 interface Message {
@@ -48,6 +48,7 @@ const announce: Step = {
   async run(host, { before, after, params: { uid = '' } }) {
     if (before || !after) return;
     const message = after.data as Message;
+    if (message.type === 'broadcast') return notify(host, uid, await noticeFrom(host, message));
     const thread = await read<Thread>(host.db, `chats/${uid}`);
     if (message.author === 'user') {
       const notice = { title: thread.name ?? '', body: textOf(message) };
@@ -56,16 +57,17 @@ const announce: Step = {
       if (!isRead) await notifyStaff(host, 'admin-home', notice);
       return;
     }
-    if (message.type !== 'broadcast' && reads(thread.userActive, thread.unreadAdminMsgs)) return;
+    if (reads(thread.userActive, thread.unreadAdminMsgs)) return;
     await notify(host, uid, await noticeFrom(host, message));
   },
 };
 
 async function noticeFrom(host: Host, message: Message): Promise<Notice> {
-  const { storeName = '' } = await read<StoreSettings>(host.db, 'settings/store');
   const { productId, title } = message;
   const body = textOf(message);
-  if (!productId) return { title: title || storeName, body };
+  if (!productId && title) return { title, body };
+  const { storeName = '' } = await read<StoreSettings>(host.db, 'settings/store');
+  if (!productId) return { title: storeName, body };
   const product = await read<{ prodName: string }>(host.db, `products/${productId}`);
   return {
     title: storeName,
@@ -115,15 +117,13 @@ const agentOffers: Step = {
 const broadcast: Step = {
   on: 'broadcast/{id}',
   isLong: true,
-  async run(host, { before, after }) {
-    if (before || !after) return;
-    const { title, message, images, createdAt } = after.data;
-    await forEachOf(await customers(host), host, async (uid) => {
-      const user = await read<User>(host.db, `users/${uid}`);
-      if (user.active === false) return;
-      await sayTo(host, uid, after.id, { type: 'broadcast', title, message, images, createdAt });
-    });
-  },
+  run: (host, change) =>
+    forEveryCustomer(host, change, async ({ id, data }) => {
+      if (data.active === false) return;
+      const { title, message, images, createdAt } = change.after!.data;
+      const text = { type: 'broadcast', title, message, images, createdAt };
+      await sayTo(host, id, change.after!.id, text);
+    }),
 };
 
 export const chatSteps: Step[] = [

@@ -180,6 +180,18 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     { 'chats/rahul': {} },
   ],
   [
+    "a vendor's record moves to its owner, and the goods follow",
+    [
+      ['', 'products/tea', { vendorId: 'new' }],
+      ['anita', 'features/multiVendor/vendors/new', { name: 'Pantry', phone: '+911' }],
+    ],
+    {
+      'features/multiVendor/vendors/new': undefined,
+      'features/multiVendor/vendors/rahul': { name: 'Pantry', movedFrom: '' },
+      'products/tea': { vendorId: 'rahul', vendorName: 'Pantry' },
+    },
+  ],
+  [
     'goods are sold again as soon as their vendor and the staff sell them',
     [
       ['', 'products/tea', { vendorId: 'vikram' }],

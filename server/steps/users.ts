@@ -3,7 +3,7 @@ import { takeFromList } from '../db.ts';
 import { forget } from '../farewell.ts';
 import { isStaff } from '../functions/callers.ts';
 import type { Host } from '../host.ts';
-import { customers, forEachOf } from '../people.ts';
+import { forEveryCustomer } from '../people.ts';
 import { read, type User } from '../records.ts';
 import { welcomeFriend } from '../referral.ts';
 import { move } from '../wallet.ts';
@@ -108,16 +108,20 @@ const unblock: Step = {
   },
 };
 
+interface Credit {
+  amount: number;
+  storeName: string;
+}
+
 const creditEverybody: Step = {
   on: 'settings/wallet/transactions/{id}',
   isLong: true,
-  async run(host, { before, after }) {
-    if (before || !after) return;
-    const { amount, storeName } = after.data as { amount: number; storeName: string };
+  async run(host, change) {
+    const { amount = 0, storeName } = (change.after?.data ?? {}) as Partial<Credit>;
     if (!(amount > 0)) return;
     const credit = { purse: 'balance', amount, message: `Added by ${storeName}` } as const;
-    await forEachOf(await customers(host), host, async (uid) => {
-      await move(host, uid, { ...credit, key: after.id });
+    await forEveryCustomer(host, change, async ({ id }) => {
+      await move(host, id, { ...credit, key: change.after!.id });
     });
   },
 };

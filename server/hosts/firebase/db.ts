@@ -1,6 +1,7 @@
 // The documents in Cloud Firestore, for the store's own functions and steps.
 import {
   type DocumentSnapshot,
+  FieldPath,
   FieldValue,
   type Firestore,
   GeoPoint as StoredPoint,
@@ -93,12 +94,13 @@ export class FirebaseDb implements Db {
     };
   }
 
-  private queryFor(collection: string, { where = [], orderBy = [], limit }: Query = {}) {
+  private queryFor(collection: string, { where = [], orderBy = [], behind, limit }: Query = {}) {
     let query: StoredQuery = this.store.collection(collection);
     for (const [field, operator, value] of where) {
       query = query.where(field, operator, storedValue(value));
     }
     for (const [field, direction] of orderBy) query = query.orderBy(field, direction);
+    if (behind) query = query.orderBy(FieldPath.documentId()).startAfter(behind);
     return limit === undefined ? query : query.limit(limit);
   }
 }

@@ -33,7 +33,14 @@ export function cloudFunctions(open: () => Host, writer = writerOf) {
       },
     ),
     daily: onSchedule(
-      { schedule: '15 0 * * *', timeZone: zone, memory: '1GiB', timeoutSeconds: 540 },
+      // A second try goes on where the first one ran out of time.
+      {
+        schedule: '15 0 * * *',
+        timeZone: zone,
+        memory: '1GiB',
+        timeoutSeconds: 540,
+        retryCount: 3,
+      },
       () => runDaily(host()),
     ),
   };

@@ -150,7 +150,10 @@ export const docFrom = ({ path, fields }: Pick<StoredDocument, 'path' | 'fields'
   data: decode(fields),
 });
 
-function queryFor(collection: string, { where = [], orderBy = [], limit }: Query): StoreQuery {
+function queryFor(
+  collection: string,
+  { where = [], orderBy = [], behind, limit }: Query,
+): StoreQuery {
   checkPath(collection, 'collection');
   const field = (text: string) => fieldText(text.split('.'));
   const either = alternatives({
@@ -160,7 +163,10 @@ function queryFor(collection: string, { where = [], orderBy = [], limit }: Query
     field: field(name),
     descending: direction === 'desc',
   }));
-  return { collection, either, order: completeOrder(order, either), limit };
+  const start = behind
+    ? { before: false, values: [{ referenceValue: `${collection}/${behind}` }] }
+    : undefined;
+  return { collection, either, order: completeOrder(order, either), start, limit };
 }
 
 function setting(path: string, data: Fields, merge = false): Write {

@@ -1,0 +1,23 @@
+import { isDeepStrictEqual } from 'node:util';
+import { expect, it } from 'vitest';
+import type { Doc } from './db.ts';
+import { forEveryCustomer } from './people.ts';
+import { openShop } from './test-shop.ts';
+
+it('what every customer has a part in goes on where it stopped', async () => {
+  const shop = await openShop();
+  const work = () => shop.db.get('work/w');
+  const told: string[] = [];
+  await shop.db.set('work/w', {});
+  let before: Doc | undefined;
+  for (let written = await work(); !isDeepStrictEqual(before, written); written = await work()) {
+    // All news come twice.
+    for (let time = 0; time < 2; time++) {
+      const news = { path: 'work/w', params: {}, before, written, after: await work() };
+      await forEveryCustomer(shop, news, async ({ id }) => void told.push(id), 2);
+    }
+    before = written;
+  }
+  expect(told).toEqual(['meera', 'rahul', 'sara']);
+  expect(before!.data).toMatchObject({ isDone: true });
+});
