@@ -35,19 +35,45 @@ const records = [
   'src/app/orders/resale.ts',
 ];
 
-it('no file imports itself in a circle', () => {
-  const importsOf = (file: string) =>
-    Array.from(code.get(file)!.matchAll(/ from '(\.[^']+)'/g), ([, to]) =>
-      join(dirname(file), `${to}.ts`),
-    ).filter((to) => code.has(to) && !(records.includes(file) && records.includes(to)));
-  const circles: string[] = [];
+const imports = [...code].flatMap(([file, text]) =>
+  Array.from(text.matchAll(/ from '(\.[^']+)'/g), ([, to]) => [
+    file,
+    join(dirname(file), `${to}.ts`),
+  ]).filter(([, to]) => code.has(to!) && !(records.includes(file) && records.includes(to!))),
+) as [string, string][];
+
+function circles(ways: [string, string][]): string[] {
+  const next = Map.groupBy(ways, ([from]) => from);
+  const found: string[] = [];
   const done = new Set<string>();
-  const follow = (file: string, way: string[]) => {
-    if (way.includes(file)) circles.push([...way.slice(way.indexOf(file)), file].join(' → '));
-    if (done.has(file)) return;
-    done.add(file);
-    for (const next of importsOf(file)) follow(next, [...way, file]);
+  const follow = (place: string, way: string[]) => {
+    if (way.includes(place)) found.push([...way.slice(way.indexOf(place)), place].join(' → '));
+    if (done.has(place)) return;
+    done.add(place);
+    for (const [, to] of next.get(place) ?? []) follow(to, [...way, place]);
   };
-  for (const file of code.keys()) follow(file, []);
-  expect(circles).toEqual([]);
+  for (const place of next.keys()) follow(place, []);
+  return found;
+}
+
+it('no file imports itself in a circle', () => {
+  expect(circles(imports)).toEqual([]);
+});
+
+const folderOf = (file: string) => file.split('/')[2]!;
+/** A screen and its parts, in the folder of those who see it. */
+const isScreen = (file: string) =>
+  /^src\/app\/[^/]+\/(admin|agent|customer|shared|vendor)\//.test(file);
+const betweenFolders = imports.filter(([from, to]) => folderOf(from) !== folderOf(to));
+
+it('screens are opened by others, not imported', () => {
+  const tabs = 'src/app/shell/tabs.routes.ts';
+  expect(betweenFolders.filter(([from, to]) => isScreen(to) && from !== tabs)).toEqual([]);
+});
+
+it('what the folders hold beside their screens stands in one order, with core at the bottom', () => {
+  const shared = betweenFolders.filter(([from]) => !isScreen(from));
+  const folders = shared.map(([from, to]): [string, string] => [folderOf(from), folderOf(to)]);
+  expect(circles(folders)).toEqual([]);
+  expect(folders.filter(([from]) => from === 'core')).toEqual([]);
 });

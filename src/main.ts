@@ -1,4 +1,4 @@
-import { askAhead } from './app/widgets/ask-ahead';
+import { askAhead } from './app/page-records/ask-ahead';
 
 const retryAfter = 3000;
 

@@ -29,7 +29,7 @@ import { onceThere } from './core/once-there';
 import { PhoneMemory } from './core/phone-memory';
 import { Session } from './core/session';
 import { Shop } from './settings/shop.service';
-import { WidgetRecords } from './widgets/widget-records.service';
+import { WidgetRecords } from './page-records/widget-records.service';
 
 /** What the first screen can't do without. */
 async function prepare(): Promise<void> {

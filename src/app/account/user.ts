@@ -3,7 +3,6 @@ import type { Moment } from '../core/dates';
 import type { UserAddress } from '../addresses/user-address';
 import type { SocialProvider } from '../core/platform/sign-in';
 import type { UserRole } from '../core/session';
-import type { UserMembership } from '../orders/order';
 
 /** How a person signs in, decided at sign-up. */
 export type LoginMode = 'otp' | SocialProvider;
@@ -53,7 +52,6 @@ export interface User extends SharedUser<Moment> {
   showPrices?: boolean;
   /** For stores that let people in one by one; set by the store. */
   accessByAdmin?: boolean;
-  membership?: UserMembership;
   referralLink?: string;
 }
 

@@ -7,7 +7,7 @@ import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
 import { CartCheckService } from './cart-check.service';
 import type { CartLine } from './cart-line';
-import { scheduleOf, subscriptionLine } from '../subscriptions/subscription-plan';
+import { scheduleOf, subscriptionLine } from './subscription-plan';
 import { CartLinesService } from './cart-lines.service';
 
 /** The catalogue; without it, the phone is offline. */

@@ -1,7 +1,7 @@
+import type { LineRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
-import type { OrderLine, PaymentMode } from '../orders/order';
-import type { OrderEvent } from '../orders/order-notice';
+import type { OrderEvent } from './order-notice';
 
 /** "user" is the customer; everybody who speaks for the store is "admin". */
 export type Author = 'user' | 'admin';
@@ -37,10 +37,10 @@ export interface ChatMessage {
   status?: OrderEvent | 'Pending' | 'Completed';
   /** The visible order number; in messages of the older kind, the id of the customer's own order record. */
   orderId?: number | string;
-  products?: Pick<OrderLine, 'productId' | 'name' | 'quantity'>[];
+  products?: Pick<LineRecord, 'productId' | 'name' | 'quantity'>[];
   img?: StoredImage;
   /** Only with "PaymentMsg". */
-  paymentMode?: PaymentMode;
+  paymentMode?: string;
   /** Both only with "deliveryStarted". */
   agentId?: string;
   deliveryLatLng?: { lat: number; lng: number };

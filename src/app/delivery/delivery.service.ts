@@ -28,7 +28,7 @@ import { ToldFailure } from '../core/told-failure';
 import { Uploads } from '../core/uploads';
 import { updateNow } from '../core/write-now';
 import { type DeliveryStatus, type Order, type StoredOrder, openStatuses } from '../orders/order';
-import { type OrderNotice, orderNotice } from '../orders/order-notice';
+import { type OrderNotice, orderNotice } from '../chat/order-notice';
 import { OrderStatusService } from '../orders/order-status.service';
 import { type DeliveryStep, checkStep } from './delivery-step';
 import type { GeocodingReply } from '../addresses/geocoding.service';

@@ -6,7 +6,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
 import type { Order } from './order';
-import type { OrderNotice } from './order-notice';
+import type { OrderNotice } from '../chat/order-notice';
 import { OrderRecordsService } from './order-records.service';
 import { OrderStatusService } from './order-status.service';
 

@@ -29,7 +29,7 @@ import {
   type StoredOrder,
   openStatuses,
 } from './order';
-import { type OrderNotice, orderNotice } from './order-notice';
+import { type OrderNotice, orderNotice } from '../chat/order-notice';
 import { OrderRecordsService } from './order-records.service';
 import { checkChange, withDelivery } from './order-status';
 

@@ -1,4 +1,4 @@
-import type { LineTax, MemberBenefits } from '../../../common/money.ts';
+import type { LineTax } from '../../../common/money.ts';
 import { type OrderStatus, orderStatuses } from '../../../common/order-status.ts';
 import type { OrderRecord, sentWithOrder } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
@@ -201,13 +201,6 @@ export type NewOrder = Pick<Order, (typeof sentWithOrder)[number]>;
 
 /** The pictures that the customer adds to ordered products: data URLs, by the product's id. */
 export type CommentImages = Record<string, string[]>;
-
-/** What a member of the store's programme gets, `membership` of the user document. */
-export interface UserMembership {
-  isMember: boolean;
-  planConfig: MemberBenefits;
-  endsAt?: Moment;
-}
 
 /** The customer fetches the goods at the store. */
 export const isStorePickup = ({ storePickupObj }: Pick<Order, 'storePickupObj'>): boolean =>

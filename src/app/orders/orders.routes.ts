@@ -23,6 +23,14 @@ export const ordersRoutes: Routes = [
     loadComponent: () => import('./customer/user-order-details/user-order-details.page'),
   },
   {
+    path: 'vendor-order-details',
+    loadComponent: () => import('./vendor/vendor-order-details/vendor-order-details.page'),
+  },
+  {
+    path: 'vendor-products-deliver',
+    loadComponent: () => import('./vendor/vendor-products-deliver/vendor-products-deliver.page'),
+  },
+  {
     path: 'view-pdf',
     loadComponent: () => import('./shared/view-pdf/view-pdf.page'),
   },

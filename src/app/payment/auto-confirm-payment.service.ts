@@ -22,7 +22,7 @@ import { GatewayPaymentsService } from './gateway-payments.service';
 import type { GatewayWay } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 import { PaymentOutcomeService, PaymentRefused } from './payment-outcome.service';
-import type { CustomOption, CustomOptionAnswer, UpiManual } from './payment-settings';
+import type { CustomOption, CustomOptionAnswer, UpiManual } from '../settings/payment-settings';
 
 type WrittenOrder = PayableOrder & { orderDocId: string };
 

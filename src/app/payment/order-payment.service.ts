@@ -17,7 +17,7 @@ import { ChangedMeanwhileError } from '../core/merge';
 import { ToldFailure } from '../core/told-failure';
 import { runTransaction, updateNow } from '../core/write-now';
 import { type Order, type PaymentMode, type StoredOrder, isPayable } from '../orders/order';
-import { orderNotice } from '../orders/order-notice';
+import { orderNotice } from '../chat/order-notice';
 import { GatewayPaymentsService } from './gateway-payments.service';
 import type { GatewayWay } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';

@@ -16,7 +16,7 @@ import { purseOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
 import { Gateways, type PaymentWay } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
-import type { PaymentInfoSettings } from './payment-settings';
+import type { PaymentInfoSettings } from '../settings/payment-settings';
 
 /** What the amounts of a payment are worked out from. */
 export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &

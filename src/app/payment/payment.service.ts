@@ -25,7 +25,7 @@ import {
   getPartialPaymentObj,
   getPayableAmount,
 } from './payment-record';
-import type { CustomOptionAnswer } from './payment-settings';
+import type { CustomOptionAnswer } from '../settings/payment-settings';
 
 const logged = loggedAs('payment-service');
 

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Database } from '../core/cloud';
 import { Edit } from '../core/edit';
 import { Uploads } from '../core/uploads';
-import { noLink } from '../widgets/banner-link';
+import { noLink } from '../page-records/banner-link';
 import { BannersService } from './banners.service';
 import type { HomeBanner } from './home-banner';
 

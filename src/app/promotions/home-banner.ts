@@ -1,4 +1,4 @@
-import type { BannerLink } from '../widgets/banner-link';
+import type { BannerLink } from '../page-records/banner-link';
 
 /** A slide of the storefront home, `features/banners/images/image{n}`. */
 export interface HomeBanner {

@@ -1,6 +1,6 @@
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
-import type { BannerLink } from '../widgets/banner-link';
+import type { BannerLink } from '../page-records/banner-link';
 
 /** A promotion of the offers tab, `offers/{id}`. */
 export interface Offer {

@@ -1,5 +1,5 @@
 import type { StoredImage } from '../core/image-upload';
-import type { BannerLink } from '../widgets/banner-link';
+import type { BannerLink } from '../page-records/banner-link';
 
 /** The picture that greets customers once a run, `features/promoPopup`. */
 export interface PromoPopup {

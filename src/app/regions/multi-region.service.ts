@@ -18,8 +18,8 @@ import type { LatLng } from '../core/platform/position';
 import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
-import { answerAhead } from '../widgets/ask-ahead';
-import { WidgetRecords } from '../widgets/widget-records.service';
+import { answerAhead } from '../page-records/ask-ahead';
+import { WidgetRecords } from '../page-records/widget-records.service';
 import type {
   EditedRegion,
   MultiRegionSettings,

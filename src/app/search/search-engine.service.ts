@@ -66,6 +66,18 @@ export class SearchEngineService {
 
   // ---- for customers
 
+  /** Fails when the search can't be reached. */
+  async getSimilarProducts(product: Product, productId: string): Promise<ProductWithId[]> {
+    const { hits } = await this.clients.algolia({
+      query: '',
+      similarQuery: [product.prodName ?? '', ...(product.searchKeywords ?? [])].join(' '),
+      filters: algoliaScope(await this.display.checkRegionIdForApi()),
+    });
+    return hits
+      .filter(({ objectID, parentId }) => objectID !== productId && parentId !== productId)
+      .map((hit) => ({ ...hit, id: hit.objectID }));
+  }
+
   async alogoliaSearchProducts(
     text: string,
     page: number,

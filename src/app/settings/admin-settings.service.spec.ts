@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Database } from '../core/cloud';
 import { SettingsForm } from '../core/settings-form';
 import { Uploads } from '../core/uploads';
-import type { PaymentInfoForm } from '../payment/payment-settings';
+import type { PaymentInfoForm } from './payment-settings';
 import { AdminSettingsService } from './admin-settings.service';
 
 type Fields = Record<string, unknown>;

@@ -14,8 +14,7 @@ import { PhoneMemory } from '../core/phone-memory';
 import type { SettingsForm } from '../core/settings-form';
 import { readSettings } from '../core/stored-settings';
 import { Uploads } from '../core/uploads';
-import type { GatewaySettings } from '../payment/gateways/gateway';
-import type { PaymentInfoForm, PaymentInfoSettings } from '../payment/payment-settings';
+import type { GatewaySettings, PaymentInfoForm, PaymentInfoSettings } from './payment-settings';
 import { Shop } from './shop.service';
 import type {
   AppLinks,

@@ -49,7 +49,7 @@ export const tabsRoutes: Routes = [
       },
       {
         path: 'vendor-orders',
-        loadComponent: () => import('../vendors/vendor/vendor-orders/vendor-orders.page'),
+        loadComponent: () => import('../orders/vendor/vendor-orders/vendor-orders.page'),
       },
     ],
   },

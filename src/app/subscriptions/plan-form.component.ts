@@ -21,16 +21,14 @@ import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { SharedService } from '../core/shared.service';
 import type { TimeSchedule } from '../delivery/delivery-settings';
 import { DeliverySettingsService } from '../delivery/delivery-settings.service';
-import type { SubscriptionSettings } from './product-subscription';
+import { type SubscriptionSettings, countBounds, datesOfMonth } from './product-subscription';
 import {
   type SubscribedProduct,
   type SubscriptionLine,
-  countBounds,
-  datesOfMonth,
   inPlan,
   scheduleOf,
   subscriptionLine,
-} from './subscription-plan';
+} from '../cart/subscription-plan';
 import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
 
 /** A choice of days: the weekdays that the store delivers on, or the dates of a month. */

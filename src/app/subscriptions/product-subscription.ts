@@ -1,6 +1,5 @@
-import type { UserAddress } from '../addresses/user-address';
-import type { SubscriptionTerms } from '../cart/cart-line';
-import type { ProductWithId } from '../catalogue/product';
+import type { PlanType } from '../../../common/line-price.ts';
+import type { SubscriptionSchedule } from '../cart/subscription-plan';
 import { type Moment, addDays, toDate } from '../core/dates';
 
 /** How many deliveries, weeks or months customers may choose. */
@@ -16,31 +15,6 @@ export interface SubscriptionSettings {
   dailyDeliveries: DeliveryBounds;
   weeklyDeliveries: DeliveryBounds;
   monthlyDeliveries: DeliveryBounds;
-}
-
-/** The terms of a subscription, as the customer or the store has set them up. */
-export interface SubscriptionSchedule extends Required<SubscriptionTerms> {
-  type: 'daily' | 'weekly' | 'monthly';
-  /** Null until the terms are settled. */
-  product: ProductWithId | null;
-  /** The store may pause it. */
-  active: boolean;
-  /** The times of day; empty when none was chosen. */
-  deliverySlot: { start?: string; end?: string };
-  /** Names of weekdays. */
-  deliveryDays: string[];
-  /** "01" to "31". */
-  deliveryDates: string[];
-  /** In per cent. */
-  discount: number;
-
-  // for the whole subscription
-  totalMrp: number;
-  offerDiscount: number;
-  amountPayable: number;
-
-  address?: UserAddress;
-  billingAddress?: UserAddress;
 }
 
 export interface SubscriptionPayment {
@@ -66,6 +40,16 @@ export interface ProductSubscription extends SubscriptionSchedule {
   ordersAt?: Moment[];
   orderCreated?: number;
 }
+
+export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
+  String(day + 1).padStart(2, '0'),
+);
+
+/** Without settings the store has set no bounds. */
+export const countBounds = (
+  settings: SubscriptionSettings | undefined,
+  type: PlanType,
+): DeliveryBounds => settings?.[`${type}Deliveries`] ?? { min: 1, max: Infinity };
 
 /** The first of its orders' days that lies after today. */
 export function getNextDate(

@@ -12,6 +12,7 @@ import {
   where,
 } from 'firebase/firestore';
 import { UserService } from '../account/user.service';
+import type { SubscriptionSchedule } from '../cart/subscription-plan';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit, Savable } from '../core/edit';
@@ -25,7 +26,6 @@ import { PaymentService } from '../payment/payment.service';
 import type {
   ProductSubscription,
   SubscriptionPayment,
-  SubscriptionSchedule,
   SubscriptionSettings,
 } from './product-subscription';
 

@@ -1,5 +1,6 @@
+import type { SubscriptionSchedule } from '../cart/subscription-plan';
 import type { OrderLine } from '../orders/order';
-import type { SubscriptionSchedule, SubscriptionSettings } from './product-subscription';
+import type { SubscriptionSettings } from './product-subscription';
 
 declare global {
   interface BusTopics {

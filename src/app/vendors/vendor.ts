@@ -1,8 +1,6 @@
 import type { StoredImage } from '../core/image-upload';
 import type { Moment } from '../core/dates';
-import type { OrderLine, StoredOrder } from '../orders/order';
-import type { VendorLineStatus } from '../orders/order-vendor';
-import type { PageSection } from '../widgets/widget';
+import type { PageSection } from '../page-records/widget';
 
 /** Someone who sells through the store, `features/multiVendor/vendors/{uid}`. */
 export interface Vendor {
@@ -77,24 +75,3 @@ export interface UserPlace {
   lat?: number;
   lng?: number;
 }
-
-/** An order as one of its vendors sees it. */
-export type VendorOrderView = Omit<StoredOrder, 'products'> & {
-  products: VendorOrderLine[];
-  /** All lines, as stored. */
-  originalProducts: OrderLine[];
-};
-
-export type VendorOrderLine = OrderLine & {
-  vendorStatus: VendorLineStatus;
-  /** Its position in `originalProducts`. */
-  index: number;
-};
-
-export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrderView => ({
-  ...order,
-  originalProducts: order.products,
-  products: order.products
-    .map((line, index) => ({ ...line, index }))
-    .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId),
-});

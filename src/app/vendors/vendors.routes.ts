@@ -15,14 +15,6 @@ export const vendorsRoutes: Routes = [
     loadComponent: () => import('./customer/vendor-info/vendor-info.page'),
   },
   {
-    path: 'vendor-order-details',
-    loadComponent: () => import('./vendor/vendor-order-details/vendor-order-details.page'),
-  },
-  {
-    path: 'vendor-products-deliver',
-    loadComponent: () => import('./vendor/vendor-products-deliver/vendor-products-deliver.page'),
-  },
-  {
     path: 'vendor-settings',
     loadComponent: () => import('./vendor/vendor-settings/vendor-settings.page'),
   },

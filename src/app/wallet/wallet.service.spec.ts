@@ -4,7 +4,6 @@ import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
-import type { Gateway } from '../payment/gateways/gateway';
 import { WalletService } from './wallet.service';
 
 /** How each customer's transactions are answered; `last` is the one that the page before ended with. */
@@ -38,8 +37,7 @@ const shared = {
   presentAlert: vi.fn(),
   showAlert: vi.fn(),
 };
-const gateway = { name: 'paytm', pay: vi.fn() };
-const way = { gateway: gateway as unknown as Gateway, choice: 'paytm', picture: '', settings: {} };
+const pay = vi.fn();
 let wallet: WalletService;
 
 beforeEach(() => {
@@ -73,13 +71,13 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
   ['reported again', record, [noLine, { status: 'success' }], true, 'INR50'],
   ['not heard of yet', record, [noLine], false, 'later'],
 ])('a top-up that is %s', async (_, answer, reports, again, message) => {
-  gateway.pay.mockResolvedValue(answer);
+  pay.mockResolvedValue(answer);
   for (const report of reports) {
     if (report instanceof Error) functions.call.mockRejectedValueOnce(report);
     else functions.call.mockResolvedValueOnce({ ...report });
   }
   shared.presentAlertConfirm.mockResolvedValue(again);
-  const isAdded = await wallet.addMoneyWithGateway('meera', 50, 0, way);
+  const isAdded = await wallet.addMoneyWithGateway('meera', 50, 0, 'paytm', pay);
   expect(isAdded).toBe(message !== 'failed');
   const told = [...shared.presentAlert.mock.calls, ...shared.showAlert.mock.calls];
   expect(told.map(([text]) => text)).toEqual([expect.stringContaining(message)]);
@@ -91,9 +89,9 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
 });
 
 it('money that was taken while the line broke reaches the wallet when it is opened again', async () => {
-  gateway.pay.mockResolvedValue(record);
+  pay.mockResolvedValue(record);
   functions.call.mockRejectedValueOnce(noLine).mockResolvedValue({ status: 'success' });
-  await wallet.addMoneyWithGateway('meera', 70, 0, way);
+  await wallet.addMoneyWithGateway('meera', 70, 0, 'paytm', pay);
   for (const uid of ['rahul', 'meera']) await wallet.getWalletTrans(uid);
   await vi.waitFor(() => expect(functions.call).toHaveBeenCalledTimes(2));
   const [first, second] = functions.call.mock.calls;

@@ -30,7 +30,6 @@ import { isSame } from '../core/merge';
 import { EarlierStandsError, SingleRequest } from '../core/single-request';
 import { readSettings } from '../core/stored-settings';
 import { deleteNow } from '../core/write-now';
-import type { GatewayWay } from '../payment/gateways/gateways';
 import { OpenTopUps } from './open-top-ups';
 import {
   type CashbackForm,
@@ -233,21 +232,24 @@ export class WalletService {
 
   // ---- the customer adds money
 
-  /** Answers whether the wallet has the money, or will have it. The customer has been told either way. */
+  /**
+   * `pay` has the provider `mode` take the money, and answers its record. Answers whether the wallet has the money, or will
+   * have it. The customer has been told either way.
+   */
   async addMoneyWithGateway(
     uid: string,
     amount: number,
     balance: number,
-    { gateway, choice, settings }: GatewayWay,
+    mode: string,
+    pay: (txnId: string) => Promise<object | undefined>,
   ): Promise<boolean> {
     let message: string | undefined;
     try {
       await this.shared.presentLoading();
       await this.creditEarlier(uid);
       const txnId = this.newTxnId();
-      const bill = { amount, id: txnId, name: txnId, userId: uid, choice, settings };
-      const txnDetails = await gateway.pay(bill);
-      const topUp = { uid, mode: gateway.name, amount, balance, txnId };
+      const txnDetails = await pay(txnId);
+      const topUp = { uid, mode, amount, balance, txnId };
       if (txnDetails) message = await this.credit({ ...topUp, txnDetails });
     } catch (error) {
       this.logger.log(error, 'wallet-service:addMoneyWithGateway');

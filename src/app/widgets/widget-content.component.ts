@@ -6,7 +6,7 @@ import { WidgetImageBlockComponent } from './widget-image-block/widget-image-blo
 import { WidgetTextBlockComponent } from './widget-text-block/widget-text-block.component';
 import { WidgetVendorsComponent } from './widget-vendors/widget-vendors.component';
 import { WidgetVideoBlockComponent } from './widget-video-block/widget-video-block.component';
-import type { PageSection } from './widget';
+import type { PageSection } from '../page-records/widget';
 
 /** Draws the sections that seldom stand on a first screen. */
 @Component({

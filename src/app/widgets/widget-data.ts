@@ -1,6 +1,6 @@
 import { type Signal, inject, signal } from '@angular/core';
-import type { Widget } from './widget';
-import { readAgain } from './widget-records.service';
+import type { Widget } from '../page-records/widget';
+import { readAgain } from '../page-records/widget-records.service';
 import { WidgetsService } from './widgets.service';
 
 /** For a block's fields: its widget. Undefined until it is read, null when there is none. */

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { CategoryGridComponent, type Tile } from './category-grid/category-grid.component';
 import { SectionSkeletonComponent } from './section-skeleton.component';
-import { isForRegion } from './widget';
-import { readAgain } from './widget-records.service';
+import { isForRegion } from '../page-records/widget';
+import { readAgain } from '../page-records/widget-records.service';
 import { WidgetsService } from './widgets.service';
 
 const idLists = {

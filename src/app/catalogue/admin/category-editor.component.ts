@@ -37,7 +37,7 @@ import type { Category } from '../category';
 import { ProductListsService } from '../product-lists.service';
 import { ContentsComponent } from './contents.component';
 import { ProductOrderComponent } from './product-order.component';
-import { RegionChoiceComponent } from './region-choice.component';
+import { RegionChoiceComponent } from '../../regions/region-choice.component';
 
 /** Where the two differ in words: the keys of their labels, and where the editor leads back to. */
 const wordsOf = {

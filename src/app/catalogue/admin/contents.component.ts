@@ -17,7 +17,7 @@ import { SharedService } from '../../core/shared.service';
 import { SwitchFieldComponent } from '../../core/switch-field.component';
 import { CategoriesService } from '../categories.service';
 import type { Category, Subcategory } from '../category';
-import { OrderedRowsComponent } from './ordered-rows.component';
+import { OrderedRowsComponent } from '../../core/ordered-rows.component';
 
 /** A category's subcategories, and whether customers choose one of them before they see products. */
 @Component({

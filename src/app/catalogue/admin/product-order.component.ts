@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { FollowedList } from '../../core/followed-list';
 import type { Product } from '../product';
 import { ProductService } from '../product.service';
-import { OrderedRowsComponent } from './ordered-rows.component';
+import { OrderedRowsComponent } from '../../core/ordered-rows.component';
 
 /** The products of a category or subcategory, which the store puts in order by hand. */
 @Component({

@@ -3,7 +3,8 @@ import { LabelService } from '../../core/label.service';
 import { openOnTop } from '../../core/platform/browser';
 import { ServerFunctions } from '../../core/server-functions';
 import { SharedService } from '../../core/shared.service';
-import type { Bill, Gateway, GatewaySettings } from './gateway';
+import type { GatewaySettings } from '../../settings/payment-settings';
+import type { Bill, Gateway } from './gateway';
 
 /** What Cashfree says of its own order. */
 interface CashfreeOrder {

@@ -1,13 +1,5 @@
 import type { Type } from '@angular/core';
-
-/** What phones may know of a provider, `payment/{name}`. The secrets lie apart, where no phone can read them. */
-export interface GatewaySettings {
-  active?: boolean;
-  /** The names of keys that the owner has yet to set, noted by the store. */
-  missing?: string[];
-  /** Among others its fee, whose field `feeField` names. */
-  [field: string]: unknown;
-}
+import type { GatewaySettings } from '../../settings/payment-settings';
 
 /** A row in the list of ways to pay. */
 export interface PaymentRow {
@@ -47,7 +39,7 @@ export interface GatewayForm<Settings = GatewaySettings> {
 }
 
 /**
- * A payment provider: all that the app knows of it. `PaymentWays` lists them for every screen that takes money. The store
+ * A payment provider: all that the app knows of it. `Gateways` lists them for every screen that takes money. The store
  * asks the provider itself whether it was paid, so its server has a file for it too.
  */
 export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {

@@ -1,7 +1,8 @@
 import { Injectable, Injector, type Type, inject } from '@angular/core';
 import { AdminSettingsService } from '../../settings/admin-settings.service';
 import { CashfreeCheckout } from './cashfree';
-import type { Gateway, GatewaySettings, PaymentRow } from './gateway';
+import type { GatewaySettings } from '../../settings/payment-settings';
+import type { Gateway, PaymentRow } from './gateway';
 import { PaypalCheckout } from './paypal';
 import { PaytmCheckout } from './paytm';
 import { RazorpayCheckout } from './razorpay';

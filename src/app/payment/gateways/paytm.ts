@@ -6,7 +6,8 @@ import { ConfigService } from '../../core/config.service';
 import { ServerFunctions } from '../../core/server-functions';
 import { loadScript } from '../../core/load-script';
 import { Session } from '../../core/session';
-import type { Bill, Gateway, GatewaySettings } from './gateway';
+import type { GatewaySettings } from '../../settings/payment-settings';
+import type { Bill, Gateway } from './gateway';
 import { GatewayPages, isSandbox } from './gateway-pages';
 
 interface PaytmAnswer {

@@ -3,7 +3,8 @@ import { toSmallest } from '../../../../common/currency.ts';
 import { UserService } from '../../account/user.service';
 import { ConfigService } from '../../core/config.service';
 import { loadScript } from '../../core/load-script';
-import type { Bill, Gateway, GatewaySettings } from './gateway';
+import type { GatewaySettings } from '../../settings/payment-settings';
+import type { Bill, Gateway } from './gateway';
 import { GatewayPages, isSandbox } from './gateway-pages';
 import { Shop } from '../../settings/shop.service';
 

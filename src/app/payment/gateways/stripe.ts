@@ -3,7 +3,8 @@ import { ConfigService } from '../../core/config.service';
 import { loadScript } from '../../core/load-script';
 import { PhoneMemory } from '../../core/phone-memory';
 import { ServerFunctions } from '../../core/server-functions';
-import type { Bill, Gateway, GatewaySettings } from './gateway';
+import type { GatewaySettings } from '../../settings/payment-settings';
+import type { Bill, Gateway } from './gateway';
 import { GatewayPages, isSandbox } from './gateway-pages';
 
 type Fault = { message: string };

@@ -15,7 +15,7 @@ import {
   linkKind,
   linkType,
   noLink,
-} from '../../widgets/banner-link';
+} from '../../page-records/banner-link';
 
 export type LinkTarget = Omit<BannerLink, 'type'>;
 

@@ -8,7 +8,7 @@ import { bookmarkOutline, chevronDown, chevronUp, gridOutline } from 'ionicons/i
 import type { Brand } from '../../catalogue/brand';
 import { CategoriesService } from '../../catalogue/categories.service';
 import type { Category, Subcategory } from '../../catalogue/category';
-import { WidgetRecords } from '../../widgets/widget-records.service';
+import { WidgetRecords } from '../../page-records/widget-records.service';
 import type { MenuTarget } from './menu-entry';
 
 /** The menu's way into the catalogue: categories with their subcategories, and brands. */

@@ -11,8 +11,8 @@ import {
   viewChild,
 } from '@angular/core';
 import { ImagePreloader } from '../../core/image-preloader.directive';
-import type { WidgetSlide } from '../widget';
-import { WidgetsService } from '../widgets.service';
+import type { WidgetSlide } from '../../page-records/widget';
+import { Links } from '../../page-records/links.service';
 
 const shownFor = 5000;
 
@@ -36,7 +36,7 @@ export class BannerSliderComponent {
   });
   protected readonly current = signal(0);
 
-  protected readonly widgets = inject(WidgetsService);
+  protected readonly links = inject(Links);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
   private next?: ReturnType<typeof setTimeout>;
 

@@ -5,7 +5,7 @@ import { addIcons } from 'ionicons';
 import { chevronForward } from 'ionicons/icons';
 import { ImagePreloader } from '../../core/image-preloader.directive';
 import type { StoredImage } from '../../core/image-upload';
-import { WidgetsService } from '../widgets.service';
+import { Links } from '../../page-records/links.service';
 
 /** What a tile shows of a category, subcategory, brand or service. */
 export interface Tile {
@@ -38,7 +38,7 @@ export class CategoryGridComponent {
   readonly subcatParentName = input<string>();
 
   private readonly nav = inject(NavController);
-  private readonly widgets = inject(WidgetsService);
+  private readonly links = inject(Links);
 
   constructor() {
     addIcons({ chevronForward });
@@ -56,7 +56,7 @@ export class CategoryGridComponent {
     const listType = this.listType();
     if (listType !== 'subcategories') {
       const link = { type: linkTypes[listType], id, name, isSubcategories, serviceData: item };
-      void this.widgets.bannerLink({ link });
+      void this.links.bannerLink({ link });
       return;
     }
     const state = {

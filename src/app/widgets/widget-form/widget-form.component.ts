@@ -21,7 +21,7 @@ import { Session } from '../../core/session';
 import { SharedService } from '../../core/shared.service';
 import { UploadRefused, Uploads } from '../../core/uploads';
 import { SectionSkeletonComponent } from '../section-skeleton.component';
-import type { FormSubmission } from '../widget';
+import type { FormSubmission } from '../../page-records/widget';
 import { widgetData } from '../widget-data';
 import { WidgetsService } from '../widgets.service';
 

@@ -22,7 +22,7 @@ import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
 import type { Brand } from '../../brand';
 import { BrandsService } from '../../brands.service';
-import { RegionChoiceComponent } from '../region-choice.component';
+import { RegionChoiceComponent } from '../../../regions/region-choice.component';
 
 /** Creates a brand, or changes or deletes a stored one. */
 @Component({

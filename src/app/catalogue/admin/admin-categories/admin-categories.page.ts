@@ -13,7 +13,7 @@ import { SearchHeaderComponent } from '../../../core/page-header/search-header.c
 import { SharedService } from '../../../core/shared.service';
 import { CategoriesService } from '../../categories.service';
 import type { Category } from '../../category';
-import { OrderedRowsComponent } from '../ordered-rows.component';
+import { OrderedRowsComponent } from '../../../core/ordered-rows.component';
 
 /** All categories in the store's own order. */
 @Component({

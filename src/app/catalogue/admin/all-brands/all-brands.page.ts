@@ -12,7 +12,7 @@ import { SearchHeaderComponent } from '../../../core/page-header/search-header.c
 import { SharedService } from '../../../core/shared.service';
 import type { Brand } from '../../brand';
 import { BrandsService } from '../../brands.service';
-import { OrderedRowsComponent } from '../ordered-rows.component';
+import { OrderedRowsComponent } from '../../../core/ordered-rows.component';
 
 /** All brands in the store's own order, live. */
 @Component({

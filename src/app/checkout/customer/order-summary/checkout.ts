@@ -3,7 +3,7 @@ import type { CheckoutPrices } from '../../../../../common/money.ts';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import { Session } from '../../../core/session';
 import type { OrderLine } from '../../../orders/order';
-import type { PaymentInfoSettings } from '../../../payment/payment-settings';
+import type { PaymentInfoSettings } from '../../../settings/payment-settings';
 import { Shop } from '../../../settings/shop.service';
 
 export type CheckoutPriceDetails = CheckoutPrices<OrderLine>;

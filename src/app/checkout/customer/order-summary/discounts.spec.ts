@@ -1,4 +1,6 @@
-import type { OrderLine, UserMembership } from '../../../orders/order';
+import type { Membership } from '../../../../../common/records.ts';
+import type { Moment } from '../../../core/dates';
+import type { OrderLine } from '../../../orders/order';
 import type { FreeProductTier } from '../../../settings/store-settings';
 import { freeLine, memberGain } from './discounts';
 
@@ -10,9 +12,9 @@ const plan = {
   orderType: 'membership',
   membershipSettings: { ...benefits, maxDiscount: 200 },
 } as OrderLine;
-const member: UserMembership = { isMember: true, planConfig: benefits };
+const member: Membership<Moment> = { isMember: true, planConfig: benefits };
 
-it.each<[string, OrderLine[], number, UserMembership | undefined, number, boolean]>([
+it.each<[string, OrderLine[], number, Membership<Moment> | undefined, number, boolean]>([
   ['a stranger', [goods], 1000, undefined, 0, false],
   ['a former member', [goods], 1000, { ...member, isMember: false }, 0, false],
   ['a member, up to the most', [goods], 1000, member, 50, true],

@@ -5,13 +5,15 @@ import {
   memberDiscount,
   rounded,
 } from '../../../../../common/money.ts';
+import type { Membership } from '../../../../../common/records.ts';
 import { Busy } from '../../../core/busy';
+import type { Moment } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { SharedService } from '../../../core/shared.service';
 import type { AppliedCoupon } from '../../../coupons/coupon-code';
 import { CouponCodesService } from '../../../coupons/coupon-codes.service';
-import type { OrderLine, UserMembership } from '../../../orders/order';
+import type { OrderLine } from '../../../orders/order';
 import type { FreeProductTier } from '../../../settings/store-settings';
 import type { Checkout } from './checkout';
 
@@ -19,7 +21,7 @@ import type { Checkout } from './checkout';
 export function memberGain(
   lines: OrderLine[],
   goods: number,
-  membership?: UserMembership,
+  membership?: Membership<Moment>,
 ): { discount: number; isDeliveryFree: boolean } {
   const plan = lines.findLast(({ orderType }) => orderType === 'membership');
   const isMember = membership?.isMember === true;
@@ -55,7 +57,7 @@ export class Discounts {
   readonly couponDiscount = computed(() => this.coupon()?.couponDiscount ?? 0);
   readonly isCodAvailableForCoupon = computed(() => this.coupon()?.codAvailable ?? true);
 
-  readonly membership = signal<UserMembership | undefined>(undefined);
+  readonly membership = signal<Membership<Moment> | undefined>(undefined);
   /** The goods at their selling prices. */
   private readonly goods = computed(() => {
     const { totalMrp = 0, discountOnMrp = 0 } = this.checkout.prices() ?? {};

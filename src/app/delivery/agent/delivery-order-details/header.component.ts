@@ -20,7 +20,7 @@ import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.com
 import { type StoredOrder, isStorePickup, isUnderWay } from '../../../orders/order';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderTimelineComponent } from '../../../orders/order-timeline/order-timeline.component';
-import { PaymentRequestComponent } from '../../../orders/payment-request.component';
+import { PaymentRequestComponent } from '../../../payment/payment-request.component';
 import { StoreQuestionsComponent } from '../../../orders/store-questions.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 

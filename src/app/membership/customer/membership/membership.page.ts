@@ -20,7 +20,6 @@ import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
-import type { UserMembership } from '../../../orders/order';
 import type { MembershipPlan, MembershipSettings } from '../../membership';
 import { MembershipService } from '../../membership.service';
 
@@ -57,14 +56,12 @@ export default class MembershipPage {
       this.memberships.getMembershipSettings(),
       this.session.uid() ? this.users.getUserDetails() : undefined,
     ]);
-    return { programme: programme ?? {}, membership: user?.membership ?? {} };
+    return { programme: programme ?? {}, membership: user?.membership };
   });
   protected readonly membershipSettings = computed<Partial<MembershipSettings> | undefined>(
     () => this.answer.value()?.programme,
   );
-  protected readonly userMembership = computed<Partial<UserMembership> | undefined>(
-    () => this.answer.value()?.membership,
-  );
+  protected readonly userMembership = computed(() => this.answer.value()?.membership);
 
   protected readonly isMember = computed(() => this.userMembership()?.isMember === true);
   /** A member keeps what was bought, whatever the programme offers today. */

@@ -16,7 +16,7 @@ import { SharedService } from '../../../core/shared.service';
 import { CashToCollectComponent } from '../../cash-to-collect.component';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { type StoredOrder, isStorePickup } from '../../order';
-import { PaymentRequestComponent } from '../../payment-request.component';
+import { PaymentRequestComponent } from '../../../payment/payment-request.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 

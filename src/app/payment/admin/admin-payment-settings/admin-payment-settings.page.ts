@@ -23,7 +23,7 @@ import { WaitingComponent } from '../../../core/waiting.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { Gateways } from '../../gateways/gateways';
 import type { Gateway } from '../../gateways/gateway';
-import type { PaymentInfoForm } from '../../payment-settings';
+import type { PaymentInfoForm } from '../../../settings/payment-settings';
 
 /** A store that was never set up. */
 const newInfo: PaymentInfoForm = {

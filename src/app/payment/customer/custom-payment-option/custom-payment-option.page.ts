@@ -16,7 +16,7 @@ import { PicturePicker } from '../../../core/picture-picker.service';
 import { share } from '../../../core/platform/share';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { AutoConfirmPaymentService } from '../../auto-confirm-payment.service';
-import type { CustomOption, CustomOptionAnswer } from '../../payment-settings';
+import type { CustomOption, CustomOptionAnswer } from '../../../settings/payment-settings';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentProofComponent } from '../../payment-proof.component';
 

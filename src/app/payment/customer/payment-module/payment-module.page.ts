@@ -13,7 +13,11 @@ import { Gateways, type PaymentWay } from '../../gateways/gateways';
 import { type AmountDue, PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
 import type { PaymentModalData, PaymentResult } from '../../payment-record';
-import type { CustomOption, CustomOptionAnswer, UpiManual } from '../../payment-settings';
+import type {
+  CustomOption,
+  CustomOptionAnswer,
+  UpiManual,
+} from '../../../settings/payment-settings';
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
 import { PaymentService } from '../../payment.service';
 

@@ -13,7 +13,7 @@ import { PicturePicker } from '../../../core/picture-picker.service';
 import { AutoConfirmPaymentService } from '../../auto-confirm-payment.service';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentProofComponent } from '../../payment-proof.component';
-import type { UpiManual } from '../../payment-settings';
+import type { UpiManual } from '../../../settings/payment-settings';
 
 /** Where customers prove a UPI transfer that they have made outside the app. */
 @Component({

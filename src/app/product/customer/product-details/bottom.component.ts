@@ -17,7 +17,7 @@ import {
   FeatureProductsComponent,
   type ProductClick,
 } from '../../../product-cards/feature-products/feature-products.component';
-import type { PageSection } from '../../../widgets/widget';
+import type { PageSection } from '../../../page-records/widget';
 import { WidgetsComponent } from '../../../widgets/widgets.component';
 import { RatingRowsComponent } from '../all-ratings/rating-rows.component';
 import type { NewestRatings } from '../../rating.service';

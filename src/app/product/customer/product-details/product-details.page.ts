@@ -24,8 +24,9 @@ import { WaitingComponent } from '../../../core/waiting.component';
 import { CardActions, type CardProduct } from '../../../product-cards/card-actions';
 import { CartButtonComponent } from '../../../product-cards/cart-button.component';
 import type { ProductClick } from '../../../product-cards/feature-products/feature-products.component';
+import { SearchEngineService } from '../../../search/search-engine.service';
 import { VendorService } from '../../../vendors/vendor.service';
-import type { PageSection } from '../../../widgets/widget';
+import type { PageSection } from '../../../page-records/widget';
 import { type NewestRatings, RatingService } from '../../rating.service';
 import { BottomComponent } from './bottom.component';
 import { Choices } from './choices';
@@ -60,6 +61,7 @@ export default class ProductDetailsPage {
   private readonly config = inject(ConfigService);
   private readonly display = inject(ProductDisplayService);
   private readonly extras = inject(ProductExtrasService);
+  private readonly search = inject(SearchEngineService);
   private readonly lists = inject(ProductListsService);
   private readonly memory = inject(PhoneMemory);
   private readonly options = inject(ProductOptionsService);
@@ -205,7 +207,7 @@ export default class ProductDetailsPage {
 
   private async getSimilarProducts(product: ProductWithId): Promise<void> {
     // Without the search, the list stays as it is.
-    const found = await this.extras.getSimilarProducts(product, product.id).catch(() => undefined);
+    const found = await this.search.getSimilarProducts(product, product.id).catch(() => undefined);
     if (!found || product.id !== this.productId()) return;
     this.similarProducts.set(await this.display.atCustomersPrices(found));
   }

@@ -13,7 +13,7 @@ import {
   isPriceSlabsAvailable,
   showPriceBasedOnType,
 } from '../../../product-cards/card-actions';
-import { GalleryComponent } from './gallery.component';
+import { GalleryComponent } from '../../../core/gallery.component';
 import type { Ordering } from './ordering';
 
 /** A product's pictures, its name, its price and how many the customer wants. */

@@ -19,7 +19,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { linkKind, noLink } from '../../../widgets/banner-link';
+import { linkKind, noLink } from '../../../page-records/banner-link';
 import { BannersService } from '../../banners.service';
 import { type StoredBanner, bannerIndex, inOrder } from '../../home-banner';
 

@@ -22,7 +22,7 @@ import { LabelService } from '../../../core/label.service';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { ServicesFeatureService } from '../../../service-requests/services-feature.service';
-import { linkKind } from '../../../widgets/banner-link';
+import { linkKind } from '../../../page-records/banner-link';
 import type { LinkTarget } from '../../link-editor/link-editor.component';
 import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
 

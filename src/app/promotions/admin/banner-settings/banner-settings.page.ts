@@ -18,7 +18,7 @@ import { PictureTileComponent } from '../../../core/picture-tile.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
-import { noLink } from '../../../widgets/banner-link';
+import { noLink } from '../../../page-records/banner-link';
 import { BannersService } from '../../banners.service';
 import type { HomeBanner, StoredBanner } from '../../home-banner';
 import { LinkEditorComponent } from '../../link-editor/link-editor.component';

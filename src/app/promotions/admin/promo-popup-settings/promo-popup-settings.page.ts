@@ -15,7 +15,7 @@ import { SettingsForm } from '../../../core/settings-form';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { noLink } from '../../../widgets/banner-link';
+import { noLink } from '../../../page-records/banner-link';
 import { LinkEditorComponent } from '../../link-editor/link-editor.component';
 import type { PromoPopup } from '../../promo-popup';
 import { PromoPopupService } from '../../promo-popup.service';

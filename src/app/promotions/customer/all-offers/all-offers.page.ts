@@ -7,8 +7,8 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { BannerSliderComponent } from '../../../widgets/banner-slider/banner-slider.component';
-import { WidgetsService } from '../../../widgets/widgets.service';
-import { noLink } from '../../../widgets/banner-link';
+import { Links } from '../../../page-records/links.service';
+import { noLink } from '../../../page-records/banner-link';
 import type { Offer } from '../../offer';
 import { OfferService } from '../../offer.service';
 
@@ -47,7 +47,7 @@ import { OfferService } from '../../offer.service';
 })
 export default class AllOffersPage {
   private readonly offers = inject(OfferService);
-  private readonly widgets = inject(WidgetsService);
+  private readonly links = inject(Links);
 
   protected readonly allOffers = new Answer(() => this.offers.getOffers());
   protected readonly cards = computed(() =>
@@ -59,7 +59,7 @@ export default class AllOffersPage {
   }
 
   protected onClickOffer({ link }: Offer): void {
-    void this.widgets.bannerLink(link ?? { link: noLink });
+    void this.links.bannerLink(link ?? { link: noLink });
   }
 }
 

@@ -5,7 +5,7 @@ import { CategoriesService } from '../../../catalogue/categories.service';
 import type { Category } from '../../../catalogue/category';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { CategoryGridComponent } from '../../../widgets/category-grid/category-grid.component';
-import { WidgetRecords } from '../../../widgets/widget-records.service';
+import { WidgetRecords } from '../../../page-records/widget-records.service';
 
 /** The tab with all categories of the store. */
 @Component({

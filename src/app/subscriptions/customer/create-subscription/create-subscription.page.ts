@@ -5,7 +5,7 @@ import { CartService } from '../../../cart/cart.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { PlanFormComponent } from '../../plan-form.component';
 import type { SubscriptionSettings } from '../../product-subscription';
-import type { SubscribedProduct, SubscriptionLine } from '../../subscription-plan';
+import type { SubscribedProduct, SubscriptionLine } from '../../../cart/subscription-plan';
 
 /** A customer subscribes to a product. The subscription goes into the cart. */
 @Component({

@@ -7,6 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import { ChosenAddressesComponent } from '../../../addresses/chosen-addresses.component';
 import type { AddressType } from '../../../addresses/user-address';
+import type { SubscriptionSchedule } from '../../../cart/subscription-plan';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { Edit } from '../../../core/edit';
@@ -20,11 +21,7 @@ import { WaitingComponent } from '../../../core/waiting.component';
 import { deliveryCounts } from '../../../orders/order';
 import { Gateways, type PaymentWay } from '../../../payment/gateways/gateways';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
-import type {
-  ProductSubscription,
-  SubscriptionSchedule,
-  SubscriptionSettings,
-} from '../../product-subscription';
+import type { ProductSubscription, SubscriptionSettings } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 
 /** The checkout of one subscription that was set up before: where it goes, what it costs and how it is paid. */

@@ -103,7 +103,15 @@ export default class UserWalletPage {
         this.labels.text('USER_WALLET', 'max_limit_for_adding_money_in_wallet', most),
       );
     }
-    const isAdded = await this.wallet.addMoneyWithGateway(this.uid, amount, balance, way);
+    const { gateway, choice, settings } = way;
+    const userId = this.uid;
+    const isAdded = await this.wallet.addMoneyWithGateway(
+      userId,
+      amount,
+      balance,
+      gateway.name,
+      (id) => gateway.pay({ amount, id, name: id, userId, choice, settings }),
+    );
     if (isAdded && this.pageType() === 'modal') await this.modals.dismiss({ walletUpdated: true });
   }
 

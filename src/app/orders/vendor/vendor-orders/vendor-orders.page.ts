@@ -9,9 +9,9 @@ import { FillScreen } from '../../../core/fill-screen.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { Session } from '../../../core/session';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { OrderCardComponent } from '../../../orders/order-card.component';
-import { type VendorOrderView, vendorOrderView } from '../../vendor';
-import { VendorService } from '../../vendor.service';
+import { OrderCardComponent } from '../../order-card.component';
+import { type VendorOrderView, vendorOrderView } from '../../vendor-order';
+import { VendorOrdersService } from '../../vendor-orders.service';
 
 /** The orders that hold goods of the signed-in vendor, live and the newest first. */
 @Component({
@@ -33,9 +33,8 @@ import { VendorService } from '../../vendor.service';
 export default class VendorOrdersPage {
   private readonly nav = inject(NavController);
   private readonly session = inject(Session);
-  private readonly vendors = inject(VendorService);
 
-  protected readonly list = this.vendors.vendorOrders;
+  protected readonly list = inject(VendorOrdersService).vendorOrders;
   protected readonly orders = computed(() =>
     this.list.value()?.map((order) => vendorOrderView(order, this.session.uid())),
   );

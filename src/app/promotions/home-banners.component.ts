@@ -1,17 +1,17 @@
 import { Component, computed, inject } from '@angular/core';
-import { Answer } from '../../core/answer';
-import { BannerSliderComponent } from '../../widgets/banner-slider/banner-slider.component';
-import { WidgetsService } from '../../widgets/widgets.service';
-import { noLink } from '../../widgets/banner-link';
-import { BannersService } from '../banners.service';
-import { inOrder } from '../home-banner';
+import { Answer } from '../core/answer';
+import { BannerSliderComponent } from '../widgets/banner-slider/banner-slider.component';
+import { Links } from '../page-records/links.service';
+import { noLink } from '../page-records/banner-link';
+import { BannersService } from './banners.service';
+import { inOrder } from './home-banner';
 
 /** The home's slides that the administrator keeps in the app; nothing while they are switched off. */
 @Component({
   selector: 'app-home-banners',
   template: `
     @if (isActive.value() && slides().length) {
-      <app-banner-slider [banners]="slides()" (clicked)="widgets.bannerLink($event)" />
+      <app-banner-slider [banners]="slides()" (clicked)="links.bannerLink($event)" />
     }
   `,
   styles: 'app-banner-slider { display: block; margin-block-end: 24px; }',
@@ -19,7 +19,7 @@ import { inOrder } from '../home-banner';
 })
 export class HomeBannersComponent {
   private readonly service = inject(BannersService);
-  protected readonly widgets = inject(WidgetsService);
+  protected readonly links = inject(Links);
 
   protected readonly isActive = new Answer(() => this.service.getBannersActiveStatus());
   private readonly banners = new Answer(() => this.service.getBanners());

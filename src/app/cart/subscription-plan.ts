@@ -1,13 +1,33 @@
 import { type PlanType, planDiscount, subscriptionPrice } from '../../../common/line-price.ts';
 import { rounded } from '../../../common/money.ts';
-import type { CartLine } from '../cart/cart-line';
+import type { UserAddress } from '../addresses/user-address';
 import type { Product, ProductWithId } from '../catalogue/product';
-import type { TimeSchedule } from '../delivery/delivery-settings';
-import type {
-  DeliveryBounds,
-  SubscriptionSchedule,
-  SubscriptionSettings,
-} from './product-subscription';
+import type { CartLine, SubscriptionTerms } from './cart-line';
+
+/** The terms of a subscription, as the customer or the store has set them up. */
+export interface SubscriptionSchedule extends Required<SubscriptionTerms> {
+  type: 'daily' | 'weekly' | 'monthly';
+  /** Null until the terms are settled. */
+  product: ProductWithId | null;
+  /** The store may pause it. */
+  active: boolean;
+  /** The times of day; empty when none was chosen. */
+  deliverySlot: { start?: string; end?: string };
+  /** Names of weekdays. */
+  deliveryDays: string[];
+  /** "01" to "31". */
+  deliveryDates: string[];
+  /** In per cent. */
+  discount: number;
+
+  // for the whole subscription
+  totalMrp: number;
+  offerDiscount: number;
+  amountPayable: number;
+
+  address?: UserAddress;
+  billingAddress?: UserAddress;
+}
 
 /** What is subscribed to. Of a product with variants it is one of them, named by its label. */
 export type SubscribedProduct = ProductWithId & { variantValue?: string };
@@ -22,18 +42,8 @@ export interface PlanChoices {
   /** They count for the weekly and the monthly plan only. */
   days: string[];
   dates: string[];
-  deliverySlot?: TimeSchedule;
+  deliverySlot?: SubscriptionSchedule['deliverySlot'];
 }
-
-export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
-  String(day + 1).padStart(2, '0'),
-);
-
-/** Without settings the store has set no bounds. */
-export const countBounds = (
-  settings: SubscriptionSettings | undefined,
-  type: PlanType,
-): DeliveryBounds => settings?.[`${type}Deliveries`] ?? { min: 1, max: Infinity };
 
 /** The product with the plan's price in place of its own reduced one, and the variant in its name. */
 export function inPlan<P extends SubscribedProduct>(product: P, type: PlanType): P {

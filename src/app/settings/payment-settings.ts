@@ -55,3 +55,12 @@ export interface CustomOptionAnswer {
 export type PaymentInfoForm = Required<
   Omit<AsTyped<PaymentInfoSettings>, 'codPercentage' | 'custom' | 'extraCharge'>
 >;
+
+/** What phones may know of a provider, `payment/{name}`. The secrets lie apart, where no phone can read them. */
+export interface GatewaySettings {
+  active?: boolean;
+  /** The names of keys that the owner has yet to set, noted by the store. */
+  missing?: string[];
+  /** Among others its fee, whose field `feeField` names. */
+  [field: string]: unknown;
+}

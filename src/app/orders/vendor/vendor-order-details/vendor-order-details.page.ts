@@ -22,16 +22,21 @@ import { isSame } from '../../../core/merge';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
-import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
-import { LineCommentComponent } from '../../../orders/line-comment.component';
-import { type StoredOrder, isOff, isStorePickup, linePrice } from '../../../orders/order';
-import { OrderRecordsService } from '../../../orders/order-records.service';
-import { OrderLineComponent } from '../../../orders/order-line.component';
+import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
+import { LineCommentComponent } from '../../line-comment.component';
+import { type StoredOrder, isOff, isStorePickup, linePrice } from '../../order';
+import { OrderRecordsService } from '../../order-records.service';
+import { OrderLineComponent } from '../../order-line.component';
 import type { VendorProgress } from '../../../../../common/vendor-step';
-import { getVendorStatusColor } from '../../../orders/order-vendor';
-import { type VendorOrderLine, type VendorOrderView, vendorOrderView } from '../../vendor';
-import { VendorService } from '../../vendor.service';
-import { overallStatus } from '../../vendor-step';
+import { getVendorStatusColor } from '../../order-vendor';
+import { VendorService } from '../../../vendors/vendor.service';
+import {
+  type VendorOrderLine,
+  type VendorOrderView,
+  overallStatus,
+  vendorOrderView,
+} from '../../vendor-order';
+import { VendorOrdersService } from '../../vendor-orders.service';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** One order as its vendor works on it: what can't be supplied, what is ready, and what is on its way. */
@@ -63,6 +68,7 @@ export default class VendorOrderDetailsPage {
   private readonly links = inject(LinkOpener);
   private readonly nav = inject(NavController);
   private readonly records = inject(OrderRecordsService);
+  private readonly service = inject(VendorOrdersService);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
   private readonly vendors = inject(VendorService);
@@ -155,7 +161,7 @@ export default class VendorOrderDetailsPage {
   private async saveData(status: VendorProgress, successMsg: string): Promise<void> {
     const [order, lines] = [this.order(), this.products()];
     if (!order) return;
-    if (!(await this.busy.while(() => this.vendors.setVendorStatus(order, lines, status)))) return;
+    if (!(await this.busy.while(() => this.service.setVendorStatus(order, lines, status)))) return;
     const leave = () => this.nav.navigateRoot('tabs/tabs/vendor-orders');
     await this.shared.showAlert(successMsg, this.labels.labels['SHARED']['ok'], leave, false);
   }

@@ -1,5 +1,4 @@
 import type { Moment } from '../core/dates';
-import type { PaymentMode } from './order';
 
 export type OrderEvent =
   | 'Confirmed'
@@ -24,7 +23,7 @@ export interface OrderNotice {
   isRead: true;
   published: true;
   /** Only with "PaymentMsg". */
-  paymentMode?: PaymentMode;
+  paymentMode?: string;
   /** Both only with "deliveryStarted". */
   agentId?: string;
   deliveryLatLng?: { lat: number; lng: number };

@@ -6,9 +6,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Answer } from '../../../core/answer';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { ProductToDeliverComponent } from '../../../orders/product-to-deliver.component';
-import { calcTotalQtyPerOrder, productsToDeliver } from '../../../orders/products-to-deliver';
-import { VendorService } from '../../vendor.service';
+import { ProductToDeliverComponent } from '../../product-to-deliver.component';
+import { calcTotalQtyPerOrder, productsToDeliver } from '../../products-to-deliver';
+import { VendorOrdersService } from '../../vendor-orders.service';
 
 /** The goods that the signed-in vendor still has to hand over, and the orders that wait for them. */
 @Component({
@@ -25,9 +25,9 @@ import { VendorService } from '../../vendor.service';
 })
 export default class VendorProductsDeliverPage {
   private readonly nav = inject(NavController);
-  private readonly vendors = inject(VendorService);
+  private readonly service = inject(VendorOrdersService);
 
-  protected readonly orders = new Answer(() => this.vendors.getOrdersForProductsNeedToDeliver());
+  protected readonly orders = new Answer(() => this.service.getOrdersForProductsNeedToDeliver());
   protected readonly products = computed(() => productsToDeliver(this.orders.value() ?? []));
 
   protected readonly calcTotalQtyPerOrder = calcTotalQtyPerOrder;

@@ -22,9 +22,9 @@ import { SharedService } from '../core/shared.service';
 import { SingleRequest } from '../core/single-request';
 import { WaitingComponent } from '../core/waiting.component';
 import { LinkedTextComponent } from '../core/linked-text.component';
-import { OrderRecordsService, type StoredOrderMessage } from '../orders/order-records.service';
-import type { Author } from './chat-message';
-import { WriteBarComponent } from './conversation/write-bar.component';
+import { OrderRecordsService, type StoredOrderMessage } from './order-records.service';
+import type { Author } from '../chat/chat-message';
+import { WriteBarComponent } from '../chat/conversation/write-bar.component';
 
 /** What the customer and the store write to each other about one order, live. For the modals of both sides. */
 @Component({

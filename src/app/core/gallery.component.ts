@@ -7,8 +7,8 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
-import { type StoredImage, placeholderImage } from '../../../core/image-upload';
+import { ImgZoom } from './image-modal/img-zoom.directive';
+import { type StoredImage, placeholderImage } from './image-upload';
 
 /** A product's pictures, one at a time. What stands inside lies on them. */
 @Component({

@@ -1,6 +1,5 @@
 import type { VendorProgress } from '../../../common/vendor-step';
-import type { VendorOrderLine } from './vendor';
-import { overallStatus } from './vendor-step';
+import { type VendorOrderLine, overallStatus } from './vendor-order';
 
 it.each<[VendorProgress, VendorProgress[]]>([
   ['prepared', ['cancelled', 'prepared', 'notSet']],
