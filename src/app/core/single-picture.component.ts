@@ -38,8 +38,8 @@ export class SinglePictureComponent {
   readonly none = input('');
   /** Another one may take the picture's place before it is taken away. */
   readonly replaceable = input(false);
-  /** Names the screen in the failure log, as in "add-brand-page". */
-  readonly page = input.required<string>();
+  /** Where a failure is logged, as in "add-brand-page:addCameraImage". */
+  readonly place = input.required<string>();
   /** An address, or the data URL of a picture that isn't stored yet; empty without one. */
   readonly picture = model.required<string>();
 
@@ -48,7 +48,7 @@ export class SinglePictureComponent {
       const chosen = await this.pictures.pick();
       if (chosen) this.picture.set(chosen);
     } catch (error) {
-      this.logger.log(error, `${this.page()}:addCameraImage`);
+      this.logger.log(error, this.place());
     }
   }
 

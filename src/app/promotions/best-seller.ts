@@ -1,4 +1,4 @@
-import type { Product, ProductRecord } from '../catalogue/product';
+import type { Product } from '../catalogue/product';
 import type { Moment } from '../core/dates';
 
 /** A product of the best-seller list, `features/bestsellers/products/{productId}`. */
@@ -8,10 +8,4 @@ export interface BestSellerEntry {
   data: Product;
   /** The store's own order, newest first. */
   sortedAt: Moment;
-}
-
-/** A product that the administrator may add. */
-export interface BestSellerChoice extends ProductRecord {
-  /** It is in the list already. */
-  isAdded: boolean;
 }
