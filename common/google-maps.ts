@@ -1,4 +1,4 @@
-// Google's maps as plain questions, which server and phones ask alike.
+// Google's maps as plain questions, which server and clients ask alike.
 
 interface LatLng {
   lat: number;

@@ -162,7 +162,7 @@ function momentOf({ date, time }: DealMoment, zone?: string): number {
 /** What the clocks of a zone show at a time, as if it were UTC; without a zone, those of this machine. */
 function clock(time: string | Date, zone?: string): number {
   const at = new Date(time);
-  // Phones ask for their own zone only: a formatter for others takes a slow one some 300 ms to load.
+  // Clients ask for their own zone only: a formatter for others takes a slow one some 300 ms to load.
   if (!zone) return at.getTime() - at.getTimezoneOffset() * minute;
   const shown = at.toLocaleString('sv-SE', { timeZone: zone }).replace(' ', 'T');
   return Date.parse(`${shown}Z`) + (at.getTime() % 1000);

@@ -1,4 +1,4 @@
-// What goods, delivery and tax cost: one arithmetic for the phone and the store.
+// What goods, delivery and tax cost: one arithmetic for the app and the server.
 // Amounts are numbers in the store's currency. Taxes stay unrounded, so that the rows of a price card add up.
 
 export interface PricedLine {

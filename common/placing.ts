@@ -1,4 +1,4 @@
-// What a phone hears when it has sent an order.
+// What a client hears when it has sent an order.
 
 /** Why the store doesn't take an order as it is; the customer reads it in words, and can go on from there. */
 export interface OrderProblem {

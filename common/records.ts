@@ -161,7 +161,7 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   vendorIds?: string[];
 }
 
-/** What a phone may send with a new order. The store drops all else: whatever isn't named here, only the store writes. */
+/** What a client may send with a new order. The store drops all else: whatever isn't named here, only the store writes. */
 export const sentWithOrder = [
   'additionalDiscount',
   'address',

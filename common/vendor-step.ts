@@ -2,7 +2,7 @@
 export const vendorProgress = ['notSet', 'prepared', 'dispatched', 'cancelled'] as const;
 export type VendorProgress = (typeof vendorProgress)[number];
 
-/** What a vendor's phone asks of the store. */
+/** What a vendor's client asks of the store. */
 export interface VendorStep {
   step: VendorProgress;
   /** The vendor's own lines by their positions, as the screen showed them. */

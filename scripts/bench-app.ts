@@ -1,4 +1,4 @@
-// How the built app does on a cheap phone with a slow line.
+// How the built app does on a cheap phone with a slow network.
 import { spawn } from 'node:child_process';
 import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
@@ -37,7 +37,7 @@ const watch = `{
 export interface Start {
   /** Until the first goods can be tapped. */
   time: number;
-  /** What no phone can beat on this line. */
+  /** What no phone can beat on this network. */
   limit: number;
   script: number;
 }

@@ -33,7 +33,7 @@ function compared(what: string, times: number[], others: number[], aim?: number)
   return { what, ratio: time / other, aim, note: `${ms(time)} against ${ms(other)}` };
 }
 
-/** The built app on a phone with a slow processor and a slow line. */
+/** The built app on a phone with a slow processor and a slow network. */
 async function app(): Promise<Figure[]> {
   await buildIfOld();
   const phones = new SlowPhones();

@@ -1,4 +1,4 @@
-// A phone with a slow processor on a slow line. The browser is asked for nothing but the time: whoever watches its network
+// A phone with a slow processor on a slow network. The browser is asked for nothing but the time: whoever watches its network
 // or its console makes it read the whole program again, which no phone does.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
@@ -48,7 +48,7 @@ export class SlowLine {
     store.on('error', () => phone.destroy());
   }
 
-  /** All connections share the line. */
+  /** All connections share the bandwidth. */
   private arrival(length: number): number {
     const now = performance.now();
     this.freeAt = Math.max(this.freeAt, now) + length / rate;

@@ -1,4 +1,4 @@
-// What was really taken for an order, a booking or a subscription, and what went back. Phones neither read nor write it.
+// What was really taken for an order, a booking or a subscription, and what went back. Clients neither read nor write it.
 import type { Transaction } from './db.ts';
 import { type Proof, refPath } from './gateways/proof.ts';
 import type { Host } from './host.ts';

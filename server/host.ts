@@ -27,7 +27,7 @@ export interface Files {
   read(path: string): Promise<{ bytes: Uint8Array; contentType: string } | undefined>;
   /** Stores the file and answers its download address. */
   write(path: string, bytes: Uint8Array, contentType: string): Promise<string>;
-  /** The download address that the phone gets for the same file. */
+  /** The download address that the client gets for the same file. */
   address(path: string): Promise<string | undefined>;
   delete(path: string): Promise<void>;
   /** All paths that begin with the prefix. */

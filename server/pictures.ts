@@ -1,15 +1,15 @@
-// Phones load the smallest copy that will do, so every picture gets two beside it.
+// Clients load the smallest copy that will do, so every picture gets two beside it.
 import sharp from 'sharp';
 import type { Host } from './host.ts';
 import type { Picture } from '../common/records.ts';
 
-// A file is what its bytes say, whatever a phone calls it: a few lines of a drawing can keep the machine busy for minutes.
+// A file is what its bytes say, whatever a client calls it: a few lines of a drawing can keep the machine busy for minutes.
 sharp.block({ operation: ['VipsForeignLoad'] });
 sharp.unblock({
   operation: ['Jpeg', 'Png', 'Webp', 'Heif', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
 });
 
-/** Phones send pictures of 2 million dots. */
+/** Clients send pictures of 2 million dots. */
 const MOST_DOTS = 50_000_000;
 const MOST_SECONDS = 10;
 

@@ -5,7 +5,7 @@ import { TestHost } from './hosts/local/test-host.ts';
 import type { Order } from './records.ts';
 
 export class Shop extends TestHost {
-  /** Calls a function as a phone does; without a uid as a guest. */
+  /** Calls a function as a client does; without a uid as a guest. */
   async call<T = Fields>(name: string, argument: unknown, uid?: string): Promise<T> {
     const sent: unknown = argument === undefined ? null : JSON.parse(JSON.stringify(argument));
     const result = await functions[name]!(this, sent, uid === undefined ? null : { uid });

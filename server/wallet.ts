@@ -6,7 +6,7 @@ import type { Host } from './host.ts';
 import type { User } from './records.ts';
 
 export interface Movement {
-  /** Ids that phones have chosen stand at its end, behind words of the store: else one movement could pass for another. */
+  /** Ids that clients have chosen stand at its end, behind words of the store: else one movement could pass for another. */
   key: string;
   /** "balance" is the customer's own money, "cashback" what the store gave. */
   purse: keyof Purse;

@@ -2,7 +2,7 @@ import { askAhead } from './app/page-records/ask-ahead';
 
 const retryAfter = 3000;
 
-// The database's client comes first, so that the store's answers travel beside the rest of the program. A phone that
+// The database's client comes first, so that the server's answers travel beside the rest of the program. A phone that
 // has the program already shows at once what it remembers, and asks later.
 const program = document.querySelector<HTMLLinkElement>('link[rel=modulepreload]');
 const fetched = performance.getEntriesByName(program?.href ?? '') as PerformanceResourceTiming[];

@@ -18,7 +18,7 @@ const BOOKING = {
   payment: { required: true },
 };
 
-/** A phone tells of a payment, and then writes it into the booking, where the access rules let it. */
+/** A client tells of a payment, and then writes it into the booking, where the access rules let it. */
 async function pay(booking: string, details: Fields, more: Fields = {}): Promise<void> {
   const note = { userId: 'meera', orderId: booking, mode: 'razorpay', details, ...more };
   await shop.writeAs(note.userId, `payment/history/payments/${Math.random()}`, note);

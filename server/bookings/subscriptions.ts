@@ -95,7 +95,7 @@ async function deliverDue(
         isPrepaid,
         taxed: isGstApplicable === true,
       });
-      // Phones choose the ids of orders and subscriptions.
+      // Clients choose the ids of orders and subscriptions.
       const usual = `orders/${id}-${orderCreated + 1}`;
       const place = (await documents.get(usual)) ? `orders/${host.db.newId()}` : usual;
       documents.set(place, order);

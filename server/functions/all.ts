@@ -1,4 +1,4 @@
-// Every function that phones call, by its name: the area, a dash and what the area's file exports.
+// Every function that clients call, by its name: the area, a dash and what the area's file exports.
 import { providers } from '../gateways/all.ts';
 import type { Provider } from '../gateways/provider.ts';
 import { readingOnce } from '../read-once.ts';

@@ -1,4 +1,4 @@
-// What phones send is checked here before anything else sees it.
+// What clients send is checked here before anything else sees it.
 import type { Fields } from '../db.ts';
 import type { Line } from '../records.ts';
 import { CallError } from './function.ts';

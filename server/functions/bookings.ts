@@ -12,7 +12,7 @@ import { id, isId, isRecord, readable, record, text } from './arguments.ts';
 import { isStaff, refused, signedIn } from './callers.ts';
 import { CallError } from './function.ts';
 
-/** Books a service under the id that the phone has chosen. */
+/** Books a service under the id that the client has chosen. */
 export const addBooking = (host: Host, argument: unknown, caller: Caller) =>
   add(host, 'bookings', argument, caller);
 

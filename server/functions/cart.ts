@@ -1,2 +1,2 @@
-/** Phones call this early, so that the server is awake when the checkout needs it. */
+/** Clients call this early, so that the server is awake when the checkout needs it. */
 export const getUpdatedCartProducts = async (): Promise<null> => null;

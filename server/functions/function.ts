@@ -1,6 +1,6 @@
 import type { Caller, Host } from '../host.ts';
 
-/** A function that phones call by name: `area-name` is the export `name` of `functions/<area>.ts`. */
+/** A function that clients call by name: `area-name` is the export `name` of `functions/<area>.ts`. */
 export type StoreFunction<Argument = unknown, Result = unknown> = (
   host: Host,
   argument: Argument,

@@ -18,7 +18,7 @@ import { id, isId, isRecord, lines, number, record, text } from './arguments.ts'
 import { owner, refused, signedIn, staff } from './callers.ts';
 import { CallError } from './function.ts';
 
-/** Prices a checkout. Phones also call it with nothing, to wake the server. */
+/** Prices a checkout. Clients also call it with nothing, to wake the server. */
 export async function getOrderPaymentDetails(host: Host, argument: unknown) {
   if (!argument) return null;
   const asked = record(argument);

@@ -319,7 +319,7 @@ it('a cancelled order gives back what it took, once', async () => {
   await shop.db.update('orders/o1', { status: 'Rejected' });
   await shop.settled();
   expect(await wallet()).toMatchObject({ balance: 170, cashback: 20 });
-  // The phone may still have its payment screen open.
+  // The client may still have its payment screen open.
   const order = { products: [TEA], orderId: 'o1' };
   expect(await shop.call('orders-manageInventory', order, 'meera')).toEqual({ status: false });
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '5' });

@@ -44,7 +44,7 @@ export async function completePaymentWithWallet(host: Host, argument: unknown, c
   return pay(host, uid, record<Order>(argument, 'The order'), 'wallet');
 }
 
-/** A gateway has taken the money, or so the phone says. */
+/** A gateway has taken the money, or so the client says. */
 export async function saveOrderPaymentDetails(
   host: Host,
   argument: unknown,

@@ -9,13 +9,13 @@ import { id, isId, isRecord, number, record, text } from './arguments.ts';
 import { owner, signedIn, staff } from './callers.ts';
 import { CallError } from './function.ts';
 
-/** Wallet and cashback cover an order that the phone has just written. */
+/** Wallet and cashback cover an order that the client has just written. */
 export async function orderPaymentWithWallet(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await signedIn(host, caller);
   return pay(host, uid, record<Order>(argument, 'The order'), 'wallet');
 }
 
-/** Credits what the gateway confirms, whatever amount the phone names. */
+/** Credits what the gateway confirms, whatever amount the client names. */
 export async function addMoneyToWalletByUser(host: Host, argument: unknown, caller: Caller) {
   const asked = record(argument);
   const { uid } = await owner(host, caller, asked['uid']);

@@ -1,4 +1,4 @@
-// How the total of a stored order is paid: what the phone asks for, held against the rules of this moment.
+// How the total of a stored order is paid: what the client asks for, held against the rules of this moment.
 import type { ExtraCharge } from '../../common/money.ts';
 import { rounded } from '../../common/money.ts';
 import {

@@ -1,4 +1,4 @@
-// What a line of an order costs by the catalogue, whatever a phone has written on it.
+// What a line of an order costs by the catalogue, whatever a client has written on it.
 import {
   type PlanType,
   dealDiscount,
@@ -87,7 +87,7 @@ export async function catalogueLine(
   };
 }
 
-/** Phones write the add-ons too. */
+/** Clients write the add-ons too. */
 const areSets = ({ addOns }: Line) =>
   Object.values(addOns?.options ?? {})
     .flat()

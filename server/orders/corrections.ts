@@ -1,4 +1,4 @@
-// Phones write some of an order's amounts themselves, after a payment that failed. The store's book has the last word.
+// Clients write some of an order's amounts themselves, after a payment that failed. The store's book has the last word.
 import { paymentFee } from '../../common/payment.ts';
 import { takenInAll } from '../book.ts';
 import { goodsValue, rounded } from '../../common/money.ts';

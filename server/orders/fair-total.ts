@@ -1,4 +1,4 @@
-// An order that confirms itself carries a total that a phone has written. Here it is worked out again from the
+// An order that confirms itself carries a total that a client has written. Here it is worked out again from the
 // catalogue, so that nobody names their own price.
 import { goodsValue, isOffered, memberDiscount, rounded, withCoupon } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';

@@ -1,4 +1,4 @@
-// The store's own book on each order: what was really taken for it. Phones neither read nor write it.
+// The store's own book on each order: what was really taken for it. Clients neither read nor write it.
 import { supplied } from '../../common/supplied.ts';
 import type { Book } from '../book.ts';
 import type { Host } from '../host.ts';

@@ -1,5 +1,5 @@
 // Vendors note in an order how far they are with their lines, and customers what they think of each. All of them share one
-// list of lines, which no phone may write whole.
+// list of lines, which no client may write whole.
 import { isDeepStrictEqual } from 'node:util';
 import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
 import { refused } from '../functions/callers.ts';

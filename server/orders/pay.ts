@@ -1,4 +1,4 @@
-// Records how an order is paid. Whatever a phone reports, the money moves once, and by the store's own figures.
+// Records how an order is paid. Whatever a client reports, the money moves once, and by the store's own figures.
 import { noteUse, RETURNED, toHold, toWallet, useOf } from '../book.ts';
 import type { Doc, Fields } from '../db.ts';
 import { isId } from '../functions/arguments.ts';
@@ -186,7 +186,7 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       documents.get<User>(`users/${uid}`),
     ]);
     if (!order || order.data.userId !== uid) throw refused();
-    // The phone may ask late: the order has then come to nothing, or was paid in another way.
+    // The client may ask late: the order has then come to nothing, or was paid in another way.
     const isPaidElse = order.data.payment?.completed === true && !isByProof(order.data);
     if (isCalledOff(order.data) || isPaidElse) return;
     const purse = walletOf(user?.data);

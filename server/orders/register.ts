@@ -133,7 +133,7 @@ interface Sold {
 }
 
 /**
- * Who packs an order goes by the names in it, and phones write them: cheap goods could be named as dear ones. They name
+ * Who packs an order goes by the names in it, and clients write them: cheap goods could be named as dear ones. They name
  * the vendor too, who is told of the order and gets an invoice.
  */
 async function asSold(documents: Transaction, line: Line): Promise<Line> {

@@ -8,7 +8,7 @@ import { RequestError, addressOf, allowOrigin, isFromThisMachine, readText, send
 /** A refusal by one of the names that the SDK knows. */
 class Refused extends Error {}
 
-/** What phones send; each call has some of these. */
+/** What clients send; each call has some of these. */
 interface Call {
   phoneNumber?: string;
   sessionInfo?: string;

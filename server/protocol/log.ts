@@ -7,7 +7,7 @@ interface Failure {
   location?: string;
 }
 
-/** `POST /log/…`: prints the failures that phones report, as the remote log would keep them. */
+/** `POST /log/…`: prints the failures that clients report, as the remote log would keep them. */
 export async function logAddress(
   request: IncomingMessage,
   response: ServerResponse,

@@ -4,7 +4,7 @@ import { send } from './http.ts';
 
 /**
  * `GET /push/{secret}`: the open answer in which a phone gets its push notices. `GET /push/{secret}/token`: the name under
- * which others reach that phone.
+ * which others reach that client.
  */
 export const pushAddress =
   (push: LocalPush) =>

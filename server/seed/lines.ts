@@ -1,4 +1,4 @@
-// Cart and order lines of the sample goods, built as the phone builds them.
+// Cart and order lines of the sample goods, built as the client builds them.
 import { type CatalogPrices, unitPrice } from '../../common/line-price.ts';
 import type { Fields } from '../db.ts';
 import { products } from './products.ts';

@@ -1,7 +1,7 @@
 import type { Db } from '../db.ts';
 import { read } from '../records.ts';
 
-/** The keys of outside services, which the shop's owner writes into `secrets/services`: no phone can read them. */
+/** The keys of outside services, which the shop's owner writes into `secrets/services`: no client can read them. */
 export interface ServiceKeys {
   /** Of Google's maps. */
   maps: string;

@@ -6,11 +6,11 @@ import { algolia } from './algolia.ts';
 import type { Keys } from './keys.ts';
 import { typesense } from './typesense.ts';
 
-/** A search engine that phones ask themselves: the store only tells it of its products. */
+/** A search engine that clients ask themselves: the store only tells it of its products. */
 export interface Engine extends Search {
   /** Makes the index. */
   prepare(): Promise<void>;
-  /** Where and how phones ask it: fields of `settings/environment`. */
+  /** Where and how clients ask it: fields of `settings/environment`. */
   forPhones: Fields;
 }
 
@@ -41,7 +41,7 @@ export class Engines implements Search {
     return engine.searchKey(uid);
   }
 
-  /** Tells the engines of all products, and then the phones of the engines. False when there are none. */
+  /** Tells the engines of all products, and then the clients of the engines. False when there are none. */
   async fill(host: Host): Promise<boolean> {
     const engines = await this.all();
     if (engines.length === 0) return false;

@@ -5,7 +5,7 @@ import type { Engine } from './search.ts';
 
 const DAY = 24 * 3600;
 
-/** What phones search and filter by. All other fields are only kept. */
+/** What clients search and filter by. All other fields are only kept. */
 const FIELDS = [
   { name: 'prodName', type: 'string', optional: true },
   { name: 'sortedAt', type: 'int64' },

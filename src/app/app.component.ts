@@ -25,7 +25,7 @@ const menuAfter = 5000;
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** For what nothing works without: a line that breaks just then is waited for. */
+/** For what nothing works without: a connection that breaks just then is waited for. */
 async function load<File>(fetchFile: () => Promise<File>): Promise<File> {
   for (;;) {
     try {

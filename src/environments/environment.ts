@@ -8,7 +8,7 @@ export interface Environment {
     apiKey: string;
     authDomain: string;
     projectId: string;
-    /** A plain http address names the local store server, on its second port. */
+    /** A plain http address names the local server, on its second port. */
     databaseURL: string;
     storageBucket: string;
     messagingSenderId: string;

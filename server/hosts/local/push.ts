@@ -13,7 +13,7 @@ export class LocalPush implements Push {
   private readonly phones = new Map<string, ServerResponse>();
 
   listen(token: string, answer: ServerResponse): void {
-    // A phone that connects anew has given up its earlier answer.
+    // A client that connects anew has given up its earlier answer.
     this.phones.get(token)?.end();
     this.phones.set(token, answer);
     answer.on('close', () => {

@@ -259,7 +259,7 @@ export class AuthService {
     // The store may end the sign-in meanwhile.
     this.leave();
     this.cart.leave();
-    // Without a line nobody waits for it.
+    // Offline nobody waits for it.
     await Promise.race([this.withdrawFCMToken(), new Promise((go) => setTimeout(go, 2000))]);
     await this.endSession();
     void this.endNotices();

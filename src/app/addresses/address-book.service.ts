@@ -51,7 +51,7 @@ export class AddressBookService {
   private readonly session = inject(Session);
 
   private readonly book = signal<SavedAddress[] | undefined>(undefined);
-  /** The newest first; undefined until the store has answered. */
+  /** The newest first; undefined until the server has answered. */
   readonly addresses = this.book.asReadonly();
   private readonly chosen = signal<ChosenAddresses>({}, { equal: isSame });
   /** Where the checkout sends the goods. */

@@ -41,7 +41,7 @@ export class SlotPlaces {
     const name = kind === 'bookings' ? 'bookings-addBooking' : 'bookings-addAppointment';
     const ask = () =>
       this.functions.call<{ status: 'added' | 'not_available' }>(name, { id, data });
-    // Only the answer may have got lost. The store knows the booking again.
+    // Only the answer may have got lost. The server knows the booking again.
     const { status } = await ask().catch(ask);
     return status === 'added' ? status : 'slot_not_available';
   }

@@ -125,7 +125,7 @@ it('a tap on Add waits for the cart, which may hold the product already', async 
 it('what is added before the store has told of the cart joins it, and writes nothing over', async () => {
   TestBed.inject(Session).begin('meera', 'user');
   await cart.setCartProducts();
-  // Without a line.
+  // Offline.
   database.hear({ metadata: { fromCache: true }, docs: [] });
   TestBed.tick();
   for (const id of ['tea', 'milk']) await cart.addProductToCart(product(id));

@@ -71,7 +71,7 @@ export class CartService {
 
   /** Whose stored cart this is; empty for a guest. */
   private uid = '';
-  /** The store has told what it holds. Until then lines stay on the phone, and nothing is written over. */
+  /** The server has told what it holds. Until then lines stay on the phone, and nothing is written over. */
   private isRead = false;
   private stopFollowing = () => {};
   private readonly pendingWrites = new Map<string, ReturnType<typeof setTimeout>>();
@@ -300,7 +300,7 @@ export class CartService {
     return collection(this.db, `users/${this.uid}/cart`);
   }
 
-  /** Offline, a write isn't done for long: nothing waits for it. What the store refuses is shown as it was. */
+  /** Offline, a write isn't done for long: nothing waits for it. What the server refuses is shown as it was. */
   private send(write: Promise<unknown>, operation: string): void {
     write.catch((error) => this.logger.log(error, `cart-service:${operation}`));
   }

@@ -14,7 +14,7 @@ import type { Product, ProductRecord } from './product';
 
 /** A long list of products, one page at a time; the page that is seen is followed live. */
 export class ProductPages {
-  /** Undefined until the store has answered. */
+  /** Undefined until the server has answered. */
   readonly products = signal<ProductRecord[] | undefined>(undefined);
   private docs: QueryDocumentSnapshot[] = [];
   private end = () => {};

@@ -1,6 +1,6 @@
 import { type Moment, toDate } from '../core/dates';
 
-/** What the store tells all customers at once, `broadcast/{id}`; the store server puts it into every conversation. */
+/** What the store tells all customers at once, `broadcast/{id}`; the server puts it into every conversation. */
 export interface BroadcastMessage {
   type: 'broadcast';
   author: 'admin';

@@ -20,7 +20,7 @@ export interface ChatMessage {
   createdAt: Moment;
   /** Whether the other side has seen it; null until then in what the store writes. */
   isRead: boolean | null;
-  /** The store server has taken it up; pictures can be shown from then on. */
+  /** The server has taken it up; pictures can be shown from then on. */
   published: boolean;
   /** Of a text or a broadcast. */
   message?: string | null;
@@ -28,7 +28,7 @@ export interface ChatMessage {
   title?: string;
 
   // pictures
-  /** The store server fills them in, one by one. */
+  /** The server fills them in, one by one. */
   images?: StoredImage[] | null;
   imageCount?: number | null;
 

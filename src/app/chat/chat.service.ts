@@ -124,7 +124,7 @@ export class ChatService {
 
   // ---- writing
 
-  /** Done when the store has the message. Without a line it is sent once the line is back. */
+  /** Done when the store has the message. Offline it is sent once the connection is back. */
   @logged()
   async sendMsg(
     message: Omit<ChatMessage, 'createdAt'> & { createdAt: ChatMessage['createdAt'] | FieldValue },
@@ -258,7 +258,7 @@ export class ChatService {
 
   // ---- the store's inbox: a snapshot, so that its phones don't follow every conversation
 
-  /** From its beginning; done when the store has answered. */
+  /** From its beginning; done when the server has answered. */
   getLastMsgs(): Promise<void> {
     this.lastListed = undefined;
     return this.readInbox(() => []);

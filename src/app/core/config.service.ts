@@ -9,7 +9,7 @@ import { PhoneMemory } from './phone-memory';
 
 declare global {
   interface StoredValues {
-    /** The merged settings of the last run, so that the next one starts without a line. */
+    /** The merged settings of the last run, so that the next one starts offline. */
     envConfig: Environment;
   }
 }
@@ -23,7 +23,7 @@ export class ConfigService {
 
   environment: Environment = environment;
 
-  /** Where caught failures are sent; the local store server prints them. */
+  /** Where caught failures are sent; the local server prints them. */
   get logAddress(): string {
     if (localAddress) return `${localAddress}/log`;
     return this.environment.LOGGLY_API_KEY && 'https://logs-01.loggly.com';

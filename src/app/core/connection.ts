@@ -7,7 +7,7 @@ import {
 } from 'firebase/firestore';
 import { environment } from '../../environments/environment';
 
-// The one place that knows which store answers: the hosted services, or the local store server,
+// The one place that knows which store answers: the hosted services, or the local server,
 // which the built-in settings name by a plain http address.
 
 export interface LocalServer {

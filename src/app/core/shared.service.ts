@@ -191,7 +191,7 @@ export class SharedService {
     else await this.loginForAppAccessAlert();
   }
 
-  /** What the phone remembers may be older than the store's word. */
+  /** What the phone remembers may be older than the server's word. */
   private async isLetIn(uid: string): Promise<boolean> {
     const account = await getDoc(doc(this.db, `users/${uid}`)).catch(() => undefined);
     return account?.get('accessByAdmin') === true;

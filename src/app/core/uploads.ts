@@ -21,7 +21,7 @@ export class Uploads {
   private lastName = 0;
 
   constructor() {
-    // Without a line the SDK would go on trying for ten minutes, and a screen would wait that long.
+    // Offline the SDK would go on trying for ten minutes, and a screen would wait that long.
     this.files.maxUploadRetryTime = 30_000;
     this.files.maxOperationRetryTime = 30_000;
   }
@@ -40,7 +40,7 @@ export class Uploads {
     try {
       await uploadBytes(place, file, { contentType: file.type || 'application/octet-stream' });
     } catch (error) {
-      // Sent again since the line lost the answer, a file of its own name is refused: it is there already.
+      // Sent again since the answer got lost, a file of its own name is refused: it is there already.
       const isRefused = (error as StorageError).code === 'storage/unauthorized';
       const hasOwnName = path.includes('{ms}') || path.startsWith('chats/');
       if (!isRefused || !hasOwnName) throw error;

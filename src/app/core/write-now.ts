@@ -44,7 +44,7 @@ export async function runTransaction<T>(
   }
 }
 
-// Single writes that a screen confirms. Without a line they fail, where the database's own functions would wait and
+// Single writes that a screen confirms. Offline they fail, where the database's own functions would wait and
 // send the change some time later.
 
 export const setNow = <T>(

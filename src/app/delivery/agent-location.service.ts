@@ -20,7 +20,7 @@ export class AgentLocationService {
   private readonly session = inject(Session);
   private readonly environment = inject(ConfigService).environment;
 
-  /** Without a line the position is lost, not sent later: the next one is newer. */
+  /** Offline the position is lost, not sent later: the next one is newer. */
   @logged()
   async updateLatLongOfDeliveryAgent(latitude: number, longitude: number): Promise<void> {
     const uid = this.session.uid();

@@ -77,7 +77,7 @@ export class OrderRecordsService {
     return query(collection(this.db, 'orders'), where('orderId', '==', orderId), ...own);
   }
 
-  /** Tells all orders of a customer, the newest first, in the same way. Nothing: there is no line to the store yet. */
+  /** Tells all orders of a customer, the newest first, in the same way. Nothing: there is no connection yet. */
   followOrders(userId: string, hear: (orders: StoredOrder[] | undefined) => void): Unsubscribe {
     const orders = collection(this.db, 'orders');
     return onSnapshot(

@@ -11,7 +11,7 @@ import { OrderRecordsService } from './order-records.service';
 import { OrderStatusService } from './order-status.service';
 
 const order = vi.hoisted(() => ({ status: 'Pending' }) as Order & { id: string });
-/** Whether the store's answers get lost on their way to the phone, and whether it can be asked again. */
+/** Whether the server's answers get lost on their way to the phone, and whether it can be asked again. */
 const network = vi.hoisted(() => ({ losesAnswers: false, isGone: false, back: () => {} }));
 
 vi.mock('firebase/firestore', async (original) =>

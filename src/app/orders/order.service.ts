@@ -173,7 +173,7 @@ export class OrderService {
     by: Placing = 'orders-placeOrder',
   ): Promise<OrderProblem | undefined> {
     const ask = () => this.functions.call<PlaceAnswer>(by, order);
-    // Only the answer may have got lost. The store knows the order again, and tells what became of it.
+    // Only the answer may have got lost. The server knows the order again, and tells what became of it.
     const { status, problem } = await ask().catch(ask);
     if (status === 'failed' && !problem) throw new Error('The payment was refused.');
     return problem;

@@ -4,7 +4,7 @@ import { followList } from '../core/live-query';
 import { changesPath, firstRecords, listAt } from './page-records';
 import type { WidgetPage } from './widget';
 
-/** By then the home page stands, on a slow line too. */
+/** By then the home page stands, on a slow network too. */
 const settledAfter = 20_000;
 
 type Answer = QueryDocumentSnapshot[];
@@ -38,7 +38,7 @@ function follow(path: string, heard: (answer: Answer) => void = () => {}): void 
   // Who reads it later hears of the failure.
   const onFailure = () => {};
   const list = listAt(firestore, path);
-  // Without a line the phone itself answers that there is nothing. Only the store's word counts.
+  // Offline the phone itself answers that there is nothing. Only the server's word counts.
   const stop = list
     ? followList(list, (found) => onAnswer(found.docs), onFailure)
     : onSnapshot(

@@ -9,7 +9,7 @@ import { changesPath, listAt } from './page-records';
 
 type Found = { id: string }[];
 
-/** By then the home page stands, on a slow line too. */
+/** By then the home page stands, on a slow network too. */
 const settledAfter = 10_000;
 
 /**
@@ -49,7 +49,7 @@ export class WidgetRecords {
     return found as (T & { id: string })[];
   }
 
-  /** Without a line, what is remembered stays until there is one. */
+  /** Offline, what is remembered stays until there is a connection. */
   private async renewOnceThere(): Promise<void> {
     for (;;) {
       try {

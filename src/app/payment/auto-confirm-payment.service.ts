@@ -198,7 +198,7 @@ export class AutoConfirmPaymentService {
     const orderDocId = order.orderDocId ?? order.id!;
     const steps = async () => {
       const proof = await storeProof(orderDocId);
-      // First: the line may lose the store's answer to the proof.
+      // First: the answer to the proof may get lost.
       await this.keepWalletPart(orderDocId, order);
       const place = doc(this.db, `orders/${orderDocId}`);
       await runTransaction(this.db, async (write) => {
@@ -231,7 +231,7 @@ export class AutoConfirmPaymentService {
     await this.memory.set('openWalletParts', isWanted ? { ...others, [orderId]: part } : others);
   }
 
-  /** For paid orders, also earlier ones: the app may have been closed, or the line broken, before the store had answered. */
+  /** For paid orders, also earlier ones: the app may have been closed, or the connection lost, before the server had answered. */
   @logged()
   async takeWalletParts(orderIds: string[]): Promise<void> {
     const open = (await this.memory.get('openWalletParts')) ?? {};
@@ -244,7 +244,7 @@ export class AutoConfirmPaymentService {
 
   // ---- writing the order
 
-  /** Before each try: the store knows the order again, and takes over what the customer has changed. */
+  /** Before each try: the server knows the order again, and takes over what the customer has changed. */
   private async write(
     order: PayableOrder,
     by?: 'payments-ac_paymentWithCash',

@@ -123,7 +123,7 @@ export class GatewayPaymentsService {
       status: string;
       isInWallet?: boolean;
     }>(`payments-${name}`, payment);
-    // The store has answered, so it knows of the money, whatever it made of it.
+    // The server has answered, so it knows of the money, whatever it made of it.
     await this.keep(order, undefined);
     // Nor is the customer to pay once more before they know.
     if (isInWallet) {

@@ -112,7 +112,7 @@ export class PaymentService {
     });
   }
 
-  /** The customer has paid already, so a picture that the line has lost can be sent again. */
+  /** The customer has paid already, so a picture that was lost on its way can be sent again. */
   private async storeProof(path: string, picture: string): Promise<string> {
     for (;;) {
       try {

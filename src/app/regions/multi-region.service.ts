@@ -66,7 +66,7 @@ export class MultiRegionService {
     return { categories, brands };
   }
 
-  /** Every list waits for this. So what the phone remembers counts until the store has answered, once a run. */
+  /** Every list waits for this. So what the phone remembers counts until the server has answered, once a run. */
   async isActive(): Promise<boolean> {
     this.present ??= this.askWhetherActive();
     return (await this.memory.get('regionsActive')) ?? this.present;

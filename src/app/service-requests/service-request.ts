@@ -39,7 +39,7 @@ export interface ServiceRequest {
   response: string;
   responseAt: Moment;
   status: 'Pending' | 'Completed';
-  /** The store server enters the photos once they are uploaded. */
+  /** The server enters the photos once they are uploaded. */
   attachments: Partial<StoredImage>[];
   /** Of `date` only the day counts. */
   schedule: { date: Moment | null; time: TimeSchedule | null };

@@ -104,7 +104,7 @@ export class ServicesFeatureService {
 
   // ---- requests
 
-  /** The store server looks for the request when a photo arrives, so the photos come after it. */
+  /** The server looks for the request when a photo arrives, so the photos come after it. */
   @logged(toCaller)
   async submitResponse(
     edit: Edit<ServiceRequest>,

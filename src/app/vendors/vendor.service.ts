@@ -126,7 +126,7 @@ export class VendorService {
     void this.getAllExclusiveVendors();
   }
 
-  /** The ids of the vendors whose goods are ordered alone; as far as known when the store can't be reached. */
+  /** The ids of the vendors whose goods are ordered alone; as far as known when the server can't be reached. */
   async getAllExclusiveVendors(): Promise<string[]> {
     try {
       const exclusive = query(this.vendors, where('isExclusive', '==', true));

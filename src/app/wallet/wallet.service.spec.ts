@@ -60,7 +60,7 @@ beforeEach(() => {
   wallet = TestBed.inject(WalletService);
 });
 
-const noLine = new Error('no line');
+const offline = new Error('offline');
 
 const record = { STATUS: 'TXN_SUCCESS' };
 
@@ -68,8 +68,8 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
   ['paid', record, [{ status: 'success' }], false, 'INR50'],
   ['not paid', undefined, [], false, 'failed'],
   ['refused by the store', record, [{ status: 'failed' }], false, 'failed'],
-  ['reported again', record, [noLine, { status: 'success' }], true, 'INR50'],
-  ['not heard of yet', record, [noLine], false, 'later'],
+  ['reported again', record, [offline, { status: 'success' }], true, 'INR50'],
+  ['not heard of yet', record, [offline], false, 'later'],
 ])('a top-up that is %s', async (_, answer, reports, again, message) => {
   pay.mockResolvedValue(answer);
   for (const report of reports) {
@@ -88,9 +88,9 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
   );
 });
 
-it('money that was taken while the line broke reaches the wallet when it is opened again', async () => {
+it('money that was taken while the connection broke reaches the wallet when it is opened again', async () => {
   pay.mockResolvedValue(record);
-  functions.call.mockRejectedValueOnce(noLine).mockResolvedValue({ status: 'success' });
+  functions.call.mockRejectedValueOnce(offline).mockResolvedValue({ status: 'success' });
   await wallet.addMoneyWithGateway('meera', 70, 0, 'paytm', pay);
   for (const uid of ['rahul', 'meera']) await wallet.getWalletTrans(uid);
   await vi.waitFor(() => expect(functions.call).toHaveBeenCalledTimes(2));

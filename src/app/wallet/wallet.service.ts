@@ -267,7 +267,7 @@ export class WalletService {
 
   /**
    * Has the store credit what the gateway took. The money is gone already, so a call that fails can be repeated. Answers
-   * what the customer may know; nothing when the store refused.
+   * what the customer may know; nothing when the server refused.
    */
   private async credit(topUp: TopUp): Promise<string | undefined> {
     await this.topUps.keep(topUp);
@@ -293,7 +293,7 @@ export class WalletService {
     return status === 'success';
   }
 
-  /** Money that a gateway took while the line broke. The store counts each payment once. */
+  /** Money that a gateway took while the connection broke. The store counts each payment once. */
   private async creditEarlier(uid: string): Promise<void> {
     for (const earlier of await this.topUps.of(uid)) await this.report(earlier);
   }

@@ -4,7 +4,7 @@ import { type DrawnMap, type MapStart, bubble, startZoom } from './drawn-map';
 const tileSize = 256;
 const pinSize = 40;
 
-/** A map that needs neither a key nor a line: places stand where they are, on streets that are only hinted at. */
+/** A map that needs neither a key nor a network: places stand where they are, on streets that are only hinted at. */
 export async function openLocalMap(
   element: HTMLElement,
   { centre, pinMoved }: MapStart,

@@ -65,7 +65,7 @@ const localPush = () => `${localAddress}/push/${browserSecret('push')}`;
 const nameKey = 'local-push-name';
 
 async function localToken(): Promise<string> {
-  // Kept, since it must be known without a line too: whoever signs out takes it back.
+  // Kept, since it must be known offline too: whoever signs out takes it back.
   const token =
     localStorage.getItem(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
   localStorage.setItem(nameKey, token);

@@ -2,7 +2,7 @@ type Purpose = 'push' | 'sign-in';
 
 const keyOf = (purpose: Purpose) => `local-${purpose}-secret`;
 
-/** A text that only this browser knows: on the local store server it stands for what a phone's own services would prove. */
+/** A text that only this browser knows: on the local server it stands for what a phone's own services would prove. */
 export function browserSecret(purpose: Purpose): string {
   const key = keyOf(purpose);
   const secret = localStorage.getItem(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('');

@@ -90,7 +90,7 @@ export async function askProvider(
   };
 }
 
-/** A browser has no provider's app. The local store server takes this in place of a token; hosted services refuse it. */
+/** A browser has no provider's app. The local server takes this in place of a token; hosted services refuse it. */
 function pretended(provider: SocialProvider, phoneNo: string): AuthCredential {
   const token = JSON.stringify({ sub: `${provider}${phoneNo} ${browserSecret('sign-in')}` });
   if (provider === 'facebook') return FacebookAuthProvider.credential(token);

@@ -88,7 +88,7 @@ export class WidgetFormComponent {
       this.formData()?.allowMultiple ?? false,
       this.widgetID(),
     );
-    // Sending will tell when the store can't be reached.
+    // Sending will tell when the server can't be reached.
     this.state.set(state === 'error' ? 'not_submitted' : state);
   }
 

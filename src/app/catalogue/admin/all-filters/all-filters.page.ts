@@ -66,7 +66,7 @@ export default class AllFiltersPage {
     void this.nav.navigateForward('add-filter', { state: { filterData } });
   }
 
-  // ---- the switches, which follow the store's answer
+  // ---- the switches, which follow the server's answer
 
   protected async toggleFiltersActive({ target }: ToggleCustomEvent): Promise<void> {
     const isActive = this.isActive.value() ?? false;

@@ -139,7 +139,7 @@ export default class OrderSummaryPage {
     ]);
   }
 
-  /** Back from the choice of an address, or when the store has refused, what was typed stays. */
+  /** Back from the choice of an address, or when the server has refused, what was typed stays. */
   private show(lines: CartLine[]): void {
     this.checkout.products.update((earlier) =>
       lines.map((line) => {
@@ -149,7 +149,7 @@ export default class OrderSummaryPage {
     );
   }
 
-  /** Shows the goods as they are sold now, without those that the store has refused. */
+  /** Shows the goods as they are sold now, without those that the server has refused. */
   private async lookAgain(refusal?: OrderProblem['reason']): Promise<void> {
     const lines = (await this.memory.get('productsInCart')) ?? [];
     const { cartList } = await this.cartCheck.compareCartWithUpdatedCart(lines);

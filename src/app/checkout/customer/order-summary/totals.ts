@@ -18,7 +18,7 @@ export interface PriceChoices {
   isDeliveryFree?: boolean;
 }
 
-/** The amounts that the order carries; worked out from the store's answer each time, so that none is taken off twice. */
+/** The amounts that the order carries; worked out from the server's answer each time, so that none is taken off twice. */
 export function orderAmounts(prices: CheckoutPriceDetails, choices: PriceChoices) {
   const { delivery, deliveryGstObj: tax, totalMrp, discountOnMrp } = prices;
   const { storePickupCharges: pickup, couponDiscount, membershipDiscount } = choices;

@@ -93,7 +93,7 @@ export default class OrderPaymentPage {
     this.stopFollowing();
     const found = new Promise<void>((resolve) => {
       this.stopFollowing = this.records.followOrder(orderId, (order) => {
-        // Without a line, what is on the screen stays.
+        // Offline, what is on the screen stays.
         if (order) this.amounts.order.set(order);
         resolve();
       });

@@ -69,7 +69,7 @@ export default class PriceRequestsPage {
     uid: string,
     { target }: ToggleCustomEvent,
   ): Promise<void> {
-    // The switch follows the store's answer.
+    // The switch follows the server's answer.
     target.checked = active;
     let answer = this.labels.labels['PRICE_REQUESTS']['prices_are_inactive_for_user'];
     const isDone = await this.busy.while(async () => {

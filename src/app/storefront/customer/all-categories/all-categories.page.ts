@@ -33,7 +33,7 @@ export default class AllCategoriesPage {
   /** Undefined until they are read. */
   protected readonly categories = signal<Category[] | undefined>(undefined);
 
-  /** Once for each region, unless nothing came: then there may have been no line. */
+  /** Once for each region, unless nothing came: then the phone may have been offline. */
   async ionViewWillEnter(): Promise<void> {
     if (this.categories()?.length && this.readFor === this.renewed()) return;
     this.readFor = this.renewed();

@@ -204,7 +204,7 @@ export default class ShopCategoriesPage {
     // The sign-in screen asks too, but its answer may come before this page hears it.
     if (this.shared.isPromoPopupViewed) return this.askForPlace();
     const popup = await this.promo.getPopupData().catch(() => undefined);
-    // On a slow line the person may have gone on meanwhile: then the next visit greets.
+    // On a slow network the person may have gone on meanwhile: then the next visit greets.
     if (this.shared.isPromoPopupViewed || !this.isEntered) return;
     if (popup?.active && popup.banner && ('url' in popup.banner || 'mob' in popup.banner)) {
       this.shared.isPromoPopupViewed = true;
@@ -242,7 +242,7 @@ export default class ShopCategoriesPage {
     await (await this.regionChoice()).openRegionModal('close');
   }
 
-  /** By the store's own word: without a line, nothing says that an account is off. */
+  /** By the store's own word: offline, nothing says that an account is off. */
   private checkAccess(role: UserRole): void {
     if (role === 'manager') void this.checkManagerPermissions();
     if (role === 'vendor') void this.checkVendorAccess();

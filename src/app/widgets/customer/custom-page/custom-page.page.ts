@@ -31,7 +31,7 @@ export default class CustomPagePage {
       this.widgets.getCustomPageSections(this.pageId()),
       this.display.checkRegionIdForApi(),
     ]);
-    // Without a line the answer is empty, and what is on the screen stays.
+    // Offline the answer is empty, and what is on the screen stays.
     if (sections.length === 0 && this.sections()) return;
     this.pageName.set(pageName);
     this.regionId.set(regionId);

@@ -31,7 +31,7 @@ test('what is added without a line counts once', async ({ phone }) => {
   await expect(cartButton(first)).toHaveText('1');
 });
 
-/** What happens to the line while an order is placed. */
+/** What happens to the connection while an order is placed. */
 const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
   'the order does not leave the phone': (line) => line.setOffline(true),
   'the order arrives, but its answer does not': (line) =>
