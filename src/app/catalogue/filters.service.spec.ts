@@ -104,5 +104,5 @@ it('reads a page once, however often a scrolling customer asks for it', async ()
 });
 
 it('offers nothing to link to when subcategories cannot be read, since saving would end their links', async () => {
-  expect(await filters.getCategoriesWithSubcategories()).toBeUndefined();
+  await expect(filters.getCategoriesWithSubcategories()).rejects.toThrow();
 });

@@ -98,10 +98,10 @@ export class FiltersService {
     return (await readSettings<{ active?: boolean }>(this.feature))?.active === true;
   }
 
-  // ---- what a filter can be linked to; nothing when it can't be read, since an empty list would end every link
+  // ---- what a filter can be linked to; fails when it can't be read, since an empty list would end every link
 
-  @logged()
-  async getCategoriesWithSubcategories(): Promise<CatalogPickItem[] | undefined> {
+  @logged(toCaller)
+  async getCategoriesWithSubcategories(): Promise<CatalogPickItem[]> {
     const categories = await this.activeOnes<Category>('categories');
     return Promise.all(
       categories.map(async ({ id, name, isSubcategories }) => ({
@@ -115,8 +115,8 @@ export class FiltersService {
     return this.activeOnes(`categories/${categoryId}/subcategories`);
   }
 
-  @logged()
-  async getBrands(): Promise<CatalogPickItem[] | undefined> {
+  @logged(toCaller)
+  async getBrands(): Promise<CatalogPickItem[]> {
     const brands = await this.activeOnes<Brand>('brands');
     return brands.map((brand) => ({ ...unticked(brand), sublist: [] }));
   }

@@ -17,6 +17,7 @@ const usualWay: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched', 'Delivere
 @Component({
   selector: 'app-order-timeline',
   templateUrl: './order-timeline.component.html',
+  styleUrl: './order-timeline.component.scss',
   imports: [ShowDatePipe, IonCard, TranslatePipe],
 })
 export class OrderTimelineComponent {

@@ -73,7 +73,7 @@ export default class BannerLinkingModalPage {
     return this.list()?.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
   });
 
-  private readonly catalogue = new Answer(async (): Promise<LinkTarget[] | undefined> => {
+  protected readonly catalogue = new Answer(async (): Promise<LinkTarget[] | undefined> => {
     if (this.kind() === 'category') {
       const categories = await this.categories.getAllCategories();
       return categories.map(({ id, name, isSubcategories = false }) => ({

@@ -131,7 +131,6 @@ export default class ShopCategoriesPage {
 
   private pricesFor?: string;
   private updateAlert = false;
-  private settled?: ReturnType<typeof setTimeout>;
   private isEntered = false;
 
   constructor() {
@@ -145,7 +144,11 @@ export default class ShopCategoriesPage {
     });
     whileOpen({
       'auth:logoutSuccess': (reason) => void this.logoutAlert(reason !== undefined),
-      'auth:roleOnAuthState': (role) => this.checkAccess(role),
+      // A sign-in that an earlier run left has brought the server's present word on this customer.
+      'auth:roleOnAuthState': (role) => {
+        void this.readCustomer();
+        this.checkAccess(role);
+      },
     });
 
     readAgain(() => this.getSections());
@@ -157,8 +160,6 @@ export default class ShopCategoriesPage {
     void this.readCustomer();
     void this.firstScreen.stands.then(() => this.askStore());
     if (!this.shared.sharedLinkRouted) void this.sharing.handleProductSharing();
-    // By then a sign-in that an earlier run left has brought the store's present word on this customer.
-    this.settled = setTimeout(() => void this.readCustomer(), 2000);
     // Wherever the customer is by then.
     if (this.config.environment.appAccessOnApproval) {
       setTimeout(() => void this.shared.checkForAppAccesss(), 2000);
@@ -176,7 +177,6 @@ export default class ShopCategoriesPage {
 
   ionViewWillLeave(): void {
     this.isEntered = false;
-    clearTimeout(this.settled);
   }
 
   // ---- what the page shows
