@@ -1,5 +1,5 @@
 import { rmSync } from 'node:fs';
-import { type Page, expect } from '@playwright/test';
+import { type BrowserContext, expect } from '@playwright/test';
 import { KEYS, StandIns } from '../server/gateways/stand-ins.ts';
 import { serve } from '../server/main.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
@@ -52,15 +52,48 @@ const scripts = {
         return {};
       },
     });`,
+  'https://securestage.paytmpayments.com/merchantpgpui/checkoutjs/merchants/shop.js': `${ask}
+    let options;
+    window.Paytm = { CheckoutJS: {
+      onLoad: (ready) => ready(),
+      init: async (given) => (options = given),
+      async invoke() {
+        const { orderId, token } = options.data;
+        await ask('Pay with Paytm');
+        if (token) await payOrder(orderId);
+        options.handler.transactionStatus({ STATUS: 'TXN_SUCCESS', ORDERID: orderId });
+      },
+      close() {},
+    } };`,
+  'https://www.paypal.com/sdk/js?*': `${ask}
+    window.paypal = {
+      Buttons: ({ createOrder, onApprove }) => ({
+        async render() {
+          await ask('Pay with PayPal');
+          const orderID = await createOrder();
+          await payOrder(orderID);
+          await onApprove({ orderID });
+        },
+      }),
+    };`,
+  'https://sdk.cashfree.com/js/v3/cashfree.js': `${ask}
+    window.Cashfree = () => ({
+      async checkout({ paymentSessionId }) {
+        await ask('Pay with Cashfree');
+        await payOrder(paymentSessionId.replace('session_', ''));
+        location = '/thankyou';
+      },
+    });`,
 };
 
-async function meetProviders(page: Page): Promise<void> {
+async function meetProviders(phone: BrowserContext): Promise<void> {
   for (const [address, body] of Object.entries(scripts)) {
-    await page.route(address, (route) => route.fulfill({ contentType: 'text/javascript', body }));
+    await phone.route(address, (route) => route.fulfill({ contentType: 'text/javascript', body }));
   }
-  await page.exposeFunction('payAtRazorpay', there.payAtRazorpay.bind(there));
-  await page.exposeFunction('enterCard', there.enterCard.bind(there));
-  await page.exposeFunction('answerBank', (secret: string) => there.answerBank(secret));
+  await phone.exposeFunction('payAtRazorpay', there.payAtRazorpay.bind(there));
+  await phone.exposeFunction('enterCard', there.enterCard.bind(there));
+  await phone.exposeFunction('answerBank', (secret: string) => there.answerBank(secret));
+  await phone.exposeFunction('payOrder', (id: string) => there.payOrder(id));
 }
 
 test('orders are paid at the providers themselves once the owner has set their keys', async ({
@@ -71,42 +104,56 @@ test('orders are paid at the providers themselves once the owner has set their k
   await signIn(owner, people.admin);
   await owner.goto('/admin-payment-settings');
   const text = en.ADMIN_PAYMENT_SETTINGS;
-  await owner.getByLabel(text.razorpay_id).fill(KEYS.razorpay.id);
-  await owner.getByLabel(text.publishable_key).fill(KEYS.stripe.publishableKey);
-  await button(owner, en.HOME.save).click();
-  await confirm(owner, text.data_saved_successfully);
+  const save = async () => {
+    await button(owner, en.HOME.save).click();
+    await confirm(owner, text.data_saved_successfully);
+  };
+  const { razorpay, stripe, paytm, paypal, cashfree } = KEYS;
+  await owner.getByLabel(text.paytm_merchant_id).fill(paytm.merchantId);
+  await owner.getByLabel(text.razorpay_id).fill(razorpay.id);
+  await owner.getByLabel(text.publishable_key).fill(stripe.publishableKey);
+  await owner.getByLabel(text.client_id).fill(paypal.client_id);
+  await owner.getByLabel(text.app_id).fill(cashfree.appId);
+  await save();
   // The sandbox's secrets are worth nothing there.
-  const warning = (key: string) => owner.getByText(text.missing_keys.replace('{{keys}}', key));
-  await expect(warning(text.razorpay_key_secret)).toBeVisible();
-  await owner.getByLabel(text.razorpay_key_secret).fill(KEYS.razorpay.keySecret);
-  await owner.getByLabel(text.secret_key).first().fill(KEYS.stripe.keySecret);
-  await button(owner, en.HOME.save).click();
-  await confirm(owner, text.data_saved_successfully);
-  await expect(warning('')).toHaveCount(0);
+  const warnings = owner.getByText(text.missing_keys.replace('{{keys}}', ''));
+  await expect(warnings).toHaveCount(5);
+  await owner.getByLabel(text.paytm_key).fill(paytm.key);
+  await owner.getByLabel(text.razorpay_key_secret).fill(razorpay.keySecret);
+  for (const [place, { keySecret }] of [stripe, paypal, cashfree].entries()) {
+    await owner.getByLabel(text.secret_key).nth(place).fill(keySecret);
+  }
+  await save();
+  await expect(warnings).toHaveCount(0);
 
   const customer = await phone();
-  await meetProviders(customer);
+  await meetProviders(customer.context());
   await signIn(customer, people.customer);
-  const pay = async (order: string, caption: string, provider: string) => {
+  const pay = async (order: string, way: string, steps: () => Promise<void>) => {
     await openTab(customer, en.SIDEMENU.my_orders);
     await openOrder(customer, order);
-    await button(customer, caption).click();
-    // Two providers take cards.
-    const cards = `${en.SHARED.credit_debit_cards} ${provider}`;
-    await customer.getByRole('button', { name: cards }).click();
+    const { do_payment, retry_payment } = en.USER_ORDER_DETAILS;
+    await button(customer, do_payment).or(button(customer, retry_payment)).click();
+    await customer.getByRole('button', { name: way }).click();
     await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+    await steps();
+    await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
   };
+  const tap = (words: string) => () => customer.getByText(words).click();
 
-  await pay('ORD1013', en.USER_ORDER_DETAILS.retry_payment, 'Razorpay');
-  await customer.getByText(`to ${KEYS.razorpay.id}`).click();
-  await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
-  const [atRazorpay] = there.payments.values();
-  expect(atRazorpay).toMatchObject({ amount: 76_908, currency: 'INR', state: 'paid' });
-
-  await pay('ORD1012', en.USER_ORDER_DETAILS.do_payment, 'Stripe');
-  await expect(customer.getByText(KEYS.stripe.publishableKey)).toBeVisible();
-  await button(customer, en.ORDER_PAYMENT.complete_payment).click();
-  await customer.getByText('Your bank asks').click();
-  await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
-  expect(there.taken).toBe(2);
+  // Two providers take cards.
+  const cards = en.SHARED.credit_debit_cards;
+  await pay('ORD1013', `${cards} Razorpay`, tap(`Pay INR 76908 to ${razorpay.id}`));
+  await pay('ORD1012', `${cards} Stripe`, async () => {
+    await expect(customer.getByText(stripe.publishableKey)).toBeVisible();
+    await button(customer, en.ORDER_PAYMENT.complete_payment).click();
+    await tap('Your bank asks')();
+  });
+  await pay('ORD1011', en.SHARED.paytm, tap('Pay with Paytm'));
+  await pay('ORD1009', en.SHARED.paypal, tap('Pay with PayPal'));
+  await pay('ORD1008', en.SHARED.cashfree, async () => {
+    const page = await customer.waitForEvent('popup');
+    await page.getByText('Pay with Cashfree').click();
+  });
+  expect(there.taken).toBe(5);
 });

@@ -77,6 +77,7 @@ export class StandIns {
     'api.stripe.com': (call) => this.stripe(call),
     'sandbox.cashfree.com': (call) => this.cashfree(call),
     'secure.paytmpayments.com': (call) => this.paytm(call),
+    'securestage.paytmpayments.com': (call) => this.paytm(call),
     // The keys are those of a test account.
     'api-m.paypal.com': () => stranger,
     'api-m.sandbox.paypal.com': (call) => this.paypal(call),
