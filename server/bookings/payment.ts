@@ -206,6 +206,17 @@ async function settleOpenNotes(host: Host, { id, path, data }: Doc<Paid>): Promi
   return open.length > 0;
 }
 
+/** Asks the providers again that gave no clear answer when the note came. */
+export async function settleLate(host: Host): Promise<void> {
+  const notes = await host.db.query<Note>('payment/history/payments', {
+    where: [['status', '==', 'pending']],
+  });
+  for (const note of notes) {
+    if (note.data.settled) continue;
+    await settleNote(host, note).catch((error: unknown) => host.log(error, note.path));
+  }
+}
+
 /** Undoes a payment that doesn't hold, and gives back what was taken for it. */
 export async function checkPayment(host: Host, path: string): Promise<void> {
   const paid = await host.db.get<Paid>(path);

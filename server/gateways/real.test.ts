@@ -1,5 +1,6 @@
 import { inspect } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { runDaily } from '../steps/daily.ts';
 import { type Shop, openShop } from '../test-shop.ts';
 import { type GatewayName, providers } from './all.ts';
 import { realGateways } from './real.ts';
@@ -126,6 +127,25 @@ test.each<[GatewayName, RegExp]>([
   });
   expect(await tell(name, paid)).toEqual({ status: 'success' });
   expect(there.taken).toBe(1);
+});
+
+test('a booking whose payment had no answer is paid by the next day', async () => {
+  const item = { id: 'tea', price: 50, allowPayment: true };
+  const open = { item, user: { id: 'meera' }, status: 'pending', payment: { required: true } };
+  await shop.writeAs('meera', 'bookings/b1', open);
+  await shop.settled();
+  const details = { paymentId: there.payAtRazorpay(5000) };
+  const payment = { completed: true, mode: 'razorpay', details };
+  const note = { userId: 'meera', orderId: 'b1', mode: 'razorpay', details, payment };
+  await whileLost(/payments/, async () => {
+    await shop.writeAs('meera', 'payment/history/payments/p1', { ...note, status: 'pending' });
+    await expect(shop.settled()).rejects.toThrow('timeout');
+  });
+  shop.failures.length = 0;
+  expect(await shop.read('bookings/b1')).toMatchObject({ status: 'pending' });
+  await runDaily(shop);
+  await shop.settled();
+  expect(await shop.read('bookings/b1')).toMatchObject({ status: 'accepted', payment });
 });
 
 test('a card is charged once, though the answer gets lost and the order then costs more', async () => {

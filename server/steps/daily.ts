@@ -1,4 +1,5 @@
 // The store's work that no write sets off.
+import { settleLate } from '../bookings/payment.ts';
 import { deliverSubscriptions, postponePaused } from '../bookings/subscriptions.ts';
 import type { Host } from '../host.ts';
 
@@ -7,6 +8,7 @@ const DAY = 24 * 60 * 60;
 const START = 15 * 60;
 
 export async function runDaily(host: Host): Promise<void> {
+  await settleLate(host);
   await postponePaused(host);
   await deliverSubscriptions(host);
 }
