@@ -28,12 +28,6 @@ export class Dialogs {
       cssClass,
       backdropDismiss,
     });
-    // Screen readers begin with a dialog's name: its title, which stands by then.
-    modal.addEventListener('ionModalWillPresent', () => {
-      const title = modal.querySelector('[role=heading], h2')?.textContent;
-      const dialog = modal.shadowRoot?.querySelector('[role=dialog]');
-      if (title) dialog?.setAttribute('aria-label', title.trim());
-    });
     await modal.present();
     return modal;
   }

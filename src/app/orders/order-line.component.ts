@@ -46,7 +46,14 @@ import type { OrderLine } from './order';
       <b class="num">{{ price | showAmount }}</b>
     }
   `,
-  styles: 'button { text-align: var(--start); }',
+  styles: `
+    /* 44px to the finger */
+    button {
+      margin-block: -12px;
+      padding-block: 12px;
+      text-align: var(--start);
+    }
+  `,
   imports: [ImagePreloader, IonIcon, LineNamePipe, ShowAmountPipe, TranslatePipe, UpperCasePipe],
 })
 export class OrderLineComponent {

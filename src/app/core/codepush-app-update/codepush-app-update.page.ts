@@ -11,7 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       <img src="assets/img/shop-logo-center.png" alt="" />
       <div>
         <p class="version">{{ 'CODEPUSH_APP_UPDATE.new_version_txt' | translate }}</p>
-        <ion-spinner name="crescent" />
+        <ion-spinner name="crescent" aria-hidden="true" />
         <p class="description">{{ 'CODEPUSH_APP_UPDATE.new_version_desc' | translate }}</p>
       </div>
     </ion-content>

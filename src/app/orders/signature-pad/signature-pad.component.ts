@@ -40,7 +40,10 @@ export class SignaturePadComponent {
 
   private async open(): Promise<void> {
     const { default: Pad } = await import('signature_pad');
-    this.pad = new Pad(this.canvas().nativeElement, {
+    const canvas = this.canvas().nativeElement;
+    // As wide as it is shown, or the line would miss the finger on a narrow phone.
+    canvas.width = canvas.clientWidth || canvas.width;
+    this.pad = new Pad(canvas, {
       minWidth: 1.5,
       maxWidth: 1.5,
       backgroundColor: 'white',

@@ -31,7 +31,7 @@ export interface ProductClick {
   styles: `
     /* Two cards and half of the third, which tells that there are more. */
     .shelf > app-feature-card {
-      width: min((100% + var(--side) - 24px) / 2.5, 190px);
+      width: clamp(6.5rem, (100% + var(--side) - 24px) / 2.5, 190px);
     }
   `,
   imports: [FeatureCardComponent],

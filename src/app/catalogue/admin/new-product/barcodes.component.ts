@@ -41,7 +41,7 @@ const logged = loggedAs('new-product-page');
           }
         </div>
       } @else {
-        <p class="fine bad inset">
+        <p role="listitem" class="fine bad inset">
           *{{ 'NEW_PRODUCT.add_some_data_to_price_list_for_uploading_barcodes' | translate }}
         </p>
       }

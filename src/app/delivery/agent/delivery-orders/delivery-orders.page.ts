@@ -100,6 +100,7 @@ export default class DeliveryOrdersPage {
   protected async openActionSheet(): Promise<void> {
     const texts = this.labels['DELIVERY_ORDERS'];
     const sheet = await this.actionSheets.create({
+      htmlAttributes: { 'aria-label': this.labels['SHARED']['more'] },
       buttons: [
         { text: texts['custom_labels'], handler: () => this.openCustomLabelModal() },
         { text: texts['order_management'], handler: () => this.openOrderManageModal() },

@@ -17,7 +17,8 @@ import { VendorOrdersService } from '../../vendor-orders.service';
 @Component({
   selector: 'app-vendor-orders',
   templateUrl: './vendor-orders.page.html',
-  styles: '.first { display: block; width: fit-content; margin: 12px auto 0; }',
+  styles:
+    '.first { display: block; width: fit-content; max-width: calc(100% - 2 * var(--side)); margin: 12px auto 0; }',
   imports: [
     FillScreen,
     IonButton,

@@ -218,6 +218,7 @@ export default class ShopPage {
   protected async chooseSort(): Promise<void> {
     const texts = this.labels.labels['SHOP'];
     const sheet = await this.actionSheets.create({
+      htmlAttributes: { 'aria-label': texts[this.sort().label] },
       buttons: sorts.map((sort) => ({
         text: texts[sort.label],
         role: sort === this.sort() ? 'selected' : undefined,

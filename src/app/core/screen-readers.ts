@@ -1,0 +1,39 @@
+interface Icon extends HTMLElement {
+  componentWillLoad?: (this: Icon) => void;
+}
+
+/** Icons stand beside a text or in a button with a name: screen readers pass over all that have no label of their own. */
+export async function quietIcons(): Promise<void> {
+  // As it was registered: the program can hold a second copy of the class.
+  const icon: Icon = (await customElements.whenDefined('ion-icon')).prototype;
+  const load = icon.componentWillLoad;
+  icon.componentWillLoad = function () {
+    if (!this.hasAttribute('aria-label')) this.setAttribute('aria-hidden', 'true');
+    load?.call(this);
+  };
+}
+
+/** Screen readers begin with a dialog's name: its title, or what it asks. Both stand before it is shown. */
+export function nameDialogs(): void {
+  document.addEventListener('ionModalWillPresent', ({ target }) => {
+    const modal = target as HTMLIonModalElement;
+    const title = modal.querySelector('h1, h2, [role=heading]')?.textContent;
+    const dialog = modal.shadowRoot?.querySelector('[role=dialog]');
+    if (title) dialog?.setAttribute('aria-label', title.trim());
+  });
+  document.addEventListener('ionAlertWillPresent', ({ target }) => {
+    const alert = target as HTMLIonAlertElement;
+    const message = alert.querySelector('.alert-message')?.textContent;
+    const dialog = alert.querySelector('[role=alertdialog]');
+    if (!alert.header && message) dialog?.setAttribute('aria-label', message);
+  });
+  // Holds the choices of a field, which has the focus until the popover takes it.
+  const namePopover = ({ target }: Event) => {
+    const popover = target as HTMLIonPopoverElement;
+    popover.role = 'dialog';
+    popover.ariaLabel = document.activeElement?.shadowRoot?.activeElement?.ariaLabel ?? null;
+    // It holds one group, no rows of its own.
+    popover.querySelector('ion-list:has(> ion-radio-group)')?.setAttribute('role', 'none');
+  };
+  document.addEventListener('ionPopoverWillPresent', namePopover, true);
+}
