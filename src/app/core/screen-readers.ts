@@ -27,13 +27,16 @@ export function nameDialogs(): void {
     const dialog = alert.querySelector('[role=alertdialog]');
     if (!alert.header && message) dialog?.setAttribute('aria-label', message);
   });
-  // Holds the choices of a field, which has the focus until the popover takes it.
+  // Holds the choices of a field.
   const namePopover = ({ target }: Event) => {
     const popover = target as HTMLIonPopoverElement;
     popover.role = 'dialog';
-    popover.ariaLabel = document.activeElement?.shadowRoot?.activeElement?.ariaLabel ?? null;
+    const field = document.querySelector('ion-select.select-expanded');
+    popover.ariaLabel = field?.shadowRoot?.querySelector('button')?.ariaLabel ?? null;
     // It holds one group, no rows of its own.
     popover.querySelector('ion-list:has(> ion-radio-group)')?.setAttribute('role', 'none');
   };
-  document.addEventListener('ionPopoverWillPresent', namePopover, true);
+  document.addEventListener('ionPopoverWillPresent', namePopover);
+  // On a slow phone the field has only opened by now.
+  document.addEventListener('ionPopoverDidPresent', namePopover);
 }
