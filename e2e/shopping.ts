@@ -2,6 +2,8 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm, openTab } from './people.ts';
 
+// Who speaks another language than English gives its `text`.
+
 /** Goods of the sample store, which stand beside each other under their brand. */
 const brand = 'Green Field';
 
@@ -13,8 +15,8 @@ export async function openShelf(page: Page): Promise<void> {
 export const onShelf = (page: Page, name: string) =>
   page.locator('app-shop app-general-face').filter({ hasText: name });
 
-export async function add(page: Page, name: string): Promise<void> {
-  await button(page, `${en.CO_PRODUCT_GRID.add_item} ${name}`).click();
+export async function add(page: Page, name: string, text = en): Promise<void> {
+  await button(page, `${text.CO_PRODUCT_GRID.add_item} ${name}`).click();
 }
 
 /** One more of what is in the cart already. */
@@ -39,26 +41,26 @@ export async function expectInCart(page: Page, goods: Record<string, number>): P
 }
 
 /** From the open cart to the order's summary; a first order needs an address. */
-export async function checkOut(page: Page): Promise<void> {
-  await button(page, en.USER_CART.checkout).click();
+export async function checkOut(page: Page, text = en): Promise<void> {
+  await button(page, text.USER_CART.checkout).click();
   const form = page.locator('app-new-address');
-  await form.getByLabel(en.SHARED.name).fill('Asha');
-  await form.getByLabel(en.NEW_ADDRESS.address).fill('3 Well Lane');
-  await form.getByLabel(en.NEW_ADDRESS.city).fill('New Delhi');
-  await form.getByText(en.NEW_ADDRESS.select_state).click();
+  await form.getByLabel(text.SHARED.name).fill('Asha');
+  await form.getByLabel(text.NEW_ADDRESS.address).fill('3 Well Lane');
+  await form.getByLabel(text.NEW_ADDRESS.city).fill('New Delhi');
+  await form.getByText(text.NEW_ADDRESS.select_state).click();
   await page.getByRole('radio', { name: 'Delhi', exact: true }).click();
-  await form.getByLabel(en.NEW_ADDRESS.pincode).fill('110001');
-  await button(page, en.NEW_ADDRESS.deliver_here).click();
+  await form.getByLabel(text.NEW_ADDRESS.pincode).fill('110001');
+  await button(page, text.NEW_ADDRESS.deliver_here).click();
   // The store has said what it costs.
-  await expect(button(page, en.ORDER_SUMMARY.place_order)).toBeEnabled();
+  await expect(button(page, text.ORDER_SUMMARY.place_order)).toBeEnabled();
 }
 
 /** From the summary to the customer's list of orders. Answers the number of this first one. */
-export async function placeOrder(page: Page): Promise<string> {
-  await button(page, en.ORDER_SUMMARY.place_order).click();
-  await confirm(page, en.ORDER_SUMMARY.order_placed_alert_message);
-  await openTab(page, en.SIDEMENU.my_orders);
-  const title = page.getByRole('heading', { name: en.USER_ORDER_HISTORY.order_id });
+export async function placeOrder(page: Page, text = en): Promise<string> {
+  await button(page, text.ORDER_SUMMARY.place_order).click();
+  await confirm(page, text.ORDER_SUMMARY.order_placed_alert_message, text.SHARED.ok);
+  await openTab(page, text.SIDEMENU.my_orders);
+  const title = page.getByRole('heading', { name: text.USER_ORDER_HISTORY.order_id });
   await expect(title).toHaveText(/\d/);
   return (await title.innerText()).split(': ')[1]!;
 }

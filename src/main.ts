@@ -1,3 +1,4 @@
+import { showNoLine } from './app/core/no-line';
 import { askAhead } from './app/page-records/ask-ahead';
 
 const retryAfter = 3000;
@@ -9,6 +10,6 @@ const fetched = performance.getEntriesByName(program?.href ?? '') as Performance
 if (fetched[0]?.transferSize !== 0) askAhead();
 
 import('./app/start').catch(() => {
-  document.getElementById('no-line')!.hidden = false;
   setTimeout(() => location.reload(), retryAfter);
+  showNoLine(true);
 });

@@ -36,9 +36,12 @@ export const isSeen = (
   { adminActive, userActive }: Pick<ChatThread, 'adminActive' | 'userActive'>,
 ): boolean => (author === 'user' ? adminActive : userActive) !== false;
 
+/** Stands in the record of every conversation whose newest message is a picture. */
+export const pictureSent = 'Uploaded an image, click here to see details.';
+
 /** What the inbox shows of the newest message. */
 export function previewOf({ type, status, orderId, message }: ChatMessage): string {
-  if (type === 'image') return 'Uploaded an image, click here to see details.';
+  if (type === 'image') return pictureSent;
   if (type === 'order') return noticeLine(orderId, status);
   return message ?? '';
 }

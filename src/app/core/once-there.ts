@@ -1,15 +1,16 @@
+import { showNoLine } from './no-line';
+
 const retryAfter = 3000;
 
 /** For what the app can't start without: says that there is no connection, and tries again until there is one. */
 export async function onceThere(read: () => Promise<unknown>): Promise<void> {
-  const notice = document.getElementById('no-line');
   for (;;) {
     try {
       await read();
-      if (notice) notice.hidden = true;
+      showNoLine(false);
       return;
     } catch {
-      if (notice) notice.hidden = false;
+      showNoLine(true);
       await new Promise((resolve) => setTimeout(resolve, retryAfter));
     }
   }

@@ -26,6 +26,7 @@ import { LinkedTextComponent } from '../../core/linked-text.component';
 import type { Author, ChatMessage, MessageButton } from '../chat-message';
 import { PictureGridComponent } from '../picture-grid/picture-grid.component';
 import { OlderOrderComponent } from './older-order.component';
+import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
 
 const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> = {
   Pending: 'receipt-outline',
@@ -47,6 +48,7 @@ const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> =
   templateUrl: './message.component.html',
   styleUrl: './message.component.scss',
   imports: [
+    StoredWordPipe,
     DateAgoPipe,
     IonButton,
     IonIcon,

@@ -35,6 +35,10 @@ const labels: Record<string, [section: string, key: string]> = {
   store: ['STORED_WORDS', 'store'],
   user: ['STORED_WORDS', 'user'],
   vendor: ['SIDEMENU', 'vendor'],
+  // the buttons below the store's messages
+  'rate the order': ['CHAT_BOT', 'rate_the_order'],
+  'view the order': ['CHAT_BOT', 'view_the_order'],
+  'view product': ['CHAT_BOT', 'view_product'],
 };
 
 /**

@@ -16,6 +16,7 @@ import { SearchHeaderComponent } from '../../../core/page-header/search-header.c
 import { DateAgoPipe } from '../../../core/pipes/date-ago.pipe';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { ChatService } from '../../chat.service';
+import { pictureSent } from '../../chat-thread';
 
 /** The customers' conversations, the latest first. */
 @Component({
@@ -54,6 +55,8 @@ export default class AdminHomePage {
   });
 
   protected readonly givenName = givenName;
+
+  protected readonly pictureSent = pictureSent;
 
   ionViewWillEnter(): void {
     void this.load();

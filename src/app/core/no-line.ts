@@ -1,0 +1,12 @@
+const key = 'noLine';
+
+/** Shows or hides the notice that there is no connection, in the language of the last start. */
+export function showNoLine(isShown: boolean): void {
+  const notice = document.getElementById('no-line');
+  if (!notice) return;
+  notice.hidden = !isShown;
+  if (isShown) notice.textContent = localStorage.getItem(key) ?? notice.textContent;
+}
+
+/** For the next start, which may have to say so before it can load a language. */
+export const keepNoLine = (text: string): void => localStorage.setItem(key, text);
