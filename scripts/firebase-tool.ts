@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { stripVTControlCharacters } from 'node:util';
 import { ToolError } from '../server/roles.ts';
 
-const TOOL = 'firebase-tools@14.27.0';
+export const TOOL = 'firebase-tools@14.27.0';
 
 /** Also for a project whose database nobody has made yet. */
 export const noDatabase = (project: string) =>

@@ -1,6 +1,8 @@
 // The official Firestore emulator, as the Debian package google-cloud-cli-firestore-emulator brings it.
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, writeFileSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 
 const PROGRAM =
@@ -17,6 +19,14 @@ export function launcher(folder: string): string {
   writeFileSync(description, `Main-Class: ${MAIN}\nClass-Path: file://${PROGRAM}\n`);
   spawnSync('jar', ['--create', '--file', file, '--manifest', description], { stdio: 'inherit' });
   return file;
+}
+
+export async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  return port;
 }
 
 /** Answers when it can be asked. */
