@@ -7,10 +7,10 @@ const port = Number(process.env['E2E_PORT'] ?? 4310);
 // With EMULATORS=yes they run on the store as it is in the cloud.
 const isEmulated = process.env['EMULATORS'] === 'yes';
 if (isEmulated) process.env['PROJECT'] = environment.firebase.projectId;
-const program = isEmulated ? 'scripts/emulators.ts' : 'server/main.ts dist/app/browser';
+const program = isEmulated ? 'scripts/emulators.ts' : 'server/main.ts';
 
 const store = (data: string, at: number, more = '') => ({
-  command: `${more} DATA=tmp/${data} STORE_FIXED_CODE=123456 PORT=${at} exec node ${program}`,
+  command: `${more} DATA=tmp/${data} STORE_FIXED_CODE=123456 PORT=${at} exec node ${program} dist/app/browser`,
   wait: { stdout: /The store is open/ },
   timeout: 180_000,
 });

@@ -25,7 +25,11 @@ export async function openStore(project: string, ask: Ask, tool = new FirebaseTo
   if (shop.owner) await expectSignIn(project, app, shop.owner);
 
   console.log('Building the app and the server …');
-  const isBuilt = await buildForCloud({ ...app, region: settings.REGION });
+  const isBuilt = await buildForCloud({
+    ...app,
+    region: settings.REGION,
+    appCheckKey: settings.APP_CHECK_KEY,
+  });
   if (!isBuilt) throw new ToolError('The app could not be built: see above.');
   await bundle();
   const owner = shareKey(project, settings);
@@ -138,6 +142,7 @@ interface Settings {
   REGION: string;
   TIME_ZONE: string;
   SHOP_ADDRESS: string;
+  APP_CHECK_KEY: string;
   APP_CHECK: string;
 }
 
@@ -155,6 +160,7 @@ function settingsOf(project: string, region: string): Settings {
     // Rented machines count in UTC, wherever their people live.
     TIME_ZONE: timeZone === 'UTC' ? 'Asia/Kolkata' : timeZone,
     SHOP_ADDRESS: `https://${project}.web.app`,
+    APP_CHECK_KEY: '',
     APP_CHECK: 'false',
   };
   if (!existsSync(file)) {

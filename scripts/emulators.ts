@@ -34,7 +34,7 @@ process.env['FIREBASE_AUTH_EMULATOR_HOST'] = `127.0.0.1:${ports.auth}`;
 
 // The emulators want all files of their project in one folder.
 const [folder, functions] = ['dist', `emulated-${port}`];
-const config = `${folder}/${functions}.json`;
+const config = `${folder}/firebase-${port}.json`;
 const key = randomUUID();
 
 function configure(): void {
@@ -62,7 +62,8 @@ function configure(): void {
   writeFileSync(`${folder}/${functions}/.env.local`, lines.join(''));
 }
 
-await buildIfOld();
+// Whoever names the built app has just made it.
+if (!process.argv[2]) await buildIfOld();
 await bundle('emulated', `${folder}/${functions}`);
 configure();
 

@@ -16,6 +16,8 @@ export interface Environment {
     measurementId: string;
     /** Where the store's functions run. */
     region: string;
+    /** By which a browser's page shows that it is this app, for a store that answers no others. */
+    appCheckKey?: string;
   };
   webClientId: string;
 

@@ -9,5 +9,5 @@ export const shopAddress = defineString('SHOP_ADDRESS', {
 });
 /** The hash of the key by which the owner's machine gives orders. `npm run cloud` makes both. */
 export const ownerKey = defineString('OWNER_KEY', { default: 'nobody' });
-/** Whether only the store's own apps may call. They are built with `appCheckKey` first, to say who they are. */
+/** Whether only the store's own apps may call. First they are built with `APP_CHECK_KEY`, to say who they are. */
 export const appCheck = defineBoolean('APP_CHECK', { default: false });
