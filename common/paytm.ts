@@ -11,6 +11,9 @@ export interface PaytmSettings {
 export const paytmAddress = ({ ENVIRONMENT = 'production' }: PaytmSettings): string =>
   `https://${ENVIRONMENT === 'production' ? 'secure' : 'securestage'}.paytmpayments.com`;
 
+export const paytmCallback = (orderId: string, settings: PaytmSettings): string =>
+  `${paytmAddress(settings)}/theia/paytmCallback?ORDER_ID=${orderId}`;
+
 export interface PaytmPayment {
   mid: string;
   /** The order's name at the gateway. */
@@ -22,8 +25,9 @@ export interface PaytmPayment {
 
 export function paytmParameters(
   { mid, orderId, customerId, phoneNo, txnAmount }: PaytmPayment,
-  { CHANNEL_ID, WEBSITE, INDUSTRY_TYPE_ID }: PaytmSettings,
+  settings: PaytmSettings,
 ): Record<string, string> {
+  const { CHANNEL_ID, WEBSITE, INDUSTRY_TYPE_ID } = settings;
   return {
     MID: mid,
     ORDER_ID: orderId,
@@ -33,6 +37,6 @@ export function paytmParameters(
     INDUSTRY_TYPE_ID,
     TXN_AMOUNT: txnAmount,
     MOBILE_NO: phoneNo,
-    CALLBACK_URL: `https://secure.paytmpayments.com/theia/paytmCallback?ORDER_ID=${orderId}`,
+    CALLBACK_URL: paytmCallback(orderId, settings),
   };
 }

@@ -1,4 +1,9 @@
-import { type PaytmSettings, paytmAddress, paytmParameters } from '../../common/paytm.ts';
+import {
+  type PaytmSettings,
+  paytmAddress,
+  paytmCallback,
+  paytmParameters,
+} from '../../common/paytm.ts';
 import type { Db } from '../db.ts';
 import { id, number, record, text } from '../functions/arguments.ts';
 import { owner } from '../functions/callers.ts';
@@ -68,6 +73,7 @@ export const paytm: Provider<'merchantId' | 'key'> = {
             mid,
             orderId,
             websiteName: settings.WEBSITE,
+            callbackUrl: paytmCallback(orderId, settings),
             txnAmount: { value: amount.toFixed(2), currency },
             userInfo: { custId: userId },
           },

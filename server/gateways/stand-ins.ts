@@ -158,6 +158,8 @@ export class StandIns {
     if (!body) return this.intent(payment);
     if (step !== 'confirm' || payment.state !== 'open') return wrong;
     const bank = this.cards.get(payment.card!);
+    // Else the bank would ask on a page of its own, and has to know the way back.
+    if (bank === 'asks' && !(body as { use_stripe_sdk?: string }).use_stripe_sdk) return wrong;
     if (bank === 'pays') this.take(payment);
     else payment.state = bank === 'asks' ? 'asking' : 'refused';
     return bank === 'declines' ? [402, { error: { type: 'card_error' } }] : this.intent(payment);

@@ -87,7 +87,8 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
         let intent = await read(id);
         if (intent?.status === 'requires_confirmation') {
           // Refused when the card is declined, or somebody was faster.
-          await ask(`${intents}/${id}/confirm`, { headers, form: {} });
+          const form = { use_stripe_sdk: 'true' };
+          await ask(`${intents}/${id}/confirm`, { headers, form });
           intent = await read(id);
         }
         const secret = intent?.status === 'requires_action' ? intent.client_secret : undefined;
