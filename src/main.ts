@@ -4,20 +4,22 @@ import { environment } from './environments/environment';
 
 const retryAfter = 3000;
 
-function start(): void {
+function begin(): void {
   // The database's client comes first, so that the server's answers travel beside the rest of the program. A phone that
   // has the program already shows at once what it remembers, and asks later.
   const program = document.querySelector<HTMLLinkElement>('link[rel=modulepreload]');
   const fetched = performance.getEntriesByName(program?.href ?? '') as PerformanceResourceTiming[];
   if (fetched[0]?.transferSize !== 0) askAhead();
 
-  import('./app/start').catch(() => {
-    setTimeout(() => location.reload(), retryAfter);
-    showNoLine(true);
-  });
+  import('./app/start')
+    .then(({ start }) => start())
+    .catch(() => {
+      setTimeout(() => location.reload(), retryAfter);
+      showNoLine(true);
+    });
 }
 
 // A store that answers only its own apps has to hear from the first question on who asks.
 if (environment.firebase.appCheckKey) {
-  void import('./app/core/app-check').then(({ nameApp }) => nameApp()).finally(start);
-} else start();
+  void import('./app/core/app-check').then(({ nameApp }) => nameApp()).finally(begin);
+} else begin();
