@@ -1,0 +1,85 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Doc } from '../../db.ts';
+import { openPort } from '../../protocol/test-port.ts';
+import type { Change, Step } from '../../steps/step.ts';
+import { TestHost } from '../local/test-host.ts';
+import { answerCalls } from './calls.ts';
+import { type WriteEvent, followers, writerOf } from './follow.ts';
+
+let host: TestHost;
+beforeEach(() => {
+  host = new TestHost();
+});
+
+const statusOf = (order?: Doc) => order!.data['status'] as string;
+
+/** What Cloud Firestore tells of a write that left the order with this status. */
+const written = (status: string, more: Partial<WriteEvent> = {}) =>
+  ({
+    document: 'orders/o1',
+    time: new Date().toISOString(),
+    data: {
+      before: { exists: false },
+      after: { exists: true, id: 'o1', ref: { path: 'orders/o1' }, data: () => ({ status }) },
+    },
+    ...more,
+  }) as WriteEvent;
+
+it('hears of each write in turn, with the document as it is by now', async () => {
+  await host.db.set('orders/o1', { status: 'Delivered' });
+  const heard: string[] = [];
+  const step = (name: string, more: Partial<Step> = {}): Step => ({
+    on: 'orders/{id}',
+    async run(_, { written: left, after, by, params }: Change) {
+      heard.push(`${name} ${params['id']} ${statusOf(left)} by ${by}`);
+      await host.db.count('orders');
+      heard.push(`${name} ${statusOf(after)}`);
+    },
+    ...more,
+  });
+  const { orders, ordersLong } = followers(
+    () => host,
+    [step('quick'), step('long', { isLong: true })],
+    writerOf,
+  );
+  await Promise.all([
+    orders!.run(written('Pending', { authId: 'meera' })),
+    orders!.run(written('Confirmed', { authId: 'shop@appspot.gserviceaccount.com' })),
+  ]);
+  await ordersLong!.run(written('Confirmed'));
+  expect(heard).toEqual([
+    'quick o1 Pending by meera',
+    'quick Delivered',
+    'quick o1 Confirmed by undefined',
+    'quick Delivered',
+    // Nobody knows who that was: at least not the store.
+    'long o1 Confirmed by guest',
+    'long Delivered',
+  ]);
+});
+
+it('asks to hear again of what has failed, for an hour', async () => {
+  const step: Step = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
+  const { orders } = followers(() => host, [step], writerOf);
+  await expect(orders!.run(written('Pending'))).rejects.toThrow('no line');
+  const old = new Date(Date.now() - 3_700_000).toISOString();
+  await orders!.run(written('Pending', { time: old }));
+  expect(host.failures).toHaveLength(1);
+});
+
+it('counts calls by the address that the cloud names, and can refuse all other programs', async () => {
+  const answer = answerCalls(() => host);
+  const address = await openPort((request, response) => void answer(request, response));
+  const ask = async (from: string, name = 'users-checkUserExistenceByPhone') => {
+    const headers = { 'x-forwarded-for': `1.1.1.1, ${from}` };
+    const body = JSON.stringify({ data: '+911' });
+    return (await fetch(`${address}/api/${name}`, { method: 'POST', headers, body })).status;
+  };
+  for (let call = 0; call < 20; call++) expect(await ask('2.2.2.2')).toBe(200);
+  expect(await ask('2.2.2.2')).toBe(429);
+  expect(await ask('3.3.3.3')).toBe(200);
+  expect(await ask('3.3.3.3', 'users-nothing')).toBe(404);
+  process.env['APP_CHECK'] = 'true';
+  expect(await ask('3.3.3.3')).toBe(401);
+  delete process.env['APP_CHECK'];
+});
