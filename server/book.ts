@@ -15,6 +15,12 @@ export interface Book {
   round?: number;
 }
 
+/** Of a booking or a subscription: beside the books of the orders, since clients choose the ids of both. */
+export function bookPath(target: string): string {
+  const [collection, id] = target.split('/');
+  return `ledger/${id}/${collection}/payment`;
+}
+
 /** What a customer pays from the wallet. */
 type Parts = Required<Pick<Book, 'wallet' | 'cashback'>>;
 

@@ -1,7 +1,7 @@
 // Who is to be told of something, and how the store reaches them.
 import { setImmediate as othersFirst } from 'node:timers/promises';
 import { type Doc, takeFromList } from './db.ts';
-import { isStaff, type Person } from './functions/callers.ts';
+import { isStaff, type Person } from './calls/callers.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
 import type { Change } from './steps/step.ts';

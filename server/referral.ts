@@ -1,5 +1,5 @@
 // Who invites a friend gets cashback, and so does the friend.
-import { isId } from './functions/arguments.ts';
+import { isId } from './calls/arguments.ts';
 import type { Host } from './host.ts';
 import { read, type User } from './records.ts';
 import { move, prepareMoves } from './wallet.ts';

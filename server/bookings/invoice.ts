@@ -1,10 +1,11 @@
+import { bookPath } from '../book.ts';
 import { drawBill } from '../papers/bill.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { letterhead } from '../papers/letterhead.ts';
 import { nextNumber } from '../orders/register.ts';
 import type { Address } from '../records.ts';
-import { bookPath, type Paid, type PaidBook } from './payment.ts';
+import type { Paid, PaidBook } from './payment.ts';
 
 interface Booking extends Paid {
   bookingId?: string;

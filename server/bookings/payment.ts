@@ -2,9 +2,18 @@
 // and the wallet's part is taken; a payment that doesn't hold is undone.
 import { goodsValue, rounded } from '../../common/money.ts';
 import { splitPayment } from '../../common/payment.ts';
-import { type Book, noteUse, RETURNED, takenInAll, toGiveBack, toHold, useOf } from '../book.ts';
+import {
+  type Book,
+  bookPath,
+  noteUse,
+  RETURNED,
+  takenInAll,
+  toGiveBack,
+  toHold,
+  useOf,
+} from '../book.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
-import { isId, isRecord } from '../functions/arguments.ts';
+import { isId, isRecord } from '../calls/arguments.ts';
 import { isGateway } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
 import { type SubscriptionTerms, catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
@@ -126,12 +135,6 @@ function paidAs(payment: Fields, { path, data }: Doc<Paid>): Fields {
     },
     ...(path.startsWith('bookings') && data.status === 'pending' && { status: 'accepted' }),
   };
-}
-
-/** Beside the books of the orders, since clients choose the ids of both. */
-export function bookPath(target: string): string {
-  const [collection, id] = target.split('/');
-  return `ledger/${id}/${collection}/payment`;
 }
 
 /** Whether what was taken covers the price; the part that is left for cash needn't be there. Prices that rise later change nothing. */

@@ -1,6 +1,6 @@
 // A slot takes so many bookings, or appointments. The store gives its places away one after the other.
 import type { Doc, Fields, Transaction } from '../db.ts';
-import { refused } from '../functions/callers.ts';
+import { refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import { type Product, read } from '../records.ts';
 

@@ -5,7 +5,7 @@ import { readingOnce } from '../read-once.ts';
 import * as bookings from './bookings.ts';
 import * as cart from './cart.ts';
 import * as delivery from './delivery.ts';
-import type { StoreFunction } from './function.ts';
+import type { StoreFunction } from '../calls/function.ts';
 import * as location from './location.ts';
 import * as orders from './orders.ts';
 import * as payments from './payments.ts';

@@ -8,9 +8,9 @@ import {
 } from '../bookings/places.ts';
 import type { Caller, Host } from '../host.ts';
 import { withTimes } from '../orders/place.ts';
-import { id, isId, isRecord, readable, record, text } from './arguments.ts';
-import { isStaff, refused, signedIn } from './callers.ts';
-import { CallError } from './function.ts';
+import { id, isId, isRecord, readable, record, text } from '../calls/arguments.ts';
+import { isStaff, refused, signedIn } from '../calls/callers.ts';
+import { CallError } from '../calls/function.ts';
 
 /** Books a service under the id that the client has chosen. */
 export const addBooking = (host: Host, argument: unknown, caller: Caller) =>

@@ -1,7 +1,7 @@
 import type { Caller, Host } from '../host.ts';
 import type { Order } from '../records.ts';
-import { id, record } from './arguments.ts';
-import { agent, refused } from './callers.ts';
+import { id, record } from '../calls/arguments.ts';
+import { agent, refused } from '../calls/callers.ts';
 
 /** The first agent who accepts an offered order gets it; the others' offers go by themselves. */
 export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {

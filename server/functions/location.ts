@@ -1,7 +1,7 @@
 import type { Caller, GeocodingReply, Host } from '../host.ts';
 import type { Address, Order } from '../records.ts';
-import { isRecord, number, position, record, text } from './arguments.ts';
-import { isStaff, refused, signedIn } from './callers.ts';
+import { isRecord, number, position, record, text } from '../calls/arguments.ts';
+import { isStaff, refused, signedIn } from '../calls/callers.ts';
 
 type Reply = GeocodingReply | { success: false; status: string; results: [] };
 

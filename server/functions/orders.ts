@@ -14,9 +14,9 @@ import { placeOrder as place } from '../orders/place.ts';
 import { prepareStock } from '../orders/stock.ts';
 import { type Address, type Order } from '../records.ts';
 import { prepareMoves } from '../wallet.ts';
-import { id, isId, isRecord, lines, number, record, text } from './arguments.ts';
-import { owner, refused, signedIn, staff } from './callers.ts';
-import { CallError } from './function.ts';
+import { id, isId, isRecord, lines, number, record, text } from '../calls/arguments.ts';
+import { owner, refused, signedIn, staff } from '../calls/callers.ts';
+import { CallError } from '../calls/function.ts';
 
 /** Prices a checkout. Clients also call it with nothing, to wake the server. */
 export async function getOrderPaymentDetails(host: Host, argument: unknown) {

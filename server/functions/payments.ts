@@ -4,9 +4,9 @@ import { chooseTime } from '../orders/chosen-time.ts';
 import { pay, type PayAnswer, payOnline, takeWalletPart } from '../orders/pay.ts';
 import { looksRight, placeOrder } from '../orders/place.ts';
 import type { Order } from '../records.ts';
-import { id, isRecord, record } from './arguments.ts';
-import { owner, signedIn } from './callers.ts';
-import { CallError } from './function.ts';
+import { id, isRecord, record } from '../calls/arguments.ts';
+import { owner, signedIn } from '../calls/callers.ts';
+import { CallError } from '../calls/function.ts';
 
 /** Cash on delivery for an order that the store has confirmed. */
 export async function paymentWithCash(host: Host, argument: unknown, caller: Caller) {

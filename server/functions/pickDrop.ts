@@ -3,8 +3,8 @@ import type { ParcelRates } from '../../common/parcel.ts';
 import type { Caller, Host } from '../host.ts';
 import { positionOf } from '../orders/checkout.ts';
 import { type Address, read } from '../records.ts';
-import { record } from './arguments.ts';
-import { signedIn } from './callers.ts';
+import { record } from '../calls/arguments.ts';
+import { signedIn } from '../calls/callers.ts';
 
 /** What the way of a parcel costs; nothing while it isn't known where it goes. */
 export async function getPickDropCost(host: Host, argument: unknown, caller: Caller) {

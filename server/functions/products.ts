@@ -1,7 +1,7 @@
 import type { Caller, Host } from '../host.ts';
 import type { Product } from '../records.ts';
-import { id, number, record } from './arguments.ts';
-import { isStaff, owner, refused, signedIn, staff } from './callers.ts';
+import { id, number, record } from '../calls/arguments.ts';
+import { isStaff, owner, refused, signedIn, staff } from '../calls/callers.ts';
 
 /** A customer asks to see prices, once. */
 export async function sendPriceRequest(host: Host, uid: unknown, caller: Caller) {

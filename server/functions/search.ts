@@ -1,5 +1,5 @@
 import type { Caller, Host } from '../host.ts';
-import { signedIn } from './callers.ts';
+import { signedIn } from '../calls/callers.ts';
 
 /** A key for the search engine that can search and nothing else. */
 export async function getSearchKey(host: Host, _: unknown, caller: Caller) {

@@ -1,6 +1,6 @@
 import type { Caller, Host } from '../host.ts';
 import type { User } from '../records.ts';
-import { owner } from './callers.ts';
+import { owner } from '../calls/callers.ts';
 
 /** Whether somebody has signed up with the number; asked before there is a sign-in. */
 export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {

@@ -5,9 +5,9 @@ import { pay } from '../orders/pay.ts';
 import { namesOf, proofOf } from '../gateways/proof.ts';
 import type { Order } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
-import { id, isId, isRecord, number, record, text } from './arguments.ts';
-import { owner, signedIn, staff } from './callers.ts';
-import { CallError } from './function.ts';
+import { id, isId, isRecord, number, record, text } from '../calls/arguments.ts';
+import { owner, signedIn, staff } from '../calls/callers.ts';
+import { CallError } from '../calls/function.ts';
 
 /** Wallet and cashback cover an order that the client has just written. */
 export async function orderPaymentWithWallet(host: Host, argument: unknown, caller: Caller) {

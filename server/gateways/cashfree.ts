@@ -1,7 +1,7 @@
 import { rounded } from '../../common/money.ts';
-import { id, number, record } from '../functions/arguments.ts';
-import { owner, signedIn } from '../functions/callers.ts';
-import { CallError, type StoreFunction } from '../functions/function.ts';
+import { id, number, record } from '../calls/arguments.ts';
+import { owner, signedIn } from '../calls/callers.ts';
+import { CallError, type StoreFunction } from '../calls/function.ts';
 import { read, storeCurrency, type User } from '../records.ts';
 import { ask } from './ask.ts';
 import type { Provider } from './provider.ts';

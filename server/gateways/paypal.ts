@@ -1,6 +1,6 @@
-import { number, record } from '../functions/arguments.ts';
-import { signedIn } from '../functions/callers.ts';
-import { CallError, type StoreFunction } from '../functions/function.ts';
+import { number, record } from '../calls/arguments.ts';
+import { signedIn } from '../calls/callers.ts';
+import { CallError, type StoreFunction } from '../calls/function.ts';
 import { storeCurrency } from '../records.ts';
 import { KeysRefused, ask, basic } from './ask.ts';
 import type { Provider } from './provider.ts';

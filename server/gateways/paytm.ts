@@ -5,9 +5,9 @@ import {
   paytmParameters,
 } from '../../common/paytm.ts';
 import type { Db } from '../db.ts';
-import { id, number, record, text } from '../functions/arguments.ts';
-import { owner } from '../functions/callers.ts';
-import { CallError, type StoreFunction } from '../functions/function.ts';
+import { id, number, record, text } from '../calls/arguments.ts';
+import { owner } from '../calls/callers.ts';
+import { CallError, type StoreFunction } from '../calls/function.ts';
 import { read } from '../records.ts';
 import { ask } from './ask.ts';
 import { checksumFor, isChecksumOf, signatureOf } from './paytm-checksum.ts';

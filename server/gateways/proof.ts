@@ -1,6 +1,6 @@
 // Whether a payment has really arrived: the gateway itself is asked, never the phone.
 import type { Fields } from '../db.ts';
-import { isId } from '../functions/arguments.ts';
+import { isId } from '../calls/arguments.ts';
 import { type GatewayName, providers } from './all.ts';
 import type { Provider } from './provider.ts';
 import type { Host } from '../host.ts';

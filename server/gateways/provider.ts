@@ -1,5 +1,5 @@
 import type { Db, Fields } from '../db.ts';
-import type { StoreFunction } from '../functions/function.ts';
+import type { StoreFunction } from '../calls/function.ts';
 import type { Gateway } from '../host.ts';
 import type { Sandbox, SandboxPayment } from '../hosts/local/gateways.ts';
 

@@ -1,7 +1,7 @@
 import { fromSmallest, toSmallest } from '../../common/currency.ts';
-import { id, number, record } from '../functions/arguments.ts';
-import { signedIn } from '../functions/callers.ts';
-import { CallError, type StoreFunction } from '../functions/function.ts';
+import { id, number, record } from '../calls/arguments.ts';
+import { signedIn } from '../calls/callers.ts';
+import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { GatewayPayment } from '../host.ts';
 import { storeCurrency } from '../records.ts';
 import { ask } from './ask.ts';

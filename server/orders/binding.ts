@@ -1,9 +1,8 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
 import { rounded } from '../../common/money.ts';
 import { settingsFrom } from '../../common/settings.ts';
-import { takenInAll } from '../book.ts';
+import { bookPath, takenInAll } from '../book.ts';
 import { supplied } from '../../common/supplied.ts';
-import { bookPath } from '../bookings/payment.ts';
 import type { Subscription } from '../bookings/subscriptions.ts';
 import { type Doc, type Fields, increment } from '../db.ts';
 import type { Host } from '../host.ts';

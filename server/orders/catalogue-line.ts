@@ -6,7 +6,7 @@ import {
   subscriptionPrice,
   unitPrice,
 } from '../../common/line-price.ts';
-import { isRecord } from '../functions/arguments.ts';
+import { isRecord } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import type { AddOns, MembershipProgramme } from '../../common/records.ts';
 import { type Line, type Product, read, type User } from '../records.ts';

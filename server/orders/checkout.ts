@@ -7,7 +7,7 @@ import {
   withOption,
 } from '../../common/money.ts';
 import { settingsFrom } from '../../common/settings.ts';
-import { isId } from '../functions/arguments.ts';
+import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import {
   type Address,

@@ -3,7 +3,7 @@
 import { goodsValue, isOffered, memberDiscount, rounded, withCoupon } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import type { Doc } from '../db.ts';
-import { isId } from '../functions/arguments.ts';
+import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import {
   type Line,

@@ -2,7 +2,7 @@
 // list of lines, which no client may write whole.
 import { isDeepStrictEqual } from 'node:util';
 import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
-import { refused } from '../functions/callers.ts';
+import { refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { ledgerPath } from './ledger.ts';

@@ -3,16 +3,8 @@ import { createHash } from 'node:crypto';
 import type { OrderProblem, PlaceAnswer } from '../../common/placing.ts';
 import { sentWithOrder } from '../../common/records.ts';
 import { type Doc, type Fields, increment, type Transaction } from '../db.ts';
-import {
-  amount,
-  id as idIn,
-  isId,
-  isRecord,
-  lines,
-  readable,
-  text,
-} from '../functions/arguments.ts';
-import { refused } from '../functions/callers.ts';
+import { amount, id as idIn, isId, isRecord, lines, readable, text } from '../calls/arguments.ts';
+import { refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import type { Order, Product, User } from '../records.ts';
 import { prepareMoves, walletOf } from '../wallet.ts';

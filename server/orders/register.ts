@@ -2,7 +2,7 @@
 import { randomInt } from 'node:crypto';
 import { supplied } from '../../common/supplied.ts';
 import { increment, type Transaction } from '../db.ts';
-import { isId } from '../functions/arguments.ts';
+import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order, StoreSettings, User } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';

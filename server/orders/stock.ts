@@ -1,6 +1,6 @@
 // Goods on the shelf. Stocks are texts: "0" means none, empty text that the store doesn't count them.
 import type { Transaction } from '../db.ts';
-import { isId } from '../functions/arguments.ts';
+import { isId } from '../calls/arguments.ts';
 import type { Line, Product } from '../records.ts';
 
 /** What an order took from a product's shelf, or from that of one pack. */

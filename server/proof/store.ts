@@ -2,7 +2,7 @@
 // Arguments: the data folder, and the first of four ports.
 import { createServer } from 'node:http';
 import { join } from 'node:path';
-import { CallError } from '../functions/function.ts';
+import { CallError } from '../calls/function.ts';
 import type { Host } from '../host.ts';
 import { LocalAccounts } from '../hosts/local/accounts.ts';
 import { LocalFiles } from '../hosts/local/files.ts';

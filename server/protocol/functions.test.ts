@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { CallError, type StoreFunction } from '../functions/function.ts';
+import { CallError, type StoreFunction } from '../calls/function.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { functionsAddress } from './functions.ts';
 import { addressOf } from './http.ts';

@@ -1,8 +1,8 @@
 import { rounded } from '../../common/money.ts';
+import { bookPath } from '../book.ts';
 import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { registerParcel } from '../bookings/parcels.ts';
 import {
-  bookPath,
   checkCash,
   checkPayment,
   notePaid,
@@ -14,7 +14,7 @@ import {
 } from '../bookings/payment.ts';
 import { deliveryDays, type Subscription } from '../bookings/subscriptions.ts';
 import type { Doc } from '../db.ts';
-import { isId } from '../functions/arguments.ts';
+import { isId } from '../calls/arguments.ts';
 import { nextNumber } from '../orders/register.ts';
 import { read } from '../records.ts';
 import type { Step } from './step.ts';

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { takeFromList } from '../db.ts';
 import { forget } from '../farewell.ts';
-import { isStaff } from '../functions/callers.ts';
+import { isStaff } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import { forEveryCustomer } from '../people.ts';
 import { read, type User } from '../records.ts';

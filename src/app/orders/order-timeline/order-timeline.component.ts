@@ -21,7 +21,7 @@ const usualWay: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched', 'Delivere
   imports: [ShowDatePipe, IonCard, TranslatePipe],
 })
 export class OrderTimelineComponent {
-  readonly order = input.required<Pick<Order, 'status' | 'timeline'>>();
+  readonly order = input.required<Order>();
 
   protected readonly steps = computed(() => {
     const { status, timeline } = this.order();
