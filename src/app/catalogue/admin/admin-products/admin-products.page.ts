@@ -18,6 +18,7 @@ import { addCircleOutline, addOutline, copyOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/busy';
 import { FillScreen } from '../../../core/fill-screen.directive';
 import { LabelService } from '../../../core/label.service';
+import { LiveAnswer } from '../../../core/live-answer';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
@@ -74,7 +75,10 @@ export default class AdminProductsPage {
   protected readonly productsData = computed(() =>
     this.isSearch() ? this.found() : this.pages.products(),
   );
-  protected readonly totalProducts = this.extras.productsCount;
+  private readonly count = new LiveAnswer<number | null>((hear) =>
+    this.extras.getAnalyticsProductsCount(hear),
+  );
+  protected readonly totalProducts = this.count.value;
 
   protected readonly noPreviousProducts = signal(true);
   protected readonly noMoreProducts = signal(false);
@@ -93,7 +97,6 @@ export default class AdminProductsPage {
     // The page is followed while the editor covers the list, which then stands ready with what was saved.
     inject(DestroyRef).onDestroy(() => {
       this.pages.stop();
-      this.extras.stopCount();
       clearTimeout(this.typingTimer);
     });
     this.load();
@@ -101,7 +104,7 @@ export default class AdminProductsPage {
 
   protected load(): void {
     void this.pages.first().catch(() => undefined);
-    this.extras.getAnalyticsProductsCount();
+    this.count.load();
   }
 
   ionViewWillEnter(): void {

@@ -49,19 +49,14 @@ export default class PickupOrdersPage {
     { name: 'delivered', holds: ['delivered', 'cancelled'], none: 'no_delivered_orders' },
   ];
   protected readonly tab = signal(this.tabs[0]);
-  protected readonly showLoading = signal(true);
+  protected readonly list = this.service.agentOrders;
   protected readonly orders = computed(() =>
-    this.service.agentOrders().filter(({ status }) => this.tab().holds.includes(status)),
+    this.list.value()?.filter(({ status }) => this.tab().holds.includes(status)),
   );
 
   constructor() {
-    void this.load();
-    inject(DestroyRef).onDestroy(() => this.service.getOrdersSub());
-  }
-
-  protected async load(): Promise<void> {
-    await this.service.getDeliveryAgentOrders();
-    this.showLoading.set(false);
+    void this.list.load();
+    inject(DestroyRef).onDestroy(() => this.list.stop());
   }
 
   protected choose(name: unknown): void {
