@@ -28,19 +28,20 @@ export async function prepareMoves(
   movements: Movement[],
 ): Promise<{ covered: boolean; isRepeated: boolean; write: () => void }> {
   const pathOf = ({ key }: Movement) => `users/${uid}/walletTransactions/${key}`;
+  const real = movements
+    .map((movement) => ({ ...movement, amount: rounded(movement.amount) }))
+    .filter(({ amount }) => amount !== 0);
   const [user, ...known] = await Promise.all([
     documents.get<User>(`users/${uid}`),
-    ...movements.map((movement) => documents.get(pathOf(movement))),
+    ...real.map((movement) => documents.get(pathOf(movement))),
   ]);
-  const open = movements
-    .map((movement) => ({ ...movement, amount: rounded(movement.amount) }))
-    .filter(({ amount }, position) => amount !== 0 && !known[position]);
+  const open = real.filter((_, position) => !known[position]);
   const purse = walletOf(user?.data);
   for (const { purse: name, amount } of open) purse[name] = rounded(purse[name] + amount);
   return {
     // Written this way round, it also refuses what isn't a number.
     covered: user !== undefined && open.every(({ purse: name }) => purse[name] >= 0),
-    isRepeated: movements.length > 0 && known.every(Boolean),
+    isRepeated: real.length > 0 && known.every(Boolean),
     write() {
       if (open.length === 0) return;
       documents.update(`users/${uid}`, {

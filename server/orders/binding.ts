@@ -31,8 +31,8 @@ export function startMembership(host: Host, id: string): Promise<void> {
     const isBought = isPaidFor(order.data) || Boolean(book?.data.online);
     const plan =
       isBought && supplied(order.data).findLast((line) => line.orderType === 'membership');
-    const customer = await documents.get<User>(`users/${userId}`);
-    const programme = (await documents.get('features/membership'))?.data;
+    const customer = plan && (await documents.get<User>(`users/${userId}`));
+    const programme = plan && (await documents.get('features/membership'))?.data;
     let begun: Ledger['membership'];
     if (plan && customer && programme) {
       const isAgreed = book?.data.isPriced === true;

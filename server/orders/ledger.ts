@@ -30,6 +30,8 @@ export interface Ledger extends Book {
   isTouched?: boolean;
   /** The staff made the order, and its price. */
   byStaff?: boolean;
+  /** The agents who may still take it. */
+  offeredTo?: string[];
   /** The store has found the total right; later prices don't change it. */
   isPriced?: boolean;
   /** What has begun with it. */

@@ -1,17 +1,17 @@
 // Confirmed orders without an agent are offered to the agents who are near.
 import { straightKm } from '../../common/places.ts';
+import { addToList } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
 
 const NEAR = 10;
-
-const agents = (host: Host) =>
-  host.db.query<User>('users', { where: [['role', '==', 'deliveryAgent']] });
 
 export async function offerOrder(host: Host, id: string, order: Order): Promise<void> {
   const { deliveryLatLng: place, orderId, createdAt, status, deliveryStatus, products } = order;
   if (!place || order.storePickupObj?.charges !== undefined) return;
-  const near = (await agents(host)).filter(
+  const agents = await host.db.query<User>('users', { where: [['role', '==', 'deliveryAgent']] });
+  const near = agents.filter(
     ({ data: { active, latitude: lat, longitude: lng } }) =>
       active !== false &&
       lat !== undefined &&
@@ -31,12 +31,18 @@ export async function offerOrder(host: Host, id: string, order: Order): Promise<
         products,
       });
     }
+    if (near.length === 0) return;
+    const offeredTo = addToList(...near.map((agent) => agent.id));
+    documents.set(ledgerPath(id), { offeredTo }, { merge: true });
   });
 }
 
 export async function withdrawOffers(host: Host, id: string): Promise<void> {
-  for (const agent of await agents(host)) {
-    const offer = `${agent.path}/nearbyOrders/${id}`;
-    if (await host.db.get(offer)) await host.db.delete(offer);
-  }
+  await host.db.transaction(async (documents) => {
+    const book = await documents.get<Ledger>(ledgerPath(id));
+    const { offeredTo = [] } = book?.data ?? {};
+    if (!book || offeredTo.length === 0) return;
+    for (const agent of offeredTo) documents.delete(`users/${agent}/nearbyOrders/${id}`);
+    documents.update(book.path, { offeredTo: [] });
+  });
 }

@@ -69,11 +69,10 @@ const register = onOrder(async (host, id, order, before, { written, by }) => {
 const amounts = onOrder(async (host, id, order, before, { written }) => {
   if (!before) return;
   if (written) await takeOffFee(host, id, before, written);
-  const { walletAmount, cashbackAmount } = before;
-  if (order.walletAmount !== walletAmount || order.cashbackAmount !== cashbackAmount) {
-    await keepWalletPart(host, id);
-  }
-  const window = ({ scheduledDate, scheduledTime }: Order) =>
+  const parts = ({ walletAmount = 0, cashbackAmount = 0 }: Order) =>
+    `${walletAmount} ${cashbackAmount}`;
+  if (parts(order) !== parts(before)) await keepWalletPart(host, id);
+  const window = ({ scheduledDate = '', scheduledTime = '' }: Order) =>
     JSON.stringify([scheduledDate, scheduledTime]);
   if (window(order) !== window(before)) await countSlot(host, id);
 });
