@@ -104,7 +104,7 @@ export class BuyControlComponent {
   });
 
   private readonly injector = inject(Injector);
-  private readonly more = viewChild<ElementRef<HTMLElement>>('more');
+  private readonly swapped = viewChild.required<ElementRef<HTMLElement>>('swapped');
 
   /** A list has many such buttons, which sound alike without the product. */
   protected named(caption: string): string {
@@ -130,8 +130,17 @@ export class BuyControlComponent {
   private async addItem(product: CardProduct): Promise<void> {
     if (product.isPriceList) await this.actions.priceListFirstToCart(product);
     else await this.actions.addProductToCart(product);
-    // The keyboard goes on where the button was.
-    afterNextRender(() => this.more()?.nativeElement.focus({ preventScroll: true }), {
+    this.keepFocus();
+  }
+
+  protected takeOne(line: LineInCart): void {
+    this.actions.decrementQuantity(line);
+    if (line.quantity === 1) this.keepFocus();
+  }
+
+  /** The keyboard goes on where the button was. */
+  private keepFocus(): void {
+    afterNextRender(() => this.swapped().nativeElement.focus({ preventScroll: true }), {
       injector: this.injector,
     });
   }
