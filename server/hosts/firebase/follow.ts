@@ -39,7 +39,7 @@ function follower(host: () => Host, group: Step[], writer: FindWriter) {
   // One after the other: side by side they would fight for the same records.
   const inTurn = turns();
   return onDocumentWrittenWithAuthContext(
-    { document, memory, retry: true, maxInstances: 1, timeoutSeconds: 540 },
+    { document, memory, retry: true, timeoutSeconds: 540 },
     (event) => inTurn(async () => follow(host(), group, event, await writer(event))),
   );
 }

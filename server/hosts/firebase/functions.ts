@@ -12,19 +12,20 @@ import { followers, isGivenUp, writerOf } from './follow.ts';
 import { region, zone } from './settings.ts';
 
 export function cloudFunctions(open: () => Host, writer = writerOf) {
-  setGlobalOptions({ region, memory: '512MiB' });
+  // Each on one machine: there its events take turns, and new projects may have only a few.
+  setGlobalOptions({ region, memory: '512MiB', maxInstances: 1 });
   let opened: Host | undefined;
   // Settings can't be read before the first event.
   const host = () => (opened ??= open());
   return {
-    api: onRequest(answerCalls(host)),
+    api: onRequest({ maxInstances: 10 }, answerCalls(host)),
     after: followers(
       host,
       steps.filter((step) => 'on' in step),
       writer,
     ),
     files: onObjectFinalized(
-      { retry: true, memory: '1GiB', concurrency: 4, timeoutSeconds: 300 },
+      { retry: true, memory: '1GiB', concurrency: 4, maxInstances: 3, timeoutSeconds: 300 },
       async (event) => {
         if (isGivenUp(event)) return;
         const { name: path, contentType = '' } = event.data;
