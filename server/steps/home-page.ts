@@ -8,6 +8,12 @@ const noteChange = (host: Host, record: string): Promise<void> =>
 
 const noted = (on: string): Step => ({ on, run: (host, { path }) => noteChange(host, path) });
 
+/** A catalogue may have thousands of these, which seldom change: they count as one, so that the list of changes stays short. */
+const notedTogether = (collection: string): Step => ({
+  on: `${collection}/{id}`,
+  run: (host) => noteChange(host, collection),
+});
+
 /** A widget's whole list counts as one record. */
 const listed = (list: 'products' | 'slides'): Step => ({
   on: `widgets/{id}/${list}/{entry}`,
@@ -28,5 +34,6 @@ export const homePageSteps: Step[] = [
   listed('products'),
   listed('slides'),
   listProducts,
-  ...['pages/{id}', 'widgets/{id}', 'categories/{id}', 'brands/{id}', 'services/{id}'].map(noted),
+  ...['pages/{id}', 'widgets/{id}'].map(noted),
+  ...['categories', 'brands', 'services'].map(notedTogether),
 ];

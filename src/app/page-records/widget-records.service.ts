@@ -79,8 +79,10 @@ export class WidgetRecords {
 
   private async lastChanges(records: Map<string, Found>): Promise<Record<string, string>> {
     const [noted = {}] = (await this.ask(changesPath)) as Record<string, unknown>[];
+    // Some collections count as one.
+    const lastOf = (path: string) => noted[path] ?? noted[path.split('/')[0]!] ?? null;
     return Object.fromEntries(
-      [...records.keys()].map((path) => [path, JSON.stringify(noted[path] ?? null)]),
+      [...records.keys()].map((path) => [path, JSON.stringify(lastOf(path))]),
     );
   }
 
