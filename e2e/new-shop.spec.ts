@@ -60,6 +60,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await product.getByRole('switch', { name: goods.price_list }).click();
   await fill(owner, { [goods.variant]: '100 g', [goods.price]: '100', [goods.stock]: '10' });
   await button(owner, goods.add_variant).click();
+  await expect(product.getByLabel(goods.variant, { exact: true })).toHaveCount(2);
   await fill(owner, { [goods.variant]: '250 g', [goods.price]: '220', [goods.stock]: '5' });
   await product.locator('[contenteditable]').first().fill('Green as the hills.');
   await product.getByRole('checkbox', { name: 'Tea' }).click();

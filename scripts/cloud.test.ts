@@ -112,7 +112,7 @@ test('opens the store, and asks nothing again', async () => {
   const first = await run({}, ['Hill Grocery', '12', '90000 00009']);
   expect(first).toMatchObject({ address: 'https://my-shop.web.app', questions: 3 });
   expect(first.missing).toHaveLength(2);
-  expect((await host.db.get('settings/store'))!.data).toEqual({ storeName: 'Hill Grocery' });
+  expect((await host.db.get('settings/store'))!.data['storeName']).toBe('Hill Grocery');
   expect((await host.db.get('secrets/owner'))!.data).toEqual({ phoneNo: '+919000000009' });
   expect((await host.db.get('languages/en'))!.data['sortedAt']).toBeInstanceOf(Date);
 
@@ -122,7 +122,7 @@ test('opens the store, and asks nothing again', async () => {
   const second = await run({ 'apps:list': good([{ appId: '1:2:web:3' }]) });
   expect(second.missing.at(-1)).toMatch(/pay by razorpay: .* lack keySecret/);
   expect(second).toMatchObject({ questions: 0, asked: expect.not.stringContaining('apps:create') });
-  expect((await host.db.get('settings/store'))!.data).toEqual({ storeName: 'Hill & Dale' });
+  expect((await host.db.get('settings/store'))!.data['storeName']).toBe('Hill & Dale');
 });
 
 test('gives roles in the store that PROJECT names', async () => {

@@ -25,7 +25,10 @@ export const firstRecords = (calendar: Calendar, { name, owner }: Shop): Records
   'settings/environment': name
     ? { storeName: name, razorpay: { description: name, theme: { color: '#2e7d32' } } }
     : {},
-  ...(name && { 'settings/store': { storeName: name } }),
+  // The settings' form opens with these switches on, as for a store that has none yet.
+  ...(name && {
+    'settings/store': { storeName: name, allowComment: true, allowStoreInfo: true },
+  }),
   ...(owner && { 'secrets/owner': { phoneNo: wholeNumber(owner) } }),
   'secrets/services': { ...NO_KEYS },
 });
