@@ -16,7 +16,7 @@ import { closeOutline } from 'ionicons/icons';
     <ion-header>
       <ion-toolbar>
         <ion-buttons slot="start" />
-        <ion-title role="heading" aria-level="1">{{ headerTxt() }}</ion-title>
+        <ion-title role="heading" aria-level="1"><bdi>{{ headerTxt() }}</bdi></ion-title>
         <ion-buttons slot="end">
           <ion-button [attr.aria-label]="'SHARED.cancel' | translate" (click)="closed.emit()">
             <ion-icon slot="icon-only" name="close-outline" />

@@ -30,6 +30,7 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
   templateUrl: './order-lines.component.html',
   styles: `
     .rate {
+      flex-wrap: wrap;
       gap: 8px;
       margin-top: 6px;
     }

@@ -22,6 +22,8 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
       padding: 10px 4px;
       border-bottom: 1px solid var(--line);
       text-align: var(--start);
+      white-space: normal;
+      overflow-wrap: anywhere;
     }
     th:last-child,
     td:last-child {
