@@ -2,7 +2,10 @@ import { DestroyRef, Directive, ElementRef, type OnChanges, inject, input } from
 
 const placeholder = 'assets/img/img-preloader.png';
 
-/** Shows a placeholder until the picture has arrived, and for good when it doesn't. Loads it when it comes near. */
+/**
+ * Shows a placeholder until the picture has arrived, and for good when it doesn't. Loads it when it comes near: the browser's
+ * own `loading="lazy"` fetches a slow phone's pictures from some screens away, before those that are seen.
+ */
 @Directive({ selector: 'img[img-preloader]' })
 export class ImagePreloader implements OnChanges {
   readonly address = input.required<string | undefined>({ alias: 'img-preloader' });
