@@ -85,11 +85,10 @@ export class OrderLines {
     void this.search('new_search');
   }
 
-  async searchMoreProducts(scroll: { complete(): unknown }): Promise<void> {
+  readonly searchMoreProducts = async (): Promise<void> => {
     this.page++;
     await this.search('existing_search');
-    scroll.complete();
-  }
+  };
 
   private async search(type: SearchType): Promise<void> {
     const text = this.searchProduct;
