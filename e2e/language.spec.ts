@@ -1,0 +1,31 @@
+import { expect, test } from '@playwright/test';
+import arabic from '../src/assets/i18n/ar.json' with { type: 'json' };
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button, signUp } from './people.ts';
+import { add, cartButton, checkOut, listed, openCart, openShelf, placeOrder } from './shopping.ts';
+
+const ar = arabic as typeof en;
+
+test('a customer chooses Arabic in the menu and orders in it, now and after a new start', async ({
+  page,
+}) => {
+  await signUp(page, 'Asha');
+  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  await button(page, en.SIDEMENU.language_settings).click();
+  await page.getByRole('button', { name: 'العربية' }).click();
+  await expect(page).toHaveURL(/shop-categories/);
+  await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
+
+  await openShelf(page);
+  await add(page, 'Tomatoes', ar);
+  await add(page, 'Sunflower oil 1 l', ar);
+  await expect(cartButton(page)).toContainText('2');
+  await openCart(page);
+  await checkOut(page, ar);
+  const number = await placeOrder(page, ar);
+
+  await page.reload();
+  const order = listed(page, number);
+  await expect(order).toContainText(ar.SHARED.pending);
+  await expect(order.getByRole('button', { name: ar.USER_ORDER_HISTORY.view_order })).toBeVisible();
+});
