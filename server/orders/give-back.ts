@@ -30,7 +30,8 @@ export async function giveBack(host: Host, id: string): Promise<void> {
     if (used) documents.update(used.path, { usage: increment(-1) });
     if (stock.length > 0) documents.update(order.path, { 'metaData.inventoryManaged': false });
     // Should the staff take the order up again, it is paid and counted anew.
-    const { byStaff, invoice, isBinding, isRewarded } = book.data;
-    documents.set(book.path, { byStaff, invoice, isBinding, isRewarded, round: round + 1 });
+    const { byStaff, invoice, isBinding, isRewarded, offeredTo } = book.data;
+    const kept = { byStaff, invoice, isBinding, isRewarded, offeredTo };
+    documents.set(book.path, { ...kept, round: round + 1 });
   });
 }

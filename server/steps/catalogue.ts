@@ -204,29 +204,6 @@ const followProduct: Step = {
   },
 };
 
-/** Widgets and the best sellers show copies of products. */
-const renewCopies: Step = {
-  on: PRODUCT,
-  async run(host, { params: { id = '' } }) {
-    const holding = { where: [['productIds', 'array-contains', id]] } satisfies Query;
-    const widgets = (await host.db.query('widgets', holding)).map(({ path }) => path);
-    const isBestSeller = await host.db.get(`features/bestsellers/products/${id}`);
-    for (const place of isBestSeller ? [...widgets, 'features/bestsellers'] : widgets) {
-      const path = `${place}/products/${id}`;
-      await host.db.transaction(async (documents) => {
-        const [copy, now] = await Promise.all([
-          documents.get(path),
-          documents.get(`products/${id}`),
-        ]);
-        if (!now) documents.delete(path);
-        else if (copy && !isDeepStrictEqual(copy.data['data'], now.data)) {
-          documents.update(path, { data: now.data });
-        }
-      });
-    }
-  },
-};
-
 interface Rating {
   status?: string;
   rating: number;
@@ -381,7 +358,6 @@ export const catalogueSteps: Step[] = [
   indexed(OPTION),
   listOptions,
   followProduct,
-  renewCopies,
   backInStock(PRODUCT),
   backInStock(OPTION),
   reindexed('categories/{id}', 'categories'),

@@ -1,5 +1,6 @@
 // Phones remember their home page. `settings/changes` tells them what of it has changed since, and they ask for that alone.
-import { addToList, serverTime, takeFromList } from '../db.ts';
+import { isDeepStrictEqual } from 'node:util';
+import { type Query, addToList, serverTime, takeFromList } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Step } from './step.ts';
 
@@ -20,13 +21,41 @@ const listed = (list: 'products' | 'slides'): Step => ({
   run: (host, { params: { id } }) => noteChange(host, `widgets/${id}/${list}`),
 });
 
-/** By its list, a changed product finds its copies. */
+/** Widgets and the best sellers show copies of products. */
+const renewCopy = (host: Host, path: string, product = ''): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const [copy, now] = await Promise.all([
+      documents.get(path),
+      documents.get(`products/${product}`),
+    ]);
+    if (!copy) return;
+    if (!now) documents.delete(path);
+    else if (!isDeepStrictEqual(copy.data['data'], now.data)) {
+      documents.update(path, { data: now.data });
+    }
+  });
+
+const renewCopies: Step = {
+  on: 'products/{id}',
+  async run(host, { params: { id = '' } }) {
+    const holding = { where: [['productIds', 'array-contains', id]] } satisfies Query;
+    for (const { path } of await host.db.query('widgets', holding)) {
+      await renewCopy(host, `${path}/products/${id}`, id);
+    }
+    const bestSeller = `features/bestsellers/products/${id}`;
+    if (await host.db.get(bestSeller)) await renewCopy(host, bestSeller, id);
+  },
+};
+
+/** By a widget's list, a changed product finds its copies. */
 const listProducts: Step = {
-  on: 'widgets/{id}/products/{entry}',
-  async run(host, { before, after, params: { id, entry } }) {
+  on: 'widgets/{id}/products/{product}',
+  async run(host, { before, after, path, params: { id, product } }) {
     if (Boolean(before) === Boolean(after)) return;
-    const productIds = after ? addToList(entry) : takeFromList(entry);
+    const productIds = after ? addToList(product) : takeFromList(product);
     await host.db.set(`widgets/${id}`, { productIds }, { merge: true });
+    // It may have changed before it could be found.
+    if (after) await renewCopy(host, path, product);
   },
 };
 
@@ -34,6 +63,7 @@ export const homePageSteps: Step[] = [
   listed('products'),
   listed('slides'),
   listProducts,
+  renewCopies,
   ...['pages/{id}', 'widgets/{id}'].map(noted),
   ...['categories', 'brands', 'services'].map(notedTogether),
 ];
