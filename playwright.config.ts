@@ -13,6 +13,8 @@ const store = (data: string, at: number, more = '') => ({
   command: `${more} DATA=tmp/${data} STORE_FIXED_CODE=123456 PORT=${at} exec node ${program} dist/app/browser`,
   wait: { stdout: /The store is open/ },
   timeout: 180_000,
+  // Emulators that are killed leave others behind.
+  gracefulShutdown: { signal: 'SIGTERM' as const, timeout: 20_000 },
 });
 
 // The journeys have ports and data of their own, so they run beside a started app.

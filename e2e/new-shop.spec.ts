@@ -94,10 +94,12 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await button(owner, en.HOME.save).click();
   await expect(owner).toHaveURL(/admin-banners/);
 
-  // A customer finds all of it.
-  await customer.reload();
+  // A customer finds all of it, once the banner has its copies.
+  await expect(async () => {
+    await customer.reload();
+    await expect(customer.locator('app-home-banners img')).toBeVisible({ timeout: 5000 });
+  }).toPass();
   await expect(customer.getByText('Hill Grocery')).toBeVisible();
-  await expect(customer.locator('app-home-banners img')).toBeVisible();
   await expect(customer.getByText(en.SHOP_CATEGORIES.no_sections)).toHaveCount(0);
   await join(customer, 'Asha');
   await openTab(customer, en.SIDEMENU.offers);

@@ -1,4 +1,5 @@
 // The ports of the local store, with the official emulators behind them.
+import { randomUUID } from 'node:crypto';
 import { type IncomingMessage, type ServerResponse, request as ask } from 'node:http';
 import { setTimeout } from 'node:timers/promises';
 import type { FileRules, Requester } from '../../database/access.ts';
@@ -147,6 +148,8 @@ export function rest(host: LocalHost, functions: number, api: string): Answer {
   ];
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     for (const address of addresses) if (await address(request, response)) return;
+    // All journeys come from one address: they must not hold each other up.
+    request.headers['x-forwarded-for'] = randomUUID();
     await passOn(functions, request, response, await readBytes(request), `${api}${request.url}`);
   };
   return (request, response) => {
