@@ -47,9 +47,9 @@ it.each(others)('%s has every text of the English file, and the same placeholder
   expect(Object.fromEntries(shape(read(file)))).toEqual(Object.fromEntries(shape(english)));
 });
 
-// Names, which are written so everywhere.
+// Names, which are written so everywhere; the keys are those that the owner looks up on a payment service's own pages.
 const names =
-  /App Store|Play Store|Facebook|Instagram|Twitter|YouTube|Cashfree|PayPal|Paytm|WhatsApp|Google|UPI|GST|PAN|SKU|OTP|MRP|PDF|URL|FAQ|HSN|QR|ID|OK|OFF|km|kg|Kg/g;
+  /App ID|Client ID|Key ID|Key Secret|Publishable Key|Secret Key|App Store|Play Store|Facebook|Instagram|Twitter|YouTube|Cashfree|PayPal|Paytm|WhatsApp|Google|UPI|GST|PAN|SKU|OTP|MRP|PDF|URL|FAQ|HSN|QR|ID|OK|OFF|km|kg|Kg/g;
 
 it.each(others)('%s has no text that was left in English', (file) => {
   const own = read(file);
