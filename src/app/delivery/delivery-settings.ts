@@ -1,9 +1,25 @@
 import type { DeliveryRules } from '../../../common/money.ts';
+import { writeDate } from '../core/dates';
 
 /** A delivery window; the two texts ("09:00 AM") are its identity. */
 export interface TimeSchedule {
   start: string;
   end: string;
+}
+
+/**
+ * The window between two times of day, if it can join those that are listed: it ends after it starts, at midnight at the
+ * latest, and is there once.
+ */
+export function newWindow(
+  start: string | Date,
+  end: string | Date,
+  listed: TimeSchedule[],
+): TimeSchedule | undefined {
+  const [from, to] = [writeDate(start, 'HH:mm'), writeDate(end, 'HH:mm')];
+  const isWindow = from !== '' && to !== '' && (from < to || to === '00:00');
+  const window = { start: writeDate(start, 'hh:mm A'), end: writeDate(end, 'hh:mm A') };
+  return isWindow && !listed.some((other) => isSame(other, window)) ? window : undefined;
 }
 
 /** One window of one date. */

@@ -11,7 +11,6 @@ import { add, close } from 'ionicons/icons';
 import { settingsFrom } from '../../../../../common/settings.ts';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { writeDate, weekdays } from '../../../core/dates';
 import { LabelService } from '../../../core/label.service';
 import { MomentFieldComponent } from '../../../core/moment-field.component';
 import { NumberFieldComponent } from '../../../core/number-field.component';
@@ -22,8 +21,9 @@ import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
+import { WeekdayChoiceComponent } from '../../../core/weekday-choice.component';
 import { deliverySchedule } from '../../delivery-schedule';
-import { type DeliverySettings, type TimeSchedule, isSame } from '../../delivery-settings';
+import { type DeliverySettings, type TimeSchedule, newWindow } from '../../delivery-settings';
 import { DeliverySettingsService } from '../../delivery-settings.service';
 import { type DeliveryForm, formOf, newPincode, settingsOf } from './delivery-form';
 import { SlotsComponent } from './slots.component';
@@ -51,6 +51,7 @@ import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
     TextFieldComponent,
     TranslatePipe,
     WaitingComponent,
+    WeekdayChoiceComponent,
   ],
 })
 export default class DeliverySettingsPage {
@@ -63,7 +64,6 @@ export default class DeliverySettingsPage {
   protected readonly currencyCode = this.environment.currencyCode;
   protected readonly isDeliveryBasedKmAllowed = this.environment.isDeliveryBasedKm;
   protected readonly isDeliveryBasedOnWeight = this.environment.isDeliveryBasedOnWeight;
-  protected readonly weekdays = weekdays;
 
   protected readonly settings = new SettingsForm<DeliveryForm>(
     async () => formOf(await this.service.getDeliverySettingsData(), new Date()),
@@ -98,30 +98,18 @@ export default class DeliverySettingsPage {
     this.scheduledDates.set(deliverySchedule(rules, new Date()).dates);
   }
 
-  protected daySelectToggle(day: string): void {
-    this.change(({ deliveryDays }) => ({
-      deliveryDays: deliveryDays.includes(day)
-        ? deliveryDays.filter((chosen) => chosen !== day)
-        : [...deliveryDays, day],
-    }));
+  protected chooseDays(deliveryDays: string[]): void {
+    this.change(() => ({ deliveryDays }));
   }
 
-  private newWindow(): TimeSchedule {
+  /** Undefined while there is none to add. */
+  protected newWindow(): TimeSchedule | undefined {
     const { start, end } = this.time();
-    return { start: writeDate(start, 'hh:mm A'), end: writeDate(end, 'hh:mm A') };
-  }
-
-  /** A window ends after it starts, at midnight at the latest, and is there once. */
-  protected disableAddTimeSchedule(): boolean {
-    const { start, end } = this.time();
-    const [from, to] = [writeDate(start, 'HH:mm'), writeDate(end, 'HH:mm')];
-    const isWindow = from !== '' && to !== '' && (from < to || to === '00:00');
-    const window = this.newWindow();
-    return !isWindow || this.form()!.timeSchedules.some((listed) => isSame(listed, window));
+    return newWindow(start, end, this.form()!.timeSchedules);
   }
 
   protected addTimeSchedule(): void {
-    const window = this.newWindow();
+    const window = this.newWindow()!;
     this.change(({ timeSchedules }) => ({ timeSchedules: [...timeSchedules, window] }));
     // Mostly the next one follows on it.
     this.time.update(({ end }) => ({ start: end, end: '' }));

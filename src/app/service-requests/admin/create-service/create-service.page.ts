@@ -14,7 +14,6 @@ import { addIcons } from 'ionicons';
 import { close, trashOutline } from 'ionicons/icons';
 import { RegionChoiceComponent } from '../../../regions/region-choice.component';
 import { Busy } from '../../../core/busy';
-import { writeDate, weekdays } from '../../../core/dates';
 import { Edit } from '../../../core/edit';
 import type { StoredImage } from '../../../core/image-upload';
 import { LabelService } from '../../../core/label.service';
@@ -26,7 +25,8 @@ import { SharedService } from '../../../core/shared.service';
 import { SinglePictureComponent } from '../../../core/single-picture.component';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { TextFieldComponent } from '../../../core/text-field.component';
-import type { TimeSchedule } from '../../../delivery/delivery-settings';
+import { WeekdayChoiceComponent } from '../../../core/weekday-choice.component';
+import { newWindow } from '../../../delivery/delivery-settings';
 import {
   type ServiceOffering,
   type ServiceSchedule,
@@ -60,6 +60,7 @@ import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
     SwitchFieldComponent,
     TextFieldComponent,
     TranslatePipe,
+    WeekdayChoiceComponent,
   ],
 })
 export default class CreateServicePage {
@@ -81,17 +82,14 @@ export default class CreateServicePage {
   protected readonly banner = signal(this.serviceData?.banner?.url ?? '');
   protected readonly regionId = signal(this.serviceData?.regionId ?? []);
   protected readonly schedule = signal(this.serviceData?.schedule ?? noSchedule);
-  protected readonly weekdays = weekdays;
 
   /** The window that is being put together. */
   protected readonly start = signal<string | Date>('');
   protected readonly end = signal<string | Date>('');
-  /** Undefined until it ends after it starts. */
-  protected readonly newWindow = computed<TimeSchedule | undefined>(() => {
-    const isWindow = writeDate(this.start(), 'HH:mm') < writeDate(this.end(), 'HH:mm');
-    if (!this.start() || !isWindow) return undefined;
-    return { start: writeDate(this.start(), 'hh:mm A'), end: writeDate(this.end(), 'hh:mm A') };
-  });
+  /** Undefined while there is none to add. */
+  protected readonly newWindow = computed(() =>
+    newWindow(this.start(), this.end(), this.schedule().timeSchedules),
+  );
 
   constructor() {
     addIcons({ close, trashOutline });
@@ -101,12 +99,6 @@ export default class CreateServicePage {
 
   protected change(change: Partial<ServiceSchedule>): void {
     this.schedule.update((schedule) => ({ ...schedule, ...change }));
-  }
-
-  /** The days stay in the order of the week. */
-  protected daySelectToggle(toggled: string): void {
-    const { days } = this.schedule();
-    this.change({ days: weekdays.filter((day) => days.includes(day) !== (day === toggled)) });
   }
 
   protected addTimeSchedule(): void {
