@@ -1,4 +1,4 @@
-import { showNoLine } from './app/core/no-line';
+import { showOfflineNotice } from './app/core/offline-notice';
 import { askAhead } from './app/page-records/ask-ahead';
 import { environment } from './environments/environment';
 
@@ -15,7 +15,7 @@ function begin(): void {
     .then(({ start }) => start())
     .catch(() => {
       setTimeout(() => location.reload(), retryAfter);
-      showNoLine(true);
+      showOfflineNotice(true);
     });
 }
 

@@ -35,7 +35,7 @@ export class ConfigService {
     if (cached) {
       // An update of the app may have brought settings that the cache doesn't know.
       this.environment = { ...environment, ...cached };
-      // The line may be down: the cached settings stay in use then.
+      // The phone may be offline: the cached settings stay in use then.
       void this.firstScreen.stands.then(() => this.getEnvFromDB()).catch(() => undefined);
       return;
     }

@@ -1,4 +1,4 @@
-import { showNoLine } from './no-line';
+import { showOfflineNotice } from './offline-notice';
 
 const retryAfter = 3000;
 
@@ -7,10 +7,10 @@ export async function onceThere(read: () => Promise<unknown>): Promise<void> {
   for (;;) {
     try {
       await read();
-      showNoLine(false);
+      showOfflineNotice(false);
       return;
     } catch {
-      showNoLine(true);
+      showOfflineNotice(true);
       await new Promise((resolve) => setTimeout(resolve, retryAfter));
     }
   }

@@ -1,12 +1,12 @@
-const key = 'noLine';
+const key = 'offlineNotice';
 
 /** Shows or hides the notice that there is no connection, in the language of the last start. */
-export function showNoLine(isShown: boolean): void {
-  const notice = document.getElementById('no-line');
+export function showOfflineNotice(isShown: boolean): void {
+  const notice = document.getElementById('offline-notice');
   if (!notice) return;
   notice.hidden = !isShown;
   if (isShown) notice.textContent = localStorage.getItem(key) ?? notice.textContent;
 }
 
 /** For the next start, which may have to say so before it can load a language. */
-export const keepNoLine = (text: string): void => localStorage.setItem(key, text);
+export const keepOfflineNotice = (text: string): void => localStorage.setItem(key, text);
