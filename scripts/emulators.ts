@@ -91,11 +91,12 @@ const emulators = spawn(
       ...process.env,
       FIRESTORE_EMULATOR_BINARY_PATH: resolve(launcher(`${folder}/${functions}`)),
     },
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['ignore', 'pipe', 'pipe'],
     // It ends the emulators when it is told to once; a second time it would leave them behind.
     detached: true,
   },
 );
+emulators.stderr.pipe(process.stderr);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => emulators.kill());
 process.on('unhandledRejection', (error) => console.error(error));
 emulators.on('exit', (code) => process.exit(code ?? 0));
