@@ -68,6 +68,7 @@ export class ProductListsService {
     return new ProductPages(
       () => query(this.products, ...own, newestFirst),
       () => this.pageSize,
+      (error) => this.logger.log(error, 'product-service:getProductsForAdminProducts'),
     );
   }
 

@@ -85,6 +85,7 @@ export class BestSellersService {
     return new ProductPages(
       () => query(collection(this.db, 'products'), newestFirst),
       () => pageSize,
+      (error) => this.logger.log(error, 'best-sellers-service:getProductsForBestSellers'),
     );
   }
 }

@@ -47,6 +47,8 @@ export default class BestSellersModalPage {
     await this.pages.first();
     return [];
   });
+  /** Undefined as long as nobody knows: without a network the page that is followed just doesn't come. */
+  protected readonly isLate = computed(() => this.found.hasFailed() || undefined);
   protected readonly products = computed(() =>
     this.searchProduct() ? this.found.value() : this.pages.products(),
   );
