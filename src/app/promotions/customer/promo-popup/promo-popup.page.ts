@@ -12,6 +12,7 @@ import type { PromoPopup } from '../../promo-popup';
 @Component({
   selector: 'app-promo-popup',
   template: `
+    <h1 hidden>{{ 'SIDEMENU.offers' | translate }}</h1>
     <div class="greeting">
       <button class="close" [attr.aria-label]="'SHARED.cancel' | translate" (click)="closePopup()">
         <ion-icon name="close" />
