@@ -80,9 +80,11 @@ export class WidgetRecords {
   private async lastChanges(records: Map<string, Found>): Promise<Record<string, string>> {
     const [noted = {}] = (await this.ask(changesPath)) as Record<string, unknown>[];
     // Some collections count as one.
-    const lastOf = (path: string) => noted[path] ?? noted[path.split('/')[0]!] ?? null;
+    const lastOf = (path: string) => noted[path] ?? noted[path.split('/')[0]!];
+    // The store may have missed a change: once a week, all is asked for.
+    const week = Math.floor(Date.now() / 6048e5);
     return Object.fromEntries(
-      [...records.keys()].map((path) => [path, JSON.stringify(lastOf(path))]),
+      [...records.keys()].map((path) => [path, JSON.stringify([lastOf(path), week])]),
     );
   }
 
