@@ -17,18 +17,17 @@ const screens = {
 
 for (const person of ['customer', 'admin'] as const) {
   test(`screen readers find their way, as ${person}`, async ({ page }) => {
+    const faults = async () => {
+      const { violations }: AxeResults = await page.evaluate('axe.run()');
+      return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
+    };
     await signIn(page, people[person]);
-    const faults: string[] = [];
     for (const screen of screens[person]) {
       await page.goto(screen);
-      const content = page.locator('ion-content').filter({ visible: true });
-      await expect(content.last()).toHaveText(/\w/);
+      await expect(page.locator('ion-content').filter({ visible: true }).last()).toHaveText(/\w/);
       await page.evaluate(axe.source);
-      const { violations }: AxeResults = await page.evaluate('axe.run()');
-      for (const { id, nodes } of violations) {
-        faults.push(...nodes.map(({ html }) => `${screen}: ${id}: ${html}`));
-      }
+      // A name follows what a button shows a frame later.
+      await expect.poll(faults, screen).toEqual([]);
     }
-    expect(faults).toEqual([]);
   });
 }
