@@ -1,4 +1,5 @@
 // Payment providers count in a currency's smallest unit: mostly a hundredth, but a yen has no parts.
+import { rounded } from './money.ts';
 
 const WHOLE = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' ');
 const THOUSANDTHS = ['BHD', 'JOD', 'KWD', 'OMR', 'TND'];
@@ -8,7 +9,8 @@ function unitsIn(currency: string): number {
   return WHOLE.includes(name) ? 1 : THOUSANDTHS.includes(name) ? 1000 : 100;
 }
 
+/** Rounded up: who pays a part of a yen less than an order costs, hasn't paid it. */
 export const toSmallest = (amount: number, currency: string): number =>
-  Math.round(amount * unitsIn(currency));
+  Math.ceil(rounded(amount * unitsIn(currency)));
 
 export const fromSmallest = (units: number, currency: string): number => units / unitsIn(currency);

@@ -32,9 +32,9 @@ const scripts = {
     window.Razorpay = class {
       constructor(options) { this.options = options; }
       async open() {
-        const { key, amount, currency, handler } = this.options;
+        const { key, amount, currency, order_id, handler } = this.options;
         await ask('Pay ' + currency + ' ' + amount + ' to ' + key);
-        handler({ razorpay_payment_id: await payAtRazorpay(amount, currency) });
+        handler({ razorpay_payment_id: await payAtRazorpay(order_id) });
       }
     };`,
   'https://js.stripe.com/v3/': `${ask}
@@ -90,7 +90,7 @@ async function meetProviders(phone: BrowserContext): Promise<void> {
   for (const [address, body] of Object.entries(scripts)) {
     await phone.route(address, (route) => route.fulfill({ contentType: 'text/javascript', body }));
   }
-  await phone.exposeFunction('payAtRazorpay', there.payAtRazorpay.bind(there));
+  await phone.exposeFunction('payAtRazorpay', (order: string) => there.payAtRazorpay(order));
   await phone.exposeFunction('enterCard', there.enterCard.bind(there));
   await phone.exposeFunction('answerBank', (secret: string) => there.answerBank(secret));
   await phone.exposeFunction('payOrder', (id: string) => there.payOrder(id));

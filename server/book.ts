@@ -79,8 +79,10 @@ export interface Use {
 export const useOf = async (documents: Transaction, proof: Proof): Promise<Use | undefined> =>
   (await documents.get<Use>(refPath(proof)))?.data;
 
-export const noteUse = (documents: Transaction, proof: Proof, use: Use, host: Host): void =>
+export function noteUse(documents: Transaction, proof: Proof, use: Use, host: Host): void {
   documents.set(refPath(proof), { ...use, createdAt: host.now() });
+  if (proof.begun) documents.update(proof.begun, { isOpen: false });
+}
 
 export const RETURNED = 'Payment returned to wallet';
 

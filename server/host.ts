@@ -65,6 +65,10 @@ export interface GatewayPayment {
   amount: number;
   currency: string;
   raw: Record<string, unknown>;
+  /** What the provider calls it, where it was asked for by another name. */
+  id?: string;
+  /** Where the store has noted that it began, and for whom. */
+  begun?: { path: string; userId: string };
 }
 
 export interface Gateway {
@@ -75,6 +79,7 @@ export interface Gateway {
     card: string,
     amount: number,
     currency: string,
+    userId: string,
   ): Promise<GatewayPayment & { id: string; secret?: string }>;
   /** Opens an order at the gateway, to be paid on its page or in the checkout that takes the `token`. */
   createOrder(order: {

@@ -79,7 +79,7 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
   const target = pathOf(note);
   const proof =
     isGateway(note.mode) && isRecord(note.details)
-      ? await proofOf(host, note.mode, note.details, namesOf(target?.split('/')[1]))
+      ? await proofOf(host, note.userId, note.mode, note.details, namesOf(target?.split('/')[1]))
       : undefined;
   const found = target ? await host.db.get<Paid>(target) : undefined;
   // Then nothing is due any more, and what a gateway has taken all the same goes to the wallet.

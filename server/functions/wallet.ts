@@ -24,9 +24,10 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
   if (!isGateway(mode) || !isRecord(txnDetails)) {
     throw new CallError('invalid-argument', 'The payment is missing or wrong.');
   }
-  const proof = await proofOf(host, mode, txnDetails, namesOf(txnId));
+  const proof = await proofOf(host, uid, mode, txnDetails, namesOf(txnId));
   if (!proof) return { status: 'failed' };
-  const credit = { key: `topup-${txnId}`, message: 'Money added' };
+  // Not by the phone's id: two payments for one booking that failed would count as one.
+  const credit = { key: `topup-${mode}-${proof.ref}`, message: 'Money added' };
   const arrived = await toWallet(host, uid, proof, credit);
   return { status: arrived ? 'success' : 'failed' };
 }

@@ -14,6 +14,9 @@ interface Question {
   form?: Record<string, string>;
 }
 
+/** What was asked is wrong, declined, unknown or no longer possible. All else says nothing about the money. */
+const REFUSALS = [400, 402, 404, 410, 422];
+
 /**
  * Nothing when the provider refuses what was asked. Without a clear answer it fails, for then nobody knows whether money
  * has moved: the phone asks again later.
@@ -33,8 +36,7 @@ export async function ask<Answer>(
   await response.body?.cancel();
   const { host } = new URL(address);
   if (status === 401 || status === 403) throw new KeysRefused(`${host} refuses the store's keys.`);
-  // Two questions at once, too many of them, or a fault over there.
-  if (status === 409 || status === 429 || status >= 500) throw new Error(`${host}: ${status}`);
+  if (!REFUSALS.includes(status)) throw new Error(`${host}: ${status}`);
   return undefined;
 }
 

@@ -24,12 +24,19 @@ const getOrderDetailsCashfree: StoreFunction = async (host, argument, caller) =>
   return { order_status, cf_order_id, created_at, order_id, order_amount };
 };
 
+const DAY = 24 * 3_600_000;
+
 interface Order {
   order_id: string;
   order_status: string;
   order_amount: number;
   order_currency: string;
   payment_session_id: string;
+}
+
+interface Refund {
+  refund_amount: number;
+  refund_status: 'SUCCESS' | 'PENDING' | 'ONHOLD' | 'CANCELLED' | 'FAILED';
 }
 
 export const cashfree: Provider<'appId' | 'keySecret'> = {
@@ -51,6 +58,8 @@ export const cashfree: Provider<'appId' | 'keySecret'> = {
         const json = {
           order_amount: amount,
           order_currency: currency,
+          // Else it could be paid for a month, when nobody looks at it any more.
+          order_expiry_time: new Date(Date.now() + DAY).toISOString(),
           customer_details: { customer_id: userId, customer_phone: phoneNo },
           // Cashfree fills in the id.
           order_meta: { return_url: `${publicAddress}/thankyou?order_id={order_id}` },
@@ -63,10 +72,17 @@ export const cashfree: Provider<'appId' | 'keySecret'> = {
         return { id: order.order_id, page };
       },
       async payment(reference) {
-        const order = await ask<Order>(`${orders}/${encodeURIComponent(reference)}`, { headers });
+        const address = `${orders}/${encodeURIComponent(reference)}`;
+        const order = await ask<Order>(address, { headers });
+        const paid = order?.order_status === 'PAID';
+        // It stays "PAID" when the money has gone back.
+        const refunds = (paid && (await ask<Refund[]>(`${address}/refunds`, { headers }))) || [];
+        const returned = refunds
+          .filter(({ refund_status }) => !['CANCELLED', 'FAILED'].includes(refund_status))
+          .reduce((sum, { refund_amount }) => sum + refund_amount, 0);
         return {
-          paid: order?.order_status === 'PAID',
-          amount: order?.order_amount ?? 0,
+          paid,
+          amount: rounded((order?.order_amount ?? 0) - returned),
           currency: order?.order_currency ?? '',
           raw: { ...order },
         };

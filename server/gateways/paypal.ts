@@ -1,19 +1,7 @@
-import { number, record } from '../calls/arguments.ts';
-import { signedIn } from '../calls/callers.ts';
-import { CallError, type StoreFunction } from '../calls/function.ts';
-import { storeCurrency } from '../records.ts';
+import { rounded } from '../../common/money.ts';
 import { KeysRefused, ask, basic } from './ask.ts';
+import { openOrder } from './open-order.ts';
 import type { Provider } from './provider.ts';
-
-/** What the customer agrees to in PayPal's window. */
-const createOrderPaypal: StoreFunction = async (host, argument, caller) => {
-  const { uid: userId } = await signedIn(host, caller);
-  const amount = number(record(argument)['amount'], 'The amount');
-  if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
-  const currency = await storeCurrency(host.db);
-  const order = await host.gateways.paypal.createOrder({ amount, currency, userId });
-  return { id: order.id };
-};
 
 interface Money {
   currency_code: string;
@@ -25,13 +13,25 @@ interface Order {
   status: string;
   purchase_units: {
     amount: Money;
-    payments?: { captures?: { status: string; amount: Money }[] };
+    payments?: {
+      captures?: { status: string; amount: Money }[];
+      refunds?: { status: string; amount: Money }[];
+    };
   }[];
 }
 
+/** Of these it takes no parts, and of the others hundredths. */
+const WHOLE = ['HUF', 'JPY', 'TWD'];
+
+const valueOf = (amount: number, currency: string) =>
+  WHOLE.includes(currency) ? String(Math.ceil(amount)) : amount.toFixed(2);
+
+const sumOf = (parts: { amount: Money }[]) =>
+  parts.reduce((sum, { amount }) => sum + Number(amount.value), 0);
+
 export const paypal: Provider<'client_id' | 'keySecret'> = {
   reference: 'id',
-  functions: { createOrderPaypal },
+  functions: { createOrderPaypal: openOrder('paypal') },
   keys: ['client_id', 'keySecret'],
   real({ client_id, keySecret }) {
     async function signIn(host: string) {
@@ -56,7 +56,7 @@ export const paypal: Provider<'client_id' | 'keySecret'> = {
     return {
       async createOrder({ amount, currency }) {
         const { orders, headers } = await open();
-        const money: Money = { currency_code: currency, value: String(amount) };
+        const money: Money = { currency_code: currency, value: valueOf(amount, currency) };
         const json = { intent: 'CAPTURE', purchase_units: [{ amount: money }] };
         const order = await ask<Order>(orders, { headers, json });
         if (!order) throw new Error(`PayPal takes no ${amount} ${currency}.`);
@@ -72,17 +72,21 @@ export const paypal: Provider<'client_id' | 'keySecret'> = {
           // Refused when the customer's bank declines, or somebody was faster.
           order = await ask<Order>(address, { headers });
         }
-        const captures = (order?.purchase_units ?? []).flatMap(
-          ({ payments }) => payments?.captures ?? [],
-        );
+        const payments = (order?.purchase_units ?? []).map((unit) => unit.payments ?? {});
+        const captures = payments.flatMap((made) => made.captures ?? []);
         if (captures.some(({ status }) => status === 'PENDING')) {
           throw new Error(`PayPal still looks into ${reference}.`);
         }
-        // Others were declined, or have gone back.
-        const taken = captures.filter(({ status }) => status === 'COMPLETED');
+        // Others were declined, or have gone back as a whole.
+        const taken = captures.filter(({ status }) =>
+          ['COMPLETED', 'PARTIALLY_REFUNDED'].includes(status),
+        );
+        const returned = payments.flatMap(({ refunds = [] }) =>
+          refunds.filter(({ status }) => status === 'COMPLETED' || status === 'PENDING'),
+        );
         return {
           paid: taken.length > 0,
-          amount: taken.reduce((sum, { amount }) => sum + Number(amount.value), 0),
+          amount: rounded(sumOf(taken) - sumOf(returned)),
           currency: taken[0]?.amount.currency_code ?? '',
           raw: { ...order },
         };

@@ -12,30 +12,40 @@ export interface Proof {
   ref: string;
   amount: number;
   details: Fields;
+  /** The store's note of its beginning. */
+  begun?: string;
 }
 
 /**
- * Nothing when nobody has paid, or in another currency. Where others can guess a payment's name, `names` holds
+ * Nothing when this customer hasn't paid, or in another currency. Where others can guess a payment's name, `names` holds
  * what it may be called.
  */
 export async function proofOf(
   host: Host,
+  uid: string,
   mode: GatewayName,
   details: Fields,
   names: string[],
 ): Promise<Proof | undefined> {
   const { reference, isGuessable }: Provider = providers[mode];
   const ref = details[reference];
-  if (!isId(ref) || (isGuessable && !names.includes(ref))) return undefined;
+  if (!isId(ref) || (isGuessable && !names.some((name) => isTryFor(name, ref)))) return undefined;
   const currency = await storeCurrency(host.db);
   const payment = await host.gateways[mode].payment(ref, currency);
+  const { id = ref, amount, begun } = payment;
   const isOurs = payment.currency.toUpperCase() === currency.toUpperCase();
-  return payment.paid && isOurs ? { mode, ref, amount: payment.amount, details } : undefined;
+  const isTheirs = !begun || begun.userId === uid;
+  // Of what has gone back to the customer, nothing is left.
+  if (!payment.paid || !isOurs || !isTheirs || !(amount > 0)) return undefined;
+  return { mode, ref: id, amount, details: { ...details, [reference]: id }, begun: begun?.path };
 }
 
 /** What a document's payment may be called. Phones choose their documents' ids, but plain numbers belong to orders. */
 export const namesOf = (id: string | undefined): string[] =>
-  id === undefined || /^\d+$/.test(id) ? [] : [id];
+  id === undefined || /^\d+(_|$)/.test(id) ? [] : [id];
+
+/** A provider takes each name once, so that every try has its own. */
+const isTryFor = (name: string, ref: string) => ref === name || ref.startsWith(`${name}_`);
 
 /** Where it is noted what a payment was used for, so that it counts once. */
 export const refPath = ({ mode, ref }: Pick<Proof, 'mode' | 'ref'>) => `ledgerRefs/${mode}_${ref}`;

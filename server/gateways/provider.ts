@@ -1,6 +1,6 @@
 import type { Db, Fields } from '../db.ts';
 import type { StoreFunction } from '../calls/function.ts';
-import type { Gateway } from '../host.ts';
+import type { Gateway, GatewayPayment } from '../host.ts';
 import type { Sandbox, SandboxPayment } from '../hosts/local/gateways.ts';
 
 /** A payment provider: all that the server knows of it. `all.ts` lists them. */
@@ -25,7 +25,10 @@ export interface Store {
 }
 
 /** A provider has only the steps that its checkout needs. */
-export type RealGateway = Pick<Gateway, 'payment'> & Partial<Gateway>;
+export interface RealGateway extends Partial<Gateway> {
+  /** With the `order` that it was paid for, where the store has opened one under another name. */
+  payment(...asked: Parameters<Gateway['payment']>): Promise<GatewayPayment & { order?: string }>;
+}
 
 /** What is to be paid; without a reference the payment begins when it is paid. */
 export interface Bill {
@@ -50,5 +53,3 @@ export interface SandboxRules {
   /** What a checkout asks by itself, at `/sandbox/{provider}/{path}`. */
   call?: (sandbox: Sandbox, path: string[], body: Fields, db: Db) => Promise<object | undefined>;
 }
-
-export const hundredths = (amount: number) => Math.round(amount * 100);

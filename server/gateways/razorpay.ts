@@ -1,9 +1,12 @@
 import { fromSmallest, toSmallest } from '../../common/currency.ts';
 import { storeCurrency } from '../records.ts';
 import { ask, basic } from './ask.ts';
+import { openOrder } from './open-order.ts';
 import type { Provider } from './provider.ts';
 
 interface Payment {
+  id: string;
+  order_id?: string;
   status: 'created' | 'authorized' | 'captured' | 'refunded' | 'failed';
   amount: number;
   amount_refunded?: number;
@@ -12,19 +15,39 @@ interface Payment {
 
 export const razorpay: Provider<'id' | 'keySecret'> = {
   reference: 'paymentId',
+  functions: { createOrderRazorpay: openOrder('razorpay') },
   keys: ['id', 'keySecret'],
   real({ id, keySecret }) {
     const headers = basic(id, keySecret);
+    const api = 'https://api.razorpay.com/v1';
+
+    /** By the name of its order, when the phone hasn't told that of the payment. */
+    async function find(reference: string): Promise<Payment | undefined> {
+      const name = encodeURIComponent(reference);
+      if (!reference.startsWith('order_')) {
+        return ask<Payment>(`${api}/payments/${name}`, { headers });
+      }
+      const tries = await ask<{ items: Payment[] }>(`${api}/orders/${name}/payments`, { headers });
+      const withStatus = (wanted: string) => tries?.items.find(({ status }) => status === wanted);
+      return withStatus('captured') ?? withStatus('authorized');
+    }
+
     return {
+      // What is paid without one can't be kept, and goes back to the customer.
+      async createOrder({ amount, currency }) {
+        const json = { amount: toSmallest(amount, currency), currency };
+        const order = await ask<{ id: string }>(`${api}/orders`, { headers, json });
+        if (!order) throw new Error(`Razorpay takes no ${amount} ${currency}.`);
+        return { id: order.id };
+      },
       async payment(reference, ours) {
-        const address = `https://api.razorpay.com/v1/payments/${encodeURIComponent(reference)}`;
-        let payment = await ask<Payment>(address, { headers });
+        let payment = await find(reference);
         // Not money yet: what nobody captures goes back to the customer.
         if (payment?.status === 'authorized' && payment.currency === ours) {
-          const { amount, currency } = payment;
-          await ask(`${address}/capture`, { headers, json: { amount, currency } });
+          const { id, amount, currency } = payment;
+          await ask(`${api}/payments/${id}/capture`, { headers, json: { amount, currency } });
           // Refused when somebody was faster.
-          payment = await ask<Payment>(address, { headers });
+          payment = await find(id);
         }
         const { status, amount = 0, amount_refunded = 0, currency = '' } = payment ?? {};
         return {
@@ -32,6 +55,8 @@ export const razorpay: Provider<'id' | 'keySecret'> = {
           amount: fromSmallest(amount - amount_refunded, currency),
           currency,
           raw: { ...payment },
+          id: payment?.id,
+          order: payment?.order_id,
         };
       },
     };

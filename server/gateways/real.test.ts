@@ -28,7 +28,10 @@ const call = <T>(name: string, argument: object) =>
 
 /** Goes through a provider's checkout as the app does, and answers what the app then tells the store. */
 const checkouts: Record<GatewayName, (amount: number, bank: Bank) => Promise<object>> = {
-  razorpay: async (amount, bank) => ({ paymentId: there.payAtRazorpay(amount * 100, 'INR', bank) }),
+  async razorpay(amount, bank) {
+    const { id } = await call<{ id: string }>('createOrderRazorpay', { amount });
+    return { paymentId: there.payAtRazorpay(id, bank) };
+  },
   async stripe(amount, bank) {
     const asked = { amount: amount * 100, currency: 'INR', token: there.enterCard(bank) };
     return (await call<{ txnRes?: object }>('payWithStripe', asked)).txnRes ?? { id: 'pi_none' };
@@ -40,7 +43,8 @@ const checkouts: Record<GatewayName, (amount: number, bank: Bank) => Promise<obj
     return call('getOrderDetailsCashfree', { cashfreeOrderId: order_id });
   },
   async paytm(amount, bank) {
-    const ORDERID = String((await shop.read<{ orderId: number }>('orders/o1'))!.orderId);
+    const { orderId } = (await shop.read<{ orderId: number }>('orders/o1'))!;
+    const ORDERID = `${orderId}_${there.payments.size}`;
     const asked = { orderId: ORDERID, customerId: 'meera', phoneNo: '9', txnAmount: `${amount}` };
     expect(await call('getCheckSumApi', asked)).toHaveProperty('token');
     there.payOrder(ORDERID, bank);
@@ -134,7 +138,7 @@ test('a booking whose payment had no answer is paid by the next day', async () =
   const open = { item, user: { id: 'meera' }, status: 'pending', payment: { required: true } };
   await shop.writeAs('meera', 'bookings/b1', open);
   await shop.settled();
-  const details = { paymentId: there.payAtRazorpay(5000) };
+  const details = await checkouts.razorpay(50, 'pays');
   const payment = { completed: true, mode: 'razorpay', details };
   const note = { userId: 'meera', orderId: 'b1', mode: 'razorpay', details, payment };
   await whileLost(/payments/, async () => {
@@ -171,8 +175,9 @@ test.each([
 });
 
 test('what was only authorized in another currency goes back by itself', async () => {
-  const paymentId = there.payAtRazorpay(14_000, 'USD');
-  expect(await tell('razorpay', { paymentId })).toEqual({ status: 'failed' });
+  const paid = await checkouts.razorpay(140, 'pays');
+  for (const payment of there.payments.values()) payment.currency = 'USD';
+  expect(await tell('razorpay', paid)).toEqual({ status: 'failed' });
   expect(there.taken).toBe(0);
 });
 
@@ -200,8 +205,7 @@ test('without keys of its own a provider takes nothing, and says what is missing
     ['keySecret'],
     [],
   ]);
-  const paymentId = there.payAtRazorpay(14_000);
-  expect(await razorpay.payment(paymentId, 'INR')).toMatchObject({ paid: false });
+  expect(await razorpay.payment('pay_1', 'INR')).toMatchObject({ paid: false });
   await expect(paypal.createOrder({ amount: 1, currency: 'INR', userId: '' })).rejects.toThrow();
 });
 
@@ -216,3 +220,57 @@ test.each(names)('a wrong key of %s is a fault, and stays secret', async (name) 
   expect(fault).toBeDefined();
   expect(fault).not.toContain(secret);
 });
+
+/** What a customer has paid, as its provider keeps it. */
+const newest = () => [...there.payments.values()].findLast(({ state }) => state !== 'open')!;
+
+test.each(names.flatMap((name) => [1, 0.5].map((part) => [name, part] as const)))(
+  'of what %s has given back to the customer, %d of all, nothing counts again',
+  async (name, part) => {
+    const paid = await checkouts[name](140, 'pays');
+    const payment = newest();
+    Object.assign(payment, { state: 'paid', refunded: payment.amount * part });
+    const answer = part === 1 ? { status: 'failed' } : { status: 'failed', isInWallet: true };
+    expect(await tell(name, paid)).toEqual(answer);
+    expect(await balance()).toBe(100 + 140 * (1 - part));
+  },
+);
+
+const topUp = (uid: string, mode: string, txnDetails: object, txnId = 'same') =>
+  shop.call('wallet-addMoneyToWalletByUser', { uid, mode, txnDetails, txnId, amount: 140 }, uid);
+
+test.each(names)('only the customer who began a payment of %s uses it, and once', async (name) => {
+  const paid = await checkouts[name](140, 'pays');
+  const txnId = Object.values(paid)[0] as string;
+  expect(await topUp('rahul', name, paid, txnId)).toEqual({ status: 'failed' });
+  expect(await tell(name, paid)).toEqual({ status: 'success' });
+  expect(await topUp('meera', name, paid, txnId)).toEqual({ status: 'failed' });
+  const { order: paymentId } = newest();
+  expect(await topUp('meera', name, { paymentId })).toEqual({ status: 'failed' });
+  expect(await balance()).toBe(100);
+});
+
+test("what was paid in another shop of the provider's account buys nothing here", async () => {
+  const paid = await checkouts.razorpay(140, 'pays');
+  newest().order = 'order_elsewhere';
+  expect(await tell('razorpay', paid)).toEqual({ status: 'failed' });
+});
+
+test('two payments for one thing that came to nothing are both in the wallet', async () => {
+  for (const _ of [1, 2]) await topUp('meera', 'razorpay', await checkouts.razorpay(140, 'pays'));
+  expect(await balance()).toBe(380);
+});
+
+test.each(names)(
+  'what %s took is in the wallet by the next day if no phone tells',
+  async (name) => {
+    const paid = await checkouts[name](140, 'pays');
+    newest().state = 'paid';
+    shop.time = new Date(Date.now() + 24 * 3_600_000);
+    await runDaily(shop);
+    await runDaily(shop);
+    expect(await balance()).toBe(240);
+    expect(await tell(name, paid)).toEqual({ status: 'failed', isInWallet: true });
+    expect(await balance()).toBe(240);
+  },
+);

@@ -2,7 +2,8 @@ import type { Db } from '../db.ts';
 import type { Gateway, GatewayPayment, Host } from '../host.ts';
 import { read } from '../records.ts';
 import { type GatewayName, providers } from './all.ts';
-import type { Provider } from './provider.ts';
+import { type Begun, begunPath, noteBegun } from './begun.ts';
+import type { Provider, RealGateway } from './provider.ts';
 
 /** What the owner has set of a provider's keys. */
 export async function keysOf(db: Db, name: GatewayName): Promise<Record<string, string>> {
@@ -12,8 +13,8 @@ export async function keysOf(db: Db, name: GatewayName): Promise<Record<string, 
     read<Record<string, string>>(db, `paymentSecrets/${name}`),
   ]);
   const fields = { ...open, ...secret };
-  // Copied keys often bring a space along.
-  return Object.fromEntries(keys.map((key) => [key, (fields[key] ?? '').trim()]));
+  // Copied keys often bring spaces and line ends along, and a fault about these would name the key.
+  return Object.fromEntries(keys.map((key) => [key, (fields[key] ?? '').replace(/[^!-~]/g, '')]));
 }
 
 const NOTHING: GatewayPayment = { paid: false, amount: 0, currency: '', raw: {} };
@@ -31,9 +32,31 @@ export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
       createOrder: refuse,
       // Nobody can have paid.
       payment: async () => NOTHING,
-      ...(missing.length === 0 && provider.real(keys, { db, publicAddress })),
+      ...(missing.length === 0 && noting(db, name, provider.real(keys, { db, publicAddress }))),
     };
   });
+}
+
+/** Has the store remember what it opens there, and know only that as paid. */
+function noting(db: Db, mode: GatewayName, gateway: RealGateway): RealGateway {
+  const { createOrder } = gateway;
+  return {
+    ...gateway,
+    ...(createOrder && {
+      async createOrder(asked) {
+        const order = await createOrder(asked);
+        const begun = { mode, ref: order.id, userId: asked.userId };
+        await db.transaction((documents) => noteBegun(documents, begun));
+        return order;
+      },
+    }),
+    async payment(reference, currency) {
+      const { order = reference, ...payment } = await gateway.payment(reference, currency);
+      const begun = await db.get<Begun>(begunPath(mode, order));
+      if (!begun) return { ...payment, paid: false };
+      return { ...payment, begun: { path: begun.path, userId: begun.data.userId } };
+    },
+  };
 }
 
 /** Asks anew each time who a gateway is: the owner may have changed the settings. */

@@ -23,6 +23,10 @@ interface Payment {
   /** Of "waiting" ones nobody knows yet whether the money will come. */
   state: 'open' | 'agreed' | 'asking' | 'waiting' | 'paid' | 'refused';
   card?: string;
+  /** What it is for, where that has a name of its own. */
+  order?: string;
+  /** Gone back to the customer. */
+  refunded?: number;
 }
 
 type Reply = [status: number, body: object];
@@ -96,10 +100,11 @@ export class StandIns {
 
   // ---- what the customer does in a provider's own checkout
 
-  /** Razorpay's makes the payment itself, in hundredths. */
-  payAtRazorpay(amount: number, currency = 'INR', bank: Bank = 'pays'): string {
+  /** Razorpay's makes a payment of its own for the store's order. */
+  payAtRazorpay(order: string, bank: Bank = 'pays'): string {
+    const { amount, currency } = this.payments.get(order)!;
     const state = bank === 'pays' ? 'agreed' : 'refused';
-    return this.begin({ id: newId('pay_'), amount, currency }, state).id;
+    return this.begin({ id: newId('pay_'), amount, currency, order }, state).id;
   }
 
   /** Stripe's gives the card a name. */
@@ -125,9 +130,16 @@ export class StandIns {
 
   // ---- what the store asks
 
-  private razorpay({ path: [, , id, step], headers, body }: Call): Reply {
+  private razorpay({ path: [, kind, id, step], headers, body }: Call): Reply {
     const keys = basic(KEYS.razorpay.id, KEYS.razorpay.keySecret);
     if (headers.get('authorization') !== keys.authorization) return stranger;
+    if (kind === 'orders') {
+      const made = [...this.payments.values()].filter(({ order }) => order === id);
+      if (id) return [200, { items: made.map((payment) => this.razorpayPayment(payment)) }];
+      const { amount, currency } = body as Payment;
+      if (!Number.isInteger(amount)) return wrong;
+      return [200, { id: this.begin({ id: newId('order_'), amount, currency }).id }];
+    }
     const payment = this.payments.get(id);
     if (!payment) return wrong;
     const { amount, currency } = payment;
@@ -137,9 +149,13 @@ export class StandIns {
       if (step !== 'capture' || payment.state !== 'agreed' || !isRight) return wrong;
       this.take(payment);
     }
+    return [200, this.razorpayPayment(payment)];
+  }
+
+  private razorpayPayment({ id, order, amount, currency, state, refunded = 0 }: Payment): object {
     const states = { agreed: 'authorized', paid: 'captured', refused: 'failed' };
-    const status = states[payment.state as keyof typeof states];
-    return [200, { id, amount, currency, status, amount_refunded: 0 }];
+    const status = refunded === amount ? 'refunded' : states[state as keyof typeof states];
+    return { id, order_id: order, amount, currency, status, amount_refunded: refunded };
   }
 
   private stripe({ path: [, , id, step], headers, body }: Call): Reply {
@@ -165,7 +181,7 @@ export class StandIns {
     return bank === 'declines' ? [402, { error: { type: 'card_error' } }] : this.intent(payment);
   }
 
-  private intent({ id, amount, currency, state }: Payment): Reply {
+  private intent({ id, amount, currency, state, refunded = 0 }: Payment): Reply {
     const states = {
       open: 'requires_confirmation',
       agreed: 'requires_capture',
@@ -176,10 +192,12 @@ export class StandIns {
     };
     const amount_received = state === 'paid' ? amount : 0;
     const client_secret = `${id}_secret_1`;
-    return [200, { id, amount, amount_received, currency, client_secret, status: states[state] }];
+    const latest_charge = amount_received ? { amount_refunded: refunded } : null;
+    const status = states[state];
+    return [200, { id, amount, amount_received, currency, client_secret, status, latest_charge }];
   }
 
-  private cashfree({ path: [, , id], headers, body }: Call): Reply {
+  private cashfree({ path: [, , id, part], headers, body }: Call): Reply {
     const { appId, keySecret } = KEYS.cashfree;
     const keys = [headers.get('x-client-id'), headers.get('x-client-secret')];
     if (keys.join() !== [appId, keySecret].join()) return stranger;
@@ -197,6 +215,10 @@ export class StandIns {
       payment = this.begin({ id, amount: order_amount, currency: order_currency });
     }
     if (!payment) return unknown;
+    if (part === 'refunds') {
+      const { refunded: refund_amount } = payment;
+      return [200, refund_amount ? [{ refund_amount, refund_status: 'SUCCESS' }] : []];
+    }
     const order = {
       order_id: payment.id,
       cf_order_id: `cf_${payment.id}`,
@@ -223,13 +245,17 @@ export class StandIns {
     if (!isSigned || asked.mid !== merchantId) return result('F');
     if (path.at(-1) === 'initiateTransaction') {
       const { value, currency } = asked.txnAmount;
+      if (this.payments.has(asked.orderId)) return result('F');
       this.begin({ id: asked.orderId, amount: Number(value), currency });
       return result('S', { txnToken: newId() });
     }
     const payment = this.payments.get(asked.orderId);
     if (payment?.state === 'waiting') return result('PENDING');
     if (payment?.state !== 'paid') return result('TXN_FAILURE');
-    return result('TXN_SUCCESS', { txnAmount: payment.amount.toFixed(2), refundAmt: '0.00' });
+    return result('TXN_SUCCESS', {
+      txnAmount: payment.amount.toFixed(2),
+      refundAmt: (payment.refunded ?? 0).toFixed(2),
+    });
   }
 
   private paypal({ path: [version, , , id, step], headers, body }: Call): Reply {
@@ -252,10 +278,18 @@ export class StandIns {
     }
     if (!payment) return unknown;
     const amount = { currency_code: payment.currency, value: payment.amount.toFixed(2) };
-    const state = { paid: 'COMPLETED', waiting: 'PENDING' }[payment.state as 'paid'];
+    const { refunded = 0 } = payment;
+    const isWhole = refunded === payment.amount;
+    const paid = refunded ? `${isWhole ? '' : 'PARTIALLY_'}REFUNDED` : 'COMPLETED';
+    const state = { paid, waiting: 'PENDING' }[payment.state as 'paid'];
     const captures = state ? [{ status: state, amount }] : [];
+    const returned = { currency_code: payment.currency, value: refunded.toFixed(2) };
+    const refunds = refunded ? [{ status: 'COMPLETED', amount: returned }] : [];
     const states = { agreed: 'APPROVED', open: 'CREATED', refused: 'VOIDED' };
     const status = states[payment.state as keyof typeof states] ?? 'COMPLETED';
-    return [200, { id: payment.id, status, purchase_units: [{ amount, payments: { captures } }] }];
+    return [
+      200,
+      { id: payment.id, status, purchase_units: [{ amount, payments: { captures, refunds } }] },
+    ];
   }
 }

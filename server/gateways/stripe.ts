@@ -5,19 +5,20 @@ import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { GatewayPayment } from '../host.ts';
 import { storeCurrency } from '../records.ts';
 import { ask } from './ask.ts';
+import { noteBegun } from './begun.ts';
 import type { Provider } from './provider.ts';
 
 const DECLINED_CARD = '4000000000000002';
 
 /** Charges a card once. Where its bank wants to ask the customer, the phone has that done and calls again. */
 const payWithStripe: StoreFunction = async (host, argument, caller) => {
-  await signedIn(host, caller);
+  const { uid } = await signedIn(host, caller);
   const asked = record(argument);
   const amount = Math.round(number(asked['amount'], 'The amount'));
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
   const currency = await storeCurrency(host.db);
   const token = id(asked['token'], 'The card');
-  const charge = await host.gateways.stripe.charge(token, amount / 100, currency);
+  const charge = await host.gateways.stripe.charge(token, amount / 100, currency, uid);
   if (charge.secret) return { status: 'open', secret: charge.secret };
   if (!charge.paid) return { status: 'failed' };
   const { status } = charge.raw;
@@ -56,7 +57,7 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
     }
 
     /** Kept before anything is charged: asked again, a card leads to the same payment, whatever it then costs. */
-    async function intentFor(card: string, amount: number, currency: string) {
+    async function intentFor(card: string, amount: number, currency: string, userId: string) {
       const path = `cardCharges/${card}`;
       const known = await db.get<{ intent: string }>(path);
       if (known) return known.data.intent;
@@ -74,15 +75,17 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
       if (!intent) return undefined;
       return db.transaction(async (documents) => {
         const first = await documents.get<{ intent: string }>(path);
-        if (!first) documents.set(path, { intent: intent.id });
-        return first?.data.intent ?? intent.id;
+        if (first) return first.data.intent;
+        await noteBegun(documents, { mode: 'stripe', ref: intent.id, userId });
+        documents.set(path, { intent: intent.id });
+        return intent.id;
       });
     }
 
     return {
       payment: async (reference) => answerOf(await read(reference)),
-      async charge(card, amount, currency) {
-        const id = await intentFor(card, amount, currency);
+      async charge(card, amount, currency, userId) {
+        const id = await intentFor(card, amount, currency, userId);
         if (!id) return { id: '', ...answerOf() };
         let intent = await read(id);
         if (intent?.status === 'requires_confirmation') {

@@ -43,7 +43,7 @@ export async function payOnline(
 ): Promise<PayAnswer> {
   const order = await findOrder(host, uid, sent);
   const names = order ? [...namesOf(order.id), String(order.data.orderId)] : [];
-  const proof = await proofOf(host, mode, details, names);
+  const proof = await proofOf(host, uid, mode, details, names);
   if (!proof) return FAILED;
   const answer = order ? await recordPayment(host, order, sent, proof) : FAILED;
   if (answer.status === 'success') return answer;

@@ -1,5 +1,6 @@
 // The store's work that no write sets off.
 import { settleLate } from '../bookings/payment.ts';
+import { settleUntold } from '../gateways/untold.ts';
 import { deliverSubscriptions, postponePaused } from '../bookings/subscriptions.ts';
 import type { Host } from '../host.ts';
 
@@ -9,6 +10,7 @@ const START = 15 * 60;
 
 export async function runDaily(host: Host): Promise<void> {
   await settleLate(host);
+  await settleUntold(host);
   await postponePaused(host);
   await deliverSubscriptions(host);
 }

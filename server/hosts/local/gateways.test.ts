@@ -31,8 +31,8 @@ test('an order is paid only once the customer has paid it, and only at its own g
 
 test('a card source is charged once, whatever is asked later', async () => {
   const source = await sandbox.cardSource(false);
-  const first = await sandbox.gateways.stripe.charge(source, 20, 'INR');
-  const second = await sandbox.gateways.stripe.charge(source, 5000, 'INR');
+  const first = await sandbox.gateways.stripe.charge(source, 20, 'INR', 'meera');
+  const second = await sandbox.gateways.stripe.charge(source, 5000, 'INR', 'meera');
   expect(first).toMatchObject({ paid: true, amount: 20 });
   expect(second).toEqual(first);
 });
@@ -42,7 +42,7 @@ test.each([
   ['a made-up source', async () => 'src_sandbox_nobody'],
   ['a path', async () => '../users/meera'],
 ])('%s pays nothing', async (_, source) => {
-  expect(await sandbox.gateways.stripe.charge(await source(), 20, 'INR')).toMatchObject({
+  expect(await sandbox.gateways.stripe.charge(await source(), 20, 'INR', 'meera')).toMatchObject({
     paid: false,
   });
 });

@@ -58,7 +58,8 @@ export class PaytmCheckout implements Gateway {
   }
 
   async pay({ amount, name }: Bill): Promise<PaytmAnswer | undefined> {
-    const signed = await this.getCheckSum(amount, name);
+    // After a declined card Paytm takes no second payment under the same name.
+    const signed = await this.getCheckSum(amount, `${name}_${Date.now().toString(36)}`);
     const answer = await this.pages.uncovered(() => this.startPayment(signed));
     // "PENDING" may still become money: the store asks.
     return answer.STATUS === 'TXN_FAILURE' ? undefined : answer;

@@ -3,6 +3,7 @@ import { toSmallest } from '../../../../common/currency.ts';
 import { UserService } from '../../account/user.service';
 import { ConfigService } from '../../core/config.service';
 import { loadScript } from '../../core/load-script';
+import { ServerFunctions } from '../../core/server-functions';
 import type { GatewaySettings } from '../../settings/payment-settings';
 import type { Bill, Gateway } from './gateway';
 import { GatewayPages, isSandbox } from './gateway-pages';
@@ -42,6 +43,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
 
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
+  private readonly functions = inject(ServerFunctions);
   private readonly pages = inject(GatewayPages);
   private readonly shop = inject(Shop);
 
@@ -74,13 +76,16 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
         email: this.users.getUserEmail() || noEmail,
       },
       theme,
-      payment_capture: 1,
     };
     if (isSandbox(key)) {
       const bill = { amount: String(options.amount), currency };
       const done = await this.pages.openSandbox<RazorpayPayment>('razorpay', bill);
       return done?.answer === 'pay' ? done.result : undefined;
     }
+    const { id: order_id } = await this.functions.call<{ id: string }>(
+      'payments-createOrderRazorpay',
+      { amount },
+    );
     const Razorpay = await loadScript<RazorpayScript>(
       'https://checkout.razorpay.com/v1/checkout.js',
       'Razorpay',
@@ -90,7 +95,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
         resolve({ paymentId: paid.razorpay_payment_id });
       // A declined card keeps the checkout open for another try, so only closing it ends the payment.
       const modal = { ondismiss: () => resolve(undefined) };
-      new Razorpay({ ...options, handler, modal }).open();
+      new Razorpay({ ...options, order_id, handler, modal }).open();
     });
   }
 }

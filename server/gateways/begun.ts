@@ -1,0 +1,30 @@
+// What the store has had a provider begin, and for whom. Only such payments count, since an account there may serve other
+// shops too; and a phone may never come to tell how one has ended.
+import type { Transaction } from '../db.ts';
+import type { GatewayName } from './all.ts';
+
+export interface Begun {
+  mode: GatewayName;
+  /** Its name at the provider. */
+  ref: string;
+  userId: string;
+  createdAt: Date;
+  /** The store hasn't heard how it has ended. */
+  isOpen: boolean;
+}
+
+export const begunPath = (mode: string, ref: string) => `begunPayments/${mode}_${ref}`;
+
+/** Phones name some payments themselves: nobody takes over that of another customer. */
+export async function noteBegun(
+  documents: Transaction,
+  { mode, ref, userId }: Pick<Begun, 'mode' | 'ref' | 'userId'>,
+): Promise<void> {
+  const path = begunPath(mode, ref);
+  const known = await documents.get<Begun>(path);
+  if (known && known.data.userId !== userId) throw new Error(`${path} is somebody else's.`);
+  if (!known) {
+    const begun: Begun = { mode, ref, userId, createdAt: new Date(), isOpen: true };
+    documents.set(path, { ...begun });
+  }
+}
