@@ -10,9 +10,9 @@ const START = 15 * 60;
 
 export async function runDaily(host: Host): Promise<void> {
   await settleLate(host);
-  await settleUntold(host);
   await postponePaused(host);
   await deliverSubscriptions(host);
+  await settleUntold(host);
 }
 
 /** Runs the daily work now, and in every night of the store's own zone; answers how to stop that. */

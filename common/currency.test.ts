@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { fromSmallest, toSmallest } from './currency.ts';
+
+test.each([
+  ['INR', 140.1, 14_010],
+  ['usd', 1.15, 115],
+  // At least what the order costs.
+  ['JPY', 140.4, 141],
+  ['KWD', 1.25, 1250],
+])('in %s, %d is %d of the smallest units', (currency, amount, units) => {
+  expect(toSmallest(amount, currency)).toBe(units);
+  expect(fromSmallest(units, currency)).toBeGreaterThanOrEqual(amount);
+});
