@@ -1,6 +1,6 @@
 // The store's work that no write sets off.
 import { settleLate } from '../bookings/payment.ts';
-import { settleUntold } from '../gateways/untold.ts';
+import { settleUntold } from './untold.ts';
 import { deliverSubscriptions, postponePaused } from '../bookings/subscriptions.ts';
 import type { Host } from '../host.ts';
 

@@ -1,9 +1,9 @@
 import { RETURNED, toWallet } from '../book.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
-import { providers } from './all.ts';
-import type { Begun } from './begun.ts';
-import { proofOf } from './proof.ts';
+import { providers } from '../gateways/all.ts';
+import type { Begun } from '../gateways/begun.ts';
+import { proofOf } from '../gateways/proof.ts';
 
 const HOUR = 3_600_000;
 /** A provider that is slow must not keep the others waiting. */
