@@ -12,7 +12,7 @@ import {
   openShelf,
 } from './shopping.ts';
 
-test('what is added without a line counts once', async ({ phone }) => {
+test('what is added offline counts once', async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   const phoneNo = await signUp(first, 'Asha');
   await signIn(second, phoneNo);

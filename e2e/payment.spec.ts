@@ -37,7 +37,7 @@ async function orderToPay(phone: () => Promise<Page>): Promise<[customer: Page, 
   return [customer, number];
 }
 
-test('money that was taken while the line broke is recorded later, not taken again', async ({
+test('money that was taken while the connection broke is recorded later, not taken again', async ({
   phone,
 }) => {
   const [customer, number] = await orderToPay(phone);
@@ -95,7 +95,7 @@ test('a booking counts as paid, though every other answer gets lost', async ({ p
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
 });
 
-test("the wallet's part of a transfer is taken later when the line breaks after the proof", async ({
+test("the wallet's part of a transfer is taken later when the connection breaks after the proof", async ({
   phone,
 }) => {
   const [customer, number] = await orderToPay(phone);
