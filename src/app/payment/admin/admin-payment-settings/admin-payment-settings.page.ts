@@ -123,7 +123,7 @@ export default class AdminPaymentSettingsPage {
         const texts = open.map((field) => [field, (stored[field] as string) ?? '']);
         return { active: stored.active === true, texts: Object.fromEntries(texts) };
       },
-      ({ active, texts }) => ({ active, ...texts }),
+      ({ active, texts }) => ({ active, ...trimmed(texts) }),
       // A secret belongs to one account.
       { together: [open] },
     );
@@ -152,7 +152,7 @@ export default class AdminPaymentSettingsPage {
 
     const gateways = this.providers.map(({ secrets, ...part }) => ({
       ...part,
-      secrets: secrets(),
+      secrets: trimmed(secrets()),
     }));
     const save = () => this.settings.savePaymentSettingsData(this.infoForm, gateways);
     if (!(await this.busy.while(save))) return;
@@ -163,3 +163,7 @@ export default class AdminPaymentSettingsPage {
 
 const noneOf = (fields: string[]): Record<string, string> =>
   Object.fromEntries(fields.map((field) => [field, '']));
+
+/** Copied keys often bring a space along. */
+const trimmed = (texts: Record<string, string>): Record<string, string> =>
+  Object.fromEntries(Object.entries(texts).map(([field, text]) => [field, text.trim()]));
