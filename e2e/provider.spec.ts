@@ -86,11 +86,17 @@ const scripts = {
     });`,
 };
 
+/** Whether the app is still open when its customer has paid at Razorpay. */
+let isHeard = true;
+
 async function meetProviders(phone: BrowserContext): Promise<void> {
   for (const [address, body] of Object.entries(scripts)) {
     await phone.route(address, (route) => route.fulfill({ contentType: 'text/javascript', body }));
   }
-  await phone.exposeFunction('payAtRazorpay', (order: string) => there.payAtRazorpay(order));
+  await phone.exposeFunction('payAtRazorpay', (order: string) => {
+    const id = there.payAtRazorpay(order);
+    return isHeard ? id : new Promise(() => {});
+  });
   await phone.exposeFunction('enterCard', there.enterCard.bind(there));
   await phone.exposeFunction('answerBank', (secret: string) => there.answerBank(secret));
   await phone.exposeFunction('payOrder', (id: string) => there.payOrder(id));
@@ -129,13 +135,16 @@ test('orders are paid at the providers themselves once the owner has set their k
   const customer = await phone();
   await meetProviders(customer.context());
   await signIn(customer, people.customer);
-  const pay = async (order: string, way: string, steps: () => Promise<void>) => {
+  const choose = async (order: string, way: string) => {
     await openTab(customer, en.SIDEMENU.my_orders);
     await openOrder(customer, order);
     const { do_payment, retry_payment } = en.USER_ORDER_DETAILS;
     await button(customer, do_payment).or(button(customer, retry_payment)).click();
     await customer.getByRole('button', { name: way }).click();
     await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  };
+  const pay = async (order: string, way: string, steps: () => Promise<void>) => {
+    await choose(order, way);
     await steps();
     await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
   };
@@ -155,5 +164,14 @@ test('orders are paid at the providers themselves once the owner has set their k
     const page = await customer.waitForEvent('popup');
     await page.getByText('Pay with Cashfree').click();
   });
-  expect(there.taken).toBe(5);
+
+  // The app is closed before Razorpay tells it of the payment: back there, it has the store look.
+  await choose('ORD1010', `${cards} Razorpay`);
+  isHeard = false;
+  await customer.getByText(`to ${razorpay.id}`).click();
+  await expect(customer.getByText(`to ${razorpay.id}`)).toBeHidden();
+  await customer.goto('/tabs/tabs/user-order-history');
+  await openOrder(customer, 'ORD1010');
+  await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
+  expect(there.taken).toBe(6);
 });

@@ -1,4 +1,5 @@
-import { isGateway } from '../gateways/all.ts';
+import { isGateway, providers } from '../gateways/all.ts';
+import { proofOf } from '../gateways/proof.ts';
 import type { Caller, Host } from '../host.ts';
 import { chooseTime } from '../orders/chosen-time.ts';
 import { pay, type PayAnswer, payOnline, takeWalletPart } from '../orders/pay.ts';
@@ -59,6 +60,17 @@ export async function saveOrderPaymentDetails(
 }
 
 export const ac_saveOrderPaymentDetails = saveOrderPaymentDetails;
+
+/** Whether the caller has paid at a gateway whose page the app was closed on. */
+export async function isPaid(host: Host, argument: unknown, caller: Caller): Promise<boolean> {
+  const { uid } = await signedIn(host, caller);
+  const { mode, txnRes } = record(argument);
+  if (!isGateway(mode) || !isRecord(txnRes)) {
+    throw new CallError('invalid-argument', 'The payment is missing or wrong.');
+  }
+  const name = id(txnRes[providers[mode].reference], 'The payment');
+  return (await proofOf(host, uid, mode, txnRes, [name])) !== undefined;
+}
 
 /** The wallet's part of an order that was paid by a transfer. */
 export async function updateUserWalletAmount(host: Host, argument: unknown, caller: Caller) {

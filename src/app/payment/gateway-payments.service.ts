@@ -62,7 +62,7 @@ export class GatewayPaymentsService {
       choice,
       settings,
       token,
-      keep: (details) => this.keep(order, { mode, txnRes: details, amount }),
+      keep: (details) => this.keep(order, { mode, txnRes: details, amount, isOpen: true }),
     });
     if (!txnRes) return false;
     // The customer may close the app before the order is written.
@@ -74,11 +74,12 @@ export class GatewayPaymentsService {
   /** What was taken for this order and isn't recorded. */
   async taken(order: PayableOrder): Promise<TakenPayment | undefined> {
     const taken = (await this.memory.get('unrecordedPayments'))?.[idOf(order)];
-    const gateway = this.gateways.named(taken?.mode);
-    if (!taken || !gateway?.find) return taken;
-    // Known is only that its page was open.
+    if (!taken?.isOpen) return taken;
+    const { mode, txnRes: kept } = taken;
+    const find = async () =>
+      (await this.functions.call<boolean>('payments-isPaid', { mode, txnRes: kept })) && kept;
     try {
-      const txnRes = await gateway.find(taken.txnRes);
+      const txnRes = await (this.gateways.named(mode)?.find?.(kept) ?? find());
       if (txnRes === 'open') return undefined;
       if (txnRes) return { ...taken, txnRes };
       await this.keep(order, undefined);

@@ -17,6 +17,8 @@ export interface TakenPayment {
   mode: string;
   txnRes: object;
   amount: number | string;
+  /** Known is only that its page was open. */
+  isOpen?: true;
 }
 
 /** What the store takes from the wallet when the rest was paid outside the app. */

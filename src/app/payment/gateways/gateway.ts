@@ -66,6 +66,9 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
    */
   pay(bill: Bill<Settings>): Promise<object | undefined>;
 
-  /** What has become of a payment that was kept: its record once it is paid, "open" while it still can be. */
+  /**
+   * What has become of a payment that was kept: its record once it is paid, "open" while it still can be. Without this the
+   * store asks the provider whether what was kept is paid.
+   */
   find?(kept: object): Promise<object | 'open' | undefined>;
 }

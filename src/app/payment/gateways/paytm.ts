@@ -57,9 +57,10 @@ export class PaytmCheckout implements Gateway {
     return active === true && envPaytmActive && currencyCode === 'INR';
   }
 
-  async pay({ amount, name }: Bill): Promise<PaytmAnswer | undefined> {
+  async pay({ amount, name, keep }: Bill): Promise<PaytmAnswer | undefined> {
     // After a declined card Paytm takes no second payment under the same name.
     const signed = await this.getCheckSum(amount, `${name}_${Date.now().toString(36)}`);
+    await keep?.({ ORDERID: signed.parameters['ORDER_ID'] });
     const answer = await this.pages.uncovered(() => this.startPayment(signed));
     // "PENDING" may still become money: the store asks.
     return answer.STATUS === 'TXN_FAILURE' ? undefined : answer;

@@ -51,15 +51,16 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
     return active === true && Boolean(id);
   }
 
-  pay({ amount, choice, settings }: Bill<RazorpaySettings>): Promise<RazorpayPayment | undefined> {
-    return this.pages.uncovered(() => this.open(amount, settings.id ?? '', choice));
+  pay(bill: Bill<RazorpaySettings>): Promise<RazorpayPayment | undefined> {
+    return this.pages.uncovered(() => this.open(bill));
   }
 
-  private async open(
-    amount: number,
-    key: string,
-    method: string,
-  ): Promise<RazorpayPayment | undefined> {
+  private async open({
+    amount,
+    choice: method,
+    settings: { id: key = '' },
+    keep,
+  }: Bill<RazorpaySettings>): Promise<RazorpayPayment | undefined> {
     const { razorpay, currencyCode: currency } = this.config.environment;
     const { description, image, theme } = razorpay;
     const options = {
@@ -86,6 +87,8 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
       'payments-createOrderRazorpay',
       { amount },
     );
+    // The store finds the payment by its order too.
+    await keep?.({ paymentId: order_id });
     const Razorpay = await loadScript<RazorpayScript>(
       'https://checkout.razorpay.com/v1/checkout.js',
       'Razorpay',

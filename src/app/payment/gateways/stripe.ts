@@ -74,7 +74,7 @@ export class StripeCheckout implements Gateway<StripeSettings> {
   }
 
   /** The token is Stripe's name for the entered card. Nothing when the card was declined. */
-  async pay({ amount, id, settings, token = '' }: Bill<StripeSettings>) {
+  async pay({ amount, id, settings, token = '', keep }: Bill<StripeSettings>) {
     const { [id]: card = token, ...others } = (await this.memory.get('unansweredCards')) ?? {};
     await this.memory.set('unansweredCards', { ...others, [id]: card });
     const charge = () =>
@@ -86,6 +86,8 @@ export class StripeCheckout implements Gateway<StripeSettings> {
     let answer = await charge();
     if (answer.secret) {
       const { secret: clientSecret } = answer;
+      // It begins with the payment's name.
+      await keep?.({ id: clientSecret.split('_secret')[0] });
       const stripe = await this.load(settings.publishableKey ?? '');
       await this.pages.uncovered(() => stripe.handleNextAction({ clientSecret }));
       // Only Stripe knows how that has ended.
