@@ -123,7 +123,8 @@ export function bucket(host: LocalHost, functions: number, project: string): Ans
       type: 'google.cloud.storage.object.v1.finalized',
       source: `//storage.googleapis.com/projects/_/buckets/${project}/objects/${name}`,
       time: new Date().toISOString(),
-      data: { name, contentType, bucket: project },
+      // The emulators look for their project's first bucket.
+      data: { name, contentType, bucket: `${project}.appspot.com` },
     };
     void fetch(`http://127.0.0.1:${functions}/functions/projects/${project}/trigger_multicast`, {
       method: 'POST',
