@@ -64,7 +64,11 @@ export class GatewayPaymentsService {
       token,
       keep: (details) => this.keep(order, { mode, txnRes: details, amount, isOpen: true }),
     });
-    if (!txnRes) return false;
+    if (!txnRes) {
+      // Only a page that stays open may still take money.
+      if (!gateway.find) await this.keep(order, undefined);
+      return false;
+    }
     // The customer may close the app before the order is written.
     await this.keep(order, { mode, txnRes, amount });
     if (gateway.isNotedInOrder) await this.noteInOrder(id, mode, txnRes);
