@@ -98,7 +98,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await expect(async () => {
     await customer.reload();
     await expect(customer.locator('app-home-banners img')).toBeVisible({ timeout: 5000 });
-  }).toPass();
+  }).toPass({ timeout: 60_000 });
   await expect(customer.getByText('Hill Grocery')).toBeVisible();
   await expect(customer.getByText(en.SHOP_CATEGORIES.no_sections)).toHaveCount(0);
   await join(customer, 'Asha');
