@@ -264,8 +264,9 @@ export class AuthService {
     await this.endSession();
     void this.endNotices();
     this.bus.publish('auth:logoutSuccess', reason);
-    // What belongs to the store, not to the person, stays.
+    // What belongs to the store or the phone, not to the person, stays.
     await this.memory.clear(
+      'appLang',
       'storeInfo',
       'checkPincode',
       'deliverySettings',

@@ -9,7 +9,7 @@ import { BookingService } from '../../booking.service';
   selector: 'app-booking-orders',
   template: `
     <app-booking-list
-      title="SIDEMENU.booking_orders"
+      heading="SIDEMENU.booking_orders"
       details="booking-order-details"
       [showPayment]="true"
       [bookings]="bookings"

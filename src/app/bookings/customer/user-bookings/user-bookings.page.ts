@@ -9,7 +9,7 @@ import { BookingService } from '../../booking.service';
   selector: 'app-user-bookings',
   template: `
     <app-booking-list
-      title="SIDEMENU.my_bookings"
+      heading="SIDEMENU.my_bookings"
       details="user-booking-details"
       [bookings]="bookings"
     />

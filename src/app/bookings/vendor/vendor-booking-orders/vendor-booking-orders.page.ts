@@ -9,7 +9,7 @@ import { BookingService } from '../../booking.service';
   selector: 'app-vendor-booking-orders',
   template: `
     <app-booking-list
-      title="SIDEMENU.booking_orders"
+      heading="SIDEMENU.booking_orders"
       details="vendor-booking-order-details"
       [showPayment]="true"
       [bookings]="bookings"
