@@ -118,11 +118,33 @@ test('opens the store, and asks nothing again', async () => {
 
   await host.db.update('settings/store', { storeName: 'Hill & Dale' });
   await host.db.set('payment/razorpay', { active: true, id: 'rzp_1' });
+  // Nobody has told the new store of its owner's first sign-in.
+  await host.accounts.create({ uid: 'asha', phoneNo: '+919000000009' });
+  await host.db.set('users/asha', { role: 'user' });
+  await host.settled();
+  await host.db.update('users/asha', { role: 'user' });
   vi.spyOn(host.gateways.razorpay, 'missing').mockResolvedValue(['keySecret']);
   const second = await run({ 'apps:list': good([{ appId: '1:2:web:3' }]) });
   expect(second.missing.at(-1)).toMatch(/pay by razorpay: .* lack keySecret/);
   expect(second).toMatchObject({ questions: 0, asked: expect.not.stringContaining('apps:create') });
   expect((await host.db.get('settings/store'))!.data['storeName']).toBe('Hill & Dale');
+  expect((await host.db.get('users/asha'))!.data['role']).toBe('admin');
+});
+
+test('hears of new files where they lie', async () => {
+  const refused =
+    'Error: A function in region asia-south1 cannot listen to a bucket in region us-east1';
+  const { asked } = await run({ 'deploy --only functions': [refused, 'once' as never] }, [
+    'A',
+    '90000 00009',
+  ]);
+  expect(asked.match(/deploy --only functions/g)).toHaveLength(2);
+  expect(parseEnv(readFileSync('bundled/.env.my-shop', 'utf8'))).toMatchObject({
+    REGION: 'asia-south1',
+    FILES_REGION: 'us-east1',
+  });
+  await run({});
+  expect(readFileSync('bundled/.env.my-shop', 'utf8')).toContain('FILES_REGION=us-east1');
 });
 
 test('gives roles in the store that PROJECT names', async () => {
@@ -171,6 +193,16 @@ test.each<[string, Says, RegExp]>([
       'deploy --only functions': ["Firebase Storage has not been set up on project 'my-shop'.", 1],
     },
     /Switch on the storage .*storage$/,
+  ],
+  [
+    'no right to build, told behind the preparations',
+    {
+      'deploy --only functions': [
+        'generating the service identity for eventarc.googleapis.com... Could not build the function due to a missing permission on the build service account.',
+        1,
+      ],
+    },
+    /Give the role "Editor" to/,
   ],
   [
     'rights that never come',

@@ -53,6 +53,7 @@ function configure(): void {
   writeFileSync(config, JSON.stringify({ firestore, hosting, functions: source, emulators }));
   const settings = {
     REGION: region,
+    FILES_REGION: region,
     TIME_ZONE: 'Asia/Kolkata',
     SHOP_ADDRESS: address,
     APP_CHECK: 'false',

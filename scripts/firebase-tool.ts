@@ -29,15 +29,27 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
     (project) => `Switch on the storage of files first: ${page(project, 'storage')}`,
   ],
   [
+    /missing permission on the build service account/,
+    (project) =>
+      `Give the role "Editor" to the account that ends in "-compute@developer.gserviceaccount.com" first: https://console.cloud.google.com/iam-admin/iam?project=${project}`,
+  ],
+  [
+    /Unable to set the invoker/,
+    (project) =>
+      `Your organisation keeps strangers out, so that no customer could order: switch off "Domain restricted sharing" for this project, then run the same again: https://console.cloud.google.com/iam-admin/orgpolicies/list?project=${project}`,
+  ],
+  [
     /Failed to list Firebase/,
     (project) =>
       `This Google account has no Firebase project "${project}": make one at https://console.firebase.google.com, or change the account with npx ${TOOL} login --reauth`,
   ],
 ];
 
+const adviceOn = (text: string) => ADVICE.find(([sign]) => sign.test(text))?.[1];
+
 /** New projects refuse the first functions while Google spreads their rights. */
 const NOT_READY =
-  /first time using 2nd gen|Service Agent|service (agent|identity)|few minutes|wait a minute/;
+  /first time using 2nd gen|Service Agent|service (agent|identity)|few minutes|wait a minute|Quota exceeded/;
 const PATIENCE = 5;
 
 export class FirebaseTool {
@@ -63,7 +75,8 @@ export class FirebaseTool {
       const order = ['deploy', '--only', ...what];
       const { text, succeeded } = await this.run(order, process.stdout);
       if (succeeded) return;
-      if (!NOT_READY.test(text)) throw this.complaint(text, 'see above');
+      // Whatever it failed at, a first deployment has also told of its preparations.
+      if (adviceOn(text) || !NOT_READY.test(text)) throw this.complaint(text, 'see above');
       if (attempt === PATIENCE) {
         throw new ToolError(
           'Google is still preparing the new project: run the same again in ten minutes.',
@@ -81,6 +94,8 @@ export class FirebaseTool {
   private run(order: string[], echo?: NodeJS.WritableStream) {
     const tool = spawn('npx', ['--yes', TOOL, ...order, '--project', this.project], {
       stdio: ['inherit', 'pipe', 'pipe'],
+      // Slow machines need more than its ten seconds to load the server.
+      env: { ...process.env, FUNCTIONS_DISCOVERY_TIMEOUT: '90' },
     });
     // What it tells of its progress goes another way than its answer.
     let answer = '';
@@ -99,8 +114,8 @@ export class FirebaseTool {
   }
 
   private complaint(text: string, otherwise = text.trim()): ToolError {
-    const advice = ADVICE.find(([sign]) => sign.test(text))?.[1];
-    return new ToolError(advice ? advice(this.project) : `Firebase refuses: ${otherwise}`);
+    const message = adviceOn(text)?.(this.project) ?? `Firebase refuses: ${otherwise}`;
+    return new ToolError(message, { cause: text });
   }
 }
 

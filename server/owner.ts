@@ -23,10 +23,11 @@ export const begin = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void>
 
 /** Opens the store or brings it up to date. Answers what its owner has not set up yet, a sentence each. */
 export async function open(host: Host & { search: Engines }, records: Records): Promise<string[]> {
-  const isNew = !(await host.db.get(OWNER));
   await begin(host, records);
   const { phoneNo: phone } = await read<{ phoneNo: string }>(host.db, OWNER);
-  if (isNew && phone) {
+  // New functions may miss the first minutes, and with them the owner's first sign-in.
+  const admins = await host.db.count('users', { where: [['role', '==', 'admin']] });
+  if (phone && admins === 0) {
     await giveRole(host, { phone, role: 'admin', pages: [] }).catch((error: unknown) => {
       // Whoever has not signed up yet becomes administrator by doing so.
       if (!(error instanceof ToolError)) throw error;

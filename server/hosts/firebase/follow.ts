@@ -13,8 +13,13 @@ import { docFrom } from './db.ts';
 
 const HOUR = 3_600_000;
 
-/** What fails comes again, but not for ever: news that no step can handle would keep the others from their work all day. */
-export const isGivenUp = ({ time }: { time: string }) => Date.now() - Date.parse(time) > HOUR;
+/**
+ * What fails comes again, but not for ever: news that no step can handle would keep the others from their work all day.
+ * All are tried at least once: a message to every customer alone can make the queue longer than an hour.
+ */
+export function comeAgain(failure: unknown, { time }: { time: string }): void {
+  if (failure && Date.now() - Date.parse(time) < HOUR) throw failure;
+}
 
 export type WriteEvent = FirestoreAuthEvent<Change<DocumentSnapshot> | undefined>;
 export type FindWriter = (event: WriteEvent) => Promise<string | undefined>;
@@ -50,7 +55,6 @@ async function follow(
   event: WriteEvent,
   by: string | undefined,
 ): Promise<void> {
-  if (isGivenUp(event)) return;
   const { document: path, data } = event;
   const failure = await runSteps(host, group, {
     path,
@@ -58,7 +62,7 @@ async function follow(
     written: data && docFrom(data.after),
     by,
   });
-  if (failure) throw failure;
+  comeAgain(failure, event);
 }
 
 /**

@@ -64,7 +64,8 @@ it('asks to hear again of what has failed, for an hour', async () => {
   await expect(orders!.run(written('Pending'))).rejects.toThrow('no line');
   const old = new Date(Date.now() - 3_700_000).toISOString();
   await orders!.run(written('Pending', { time: old }));
-  expect(host.failures).toHaveLength(1);
+  // It may have waited for so long behind others: so it is tried once.
+  expect(host.failures).toHaveLength(2);
 });
 
 it('counts calls by the address that the cloud names, and can refuse all other programs', async () => {

@@ -25,7 +25,8 @@ export function ownersOrders(openHost: () => Host & { search: Engines }) {
     role: async (order: RoleOrder) => ({ name: await giveRole(host, order) }),
   });
   // It tells the search engines of every product.
-  return onRequest({ memory: '1GiB', timeoutSeconds: 3600 }, async (request, response) => {
+  const options = { invoker: 'public', memory: '1GiB', timeoutSeconds: 3600 } as const;
+  return onRequest(options, async (request, response) => {
     try {
       host ??= openHost();
       if (!(await answer(request, response))) send(response, 404, { message: 'No such order.' });

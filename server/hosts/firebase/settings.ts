@@ -3,6 +3,8 @@ import { defineBoolean, defineString, expr, projectID } from 'firebase-functions
 
 /** Where the functions run: best beside the documents and the files. The app is built with the same. */
 export const region = defineString('REGION', { default: 'asia-south1' });
+/** Google tells of new files only in the region, or the part of the world, where they lie. */
+export const filesRegion = defineString('FILES_REGION', { default: region });
 export const zone = defineString('TIME_ZONE', { default: 'Asia/Kolkata' });
 export const shopAddress = defineString('SHOP_ADDRESS', {
   default: expr`https://${projectID}.web.app`,
