@@ -183,6 +183,15 @@ test.each<[string, Says, RegExp]>([
   ],
   ['no database', { 'firestore:databases:list': good([]) }, /Switch on the database .*firestore$/],
   [
+    'another kind of database',
+    {
+      'firestore:databases:list': good([
+        { name: 'projects/my-shop/databases/(default)', databaseEdition: 'ENTERPRISE' },
+      ]),
+    },
+    /make it anew as "Standard edition"/,
+  ],
+  [
     'no plan',
     { 'deploy --only functions': [blaze, 1] },
     /Choose the plan "Blaze" .*usage\/details$/,

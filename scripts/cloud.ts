@@ -109,13 +109,23 @@ const REGIONS: Record<string, string> = {
   asia: 'asia-east1',
 };
 
+interface Database {
+  name: string;
+  locationId: string;
+  type?: string;
+  databaseEdition?: string;
+}
+
 /** The functions belong beside the database. To let the tool make that would put it into America. */
 async function regionOf(project: string, tool: FirebaseTool): Promise<string> {
-  const databases = await tool.ask<{ name: string; locationId: string }[]>(
-    'firestore:databases:list',
-  );
+  const databases = await tool.ask<Database[]>('firestore:databases:list');
   const found = databases.find(({ name }) => name.endsWith('/(default)'));
   if (!found) throw new ToolError(noDatabase(project));
+  if (found.databaseEdition === 'ENTERPRISE' || found.type === 'DATASTORE_MODE') {
+    throw new ToolError(
+      `The store can't use this kind of database: delete "(default)" and make it anew as "Standard edition" in "Native mode": ${page(project, 'firestore')}`,
+    );
+  }
   return REGIONS[found.locationId] ?? found.locationId;
 }
 

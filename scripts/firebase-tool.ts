@@ -7,7 +7,7 @@ export const TOOL = 'firebase-tools@14.27.0';
 
 /** Also for a project whose database nobody has made yet. */
 export const noDatabase = (project: string) =>
-  `Switch on the database first, in the region nearest to the shop: ${page(project, 'firestore')}`;
+  `Switch on the database first, as "Standard edition" in the region nearest to the shop: ${page(project, 'firestore')}`;
 
 export const page = (project: string, name: string) =>
   `https://console.firebase.google.com/project/${project}/${name}`;

@@ -39,13 +39,11 @@ function nameOf({ on, isLong }: Step): string {
 }
 
 function follower(host: () => Host, group: Step[], writer: FindWriter) {
-  const [{ on: document, isLong }] = group as [Step];
-  const memory = isLong ? '1GiB' : '512MiB';
+  const [{ on: document }] = group as [Step];
   // One after the other: side by side they would fight for the same records.
   const inTurn = turns();
-  return onDocumentWrittenWithAuthContext(
-    { document, memory, retry: true, timeoutSeconds: 540 },
-    (event) => inTurn(async () => follow(host(), group, event, await writer(event))),
+  return onDocumentWrittenWithAuthContext({ document, retry: true, timeoutSeconds: 540 }, (event) =>
+    inTurn(async () => follow(host(), group, event, await writer(event))),
   );
 }
 

@@ -13,7 +13,8 @@ import { filesRegion, region, zone } from './settings.ts';
 
 export function cloudFunctions(open: () => Host, writer = writerOf) {
   // Each on one machine: there its events take turns, and new projects may have only a few.
-  setGlobalOptions({ region, memory: '512MiB', maxInstances: 1 });
+  // Papers with the letters of Asia need 400 MB.
+  setGlobalOptions({ region, memory: '1GiB', maxInstances: 1 });
   let opened: Host | undefined;
   // Settings can't be read before the first event.
   const host = () => (opened ??= open());
@@ -29,7 +30,6 @@ export function cloudFunctions(open: () => Host, writer = writerOf) {
       {
         region: filesRegion,
         retry: true,
-        memory: '1GiB',
         concurrency: 4,
         maxInstances: 3,
         timeoutSeconds: 300,
@@ -45,7 +45,6 @@ export function cloudFunctions(open: () => Host, writer = writerOf) {
       {
         schedule: '15 0 * * *',
         timeZone: zone,
-        memory: '1GiB',
         timeoutSeconds: 540,
         retryCount: 3,
       },

@@ -25,7 +25,7 @@ export function ownersOrders(openHost: () => Host & { search: Engines }) {
     role: async (order: RoleOrder) => ({ name: await giveRole(host, order) }),
   });
   // It tells the search engines of every product.
-  const options = { invoker: 'public', memory: '1GiB', timeoutSeconds: 3600 } as const;
+  const options = { invoker: 'public', timeoutSeconds: 3600 } as const;
   return onRequest(options, async (request, response) => {
     try {
       host ??= openHost();
