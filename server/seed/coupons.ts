@@ -5,7 +5,7 @@ export function coupons(calendar: Calendar): Records {
   const coupon = {
     qty: 500,
     perUser: 1,
-    minOrderAmount: 0,
+    minOrderAmount: 100,
     type: 'percentage',
     maxDiscount: 0,
     validUpto: calendar.day(60).toISOString(),

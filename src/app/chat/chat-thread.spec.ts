@@ -1,3 +1,4 @@
+import { readNotice } from '../../../common/order-notice.ts';
 import { type Author, type ChatMessage, textMessage } from './chat-message';
 import { isSeen, previewOf, unreadCounter } from './chat-thread';
 
@@ -29,4 +30,12 @@ it.each<[Partial<ChatMessage>, string]>([
   ],
 ])('shows %o in the inbox', (message, preview) => {
   expect(previewOf({ ...textMessage('user', ''), ...message })).toBe(preview);
+});
+
+it.each([
+  ['Order 1042: Delivered', { orderId: '1042', status: 'Delivered' }],
+  ['Order 1042: on its way', { orderId: '1042', status: 'deliveryStarted' }],
+  ['Order 1042: where is it?', undefined],
+])('knows what "%s" tells of an order', (line, notice) => {
+  expect(readNotice(line)).toEqual(notice);
 });

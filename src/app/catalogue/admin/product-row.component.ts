@@ -31,6 +31,11 @@ import type { Product } from '../product';
       white-space: normal;
       line-height: 1.1;
     }
+    /* The dots stand between them from right to left too. */
+    p,
+    span {
+      unicode-bidi: normal;
+    }
     span + span::before {
       content: ' · ';
     }

@@ -117,9 +117,11 @@ export default class AdminAllusersDetailsPage {
   protected readonly user = computed<Partial<User>>(
     () => this.stored() ?? this.opened?.['udata'] ?? {},
   );
-  protected readonly name = computed(
-    () => givenName(this.user().name) || this.user().phoneNo || '',
-  );
+  protected readonly name = computed(() => {
+    const { name, phoneNo } = this.user();
+    const deleted = this.stored() && this.labels.text('ADMIN_ALLUSERS', 'data_deleted');
+    return givenName(name) || phoneNo || deleted || '';
+  });
 
   /** The store's own one, whose answer stands in the customer's record. */
   protected readonly signUpQuestion = computed(() => this.shop.settings().loginPopup?.custom?.name);
