@@ -67,5 +67,5 @@ async function follow(
  * A person's uid, or undefined for the store itself, whom the steps trust most: the store and its owner's console have
  * rights of their own in the project, and are named by an e-mail address. Whoever has no name is a guest.
  */
-export const writerOf: FindWriter = async ({ authId = '' }) =>
-  authId.includes('@') ? undefined : authId || 'guest';
+export const writerOf: FindWriter = async ({ authId = '', authType }) =>
+  authType === 'service_account' || authId.includes('@') ? undefined : authId || 'guest';

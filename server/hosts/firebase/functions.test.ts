@@ -47,6 +47,7 @@ it('hears of each write in turn, with the document as it is by now', async () =>
     orders!.run(written('Confirmed', { authId: 'shop@appspot.gserviceaccount.com' })),
   ]);
   await ordersLong!.run(written('Confirmed'));
+  await ordersLong!.run(written('Delivered', { authType: 'service_account' }));
   expect(heard).toEqual([
     'quick o1 Pending by meera',
     'quick Delivered',
@@ -54,6 +55,8 @@ it('hears of each write in turn, with the document as it is by now', async () =>
     'quick Delivered',
     // Nobody knows who that was: at least not the store.
     'long o1 Confirmed by guest',
+    'long Delivered',
+    'long o1 Delivered by undefined',
     'long Delivered',
   ]);
 });

@@ -20,7 +20,8 @@ export function cloudFunctions(open: () => Host, writer = writerOf) {
   const host = () => (opened ??= open());
   return {
     // Without being told, a later deployment leaves an address shut that the first one could not open to everybody.
-    api: onRequest({ invoker: 'public', maxInstances: 10 }, answerCalls(host)),
+    // Phones wait for 70 seconds. What has begun is finished even then: money may have moved.
+    api: onRequest({ invoker: 'public', maxInstances: 10, timeoutSeconds: 120 }, answerCalls(host)),
     after: followers(
       host,
       steps.filter((step) => 'on' in step),
