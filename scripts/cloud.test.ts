@@ -109,7 +109,7 @@ async function run(says: Says, answers: string[] = []) {
 }
 
 test('opens the store, and asks nothing again', async () => {
-  const first = await run({}, ['Hill Grocery', '12', '90000 00009']);
+  const first = await run({}, ['Hill Grocery', '0171 2345678', '+91 90000 00009']);
   expect(first).toMatchObject({ address: 'https://my-shop.web.app', questions: 3 });
   expect(first.missing).toHaveLength(2);
   expect((await host.db.get('settings/store'))!.data['storeName']).toBe('Hill Grocery');
@@ -136,7 +136,7 @@ test('hears of new files where they lie', async () => {
     'Error: A function in region asia-south1 cannot listen to a bucket in region us-east1';
   const { asked } = await run({ 'deploy --only functions': [refused, 'once' as never] }, [
     'A',
-    '90000 00009',
+    '+91 90000 00009',
   ]);
   expect(asked.match(/deploy --only functions/g)).toHaveLength(2);
   expect(parseEnv(readFileSync('bundled/.env.my-shop', 'utf8'))).toMatchObject({
@@ -148,7 +148,7 @@ test('hears of new files where they lie', async () => {
 });
 
 test('gives roles in the store that PROJECT names', async () => {
-  await run({}, ['A', '90000 00009']);
+  await run({}, ['A', '+91 90000 00009']);
   await host.accounts.create({ uid: 'dev', phoneNo: '+919000000003' });
   await host.db.set('users/dev', { name: 'Dev', role: 'user' });
   vi.stubEnv('PROJECT', 'my-shop');
@@ -219,9 +219,9 @@ test.each<[string, Says, RegExp]>([
     /run the same again in ten minutes/,
   ],
 ])('says what to do in one sentence: %s', async (_, says, advice) => {
-  await expect(run(says, ['A', '90000 00009'])).rejects.toThrow(advice);
+  await expect(run(says, ['A', '+91 90000 00009'])).rejects.toThrow(advice);
   expect(await host.db.get('settings/store')).toBeUndefined();
-  await run({}, ['A', '90000 00009']);
+  await run({}, ['A', '+91 90000 00009']);
 });
 
 test.each([
@@ -232,6 +232,6 @@ test.each([
   ],
 ])('looks whether its owner can sign in before it builds: %s', async (message, advice) => {
   signIn = JSON.stringify({ error: { code: 400, message } });
-  await expect(run({}, ['A', '90000 00009'])).rejects.toThrow(advice);
+  await expect(run({}, ['A', '+91 90000 00009'])).rejects.toThrow(advice);
   expect(buildForCloud).not.toHaveBeenCalled();
 });

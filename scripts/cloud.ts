@@ -6,7 +6,7 @@ import { dirname } from 'node:path';
 import { createInterface } from 'node:readline/promises';
 import { parseEnv } from 'node:util';
 import type { Owner } from '../server/protocol/owner.ts';
-import { ToolError, wholeNumber } from '../server/roles.ts';
+import { ToolError } from '../server/roles.ts';
 import { type Shop, firstRecords } from '../server/seed/first.ts';
 import { Calendar } from '../server/seed/sample.ts';
 import { buildForCloud } from './build.ts';
@@ -19,10 +19,12 @@ type Ask = (question: string) => Promise<string>;
 /** Answers the shop's address, and what its owner has not set up yet. */
 export async function openStore(project: string, ask: Ask, tool = new FirebaseTool(project)) {
   // Whatever may be missing is looked for first: nobody should wait for a build in vain.
-  console.log('Looking at the project …');
+  console.log('Looking at the project: a minute or two the first time …');
   const app = await webApp(tool);
   const settings = settingsOf(project, await regionOf(project, tool));
-  const shop: Shop = (await isOpen(project, app)) ? {} : await askForShop(ask);
+  // A store that answers its own apps alone doesn't answer this script either.
+  const isKnown = settings.APP_CHECK === 'true' || (await isOpen(project, app));
+  const shop: Shop = isKnown ? {} : await askForShop(ask);
   if (shop.owner) await expectSignIn(project, app, shop.owner);
 
   console.log('Building the app and the server …');
@@ -155,8 +157,11 @@ async function isOpen(project: string, { apiKey }: WebApp): Promise<boolean> {
 
 async function askForShop(ask: Ask): Promise<Required<Shop>> {
   const name = await until(ask, "The shop's name: ", (text) => text);
-  const owner = await until(ask, 'Your own phone number, with +country: ', (text) =>
-    /^\+\d{8,15}$/.test(wholeNumber(text)) ? wholeNumber(text) : undefined,
+  // Nobody else becomes its first administrator, so no country is guessed here.
+  const owner = await until(
+    ask,
+    'Your own phone number with its country, such as +91 90000 00009: ',
+    (text) => /^\+[1-9]\d{7,14}$/.exec(text.replace('(0)', '').replace(/[^\d+]/g, ''))?.[0],
   );
   return { name, owner };
 }

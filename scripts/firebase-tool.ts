@@ -76,7 +76,8 @@ export class FirebaseTool {
       const { text, succeeded } = await this.run(order, process.stdout);
       if (succeeded) return;
       // Whatever it failed at, a first deployment has also told of its preparations.
-      if (adviceOn(text) || !NOT_READY.test(text)) throw this.complaint(text, 'see above');
+      if (adviceOn(text) || !NOT_READY.test(text))
+        throw this.complaint(text, 'see above. Often it helps to run the same again.');
       if (attempt === PATIENCE) {
         throw new ToolError(
           'Google is still preparing the new project: run the same again in ten minutes.',
