@@ -19,6 +19,7 @@ interface Message {
 /** Texts are published at once; pictures when the last of them has arrived. */
 const publish: Step = {
   on: 'chats/{uid}/messages/{id}',
+  isAlone: true,
   async run(host, { before, after }) {
     const message = after?.data as Message | undefined;
     if (before || message?.published !== false || message.type === 'image') return;
@@ -45,6 +46,8 @@ const reads = (isActive?: boolean, unread = 0): boolean => isActive === true && 
 /** Tells the other side, unless it is reading just now. */
 const announce: Step = {
   on: 'chats/{uid}/messages/{id}',
+  // Behind a message to all customers, the others would wait for hours.
+  isAlone: true,
   async run(host, { before, after, params: { uid = '' } }) {
     if (before || !after) return;
     const message = after.data as Message;

@@ -21,6 +21,8 @@ export interface Step {
   on: string;
   /** Draws papers or goes through all people: other steps don't wait for it, and the document may have changed since. */
   isLong?: boolean;
+  /** Has no record in common with its own kind: in the cloud many may run at once. */
+  isAlone?: boolean;
   run(host: Host, change: Change): Promise<void>;
 }
 

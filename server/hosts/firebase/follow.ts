@@ -40,8 +40,10 @@ function nameOf({ on, isLong }: Step): string {
 
 function follower(host: () => Host, group: Step[], writer: FindWriter) {
   const [{ on: document }] = group as [Step];
-  // One after the other: side by side they would fight for the same records.
-  const inTurn = turns();
+  // One after the other: side by side most would fight for the same records.
+  const inTurn = group.every(({ isAlone }) => isAlone)
+    ? (work: () => Promise<void>) => work()
+    : turns();
   return onDocumentWrittenWithAuthContext({ document, retry: true, timeoutSeconds: 540 }, (event) =>
     inTurn(async () => follow(host(), group, event, await writer(event))),
   );

@@ -61,6 +61,22 @@ it('hears of each write in turn, with the document as it is by now', async () =>
   ]);
 });
 
+it('lets many run at once that have nothing in common', async () => {
+  const { promise: second, resolve: comes } = Promise.withResolvers<void>();
+  let heard = 0;
+  const step: Step = {
+    on: 'orders/{id}',
+    isAlone: true,
+    async run() {
+      if (++heard === 2) comes();
+      await second;
+    },
+  };
+  const { orders } = followers(() => host, [step], writerOf);
+  await Promise.all([orders!.run(written('Pending')), orders!.run(written('Pending'))]);
+  expect(heard).toBe(2);
+});
+
 it('asks to hear again of what has failed, for an hour', async () => {
   const step: Step = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
   const { orders } = followers(() => host, [step], writerOf);
