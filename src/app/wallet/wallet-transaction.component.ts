@@ -2,6 +2,7 @@ import { Component, input } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
 import type { WalletTransaction } from './wallet';
+import { WalletNotePipe } from './wallet-note.pipe';
 
 /** What came into a wallet or went out of it. */
 @Component({
@@ -9,7 +10,7 @@ import type { WalletTransaction } from './wallet';
   template: `
     <ion-card>
       <div class="row">
-        <h2 class="grow">{{ transaction().message }}</h2>
+        <h2 class="grow">{{ transaction().message | walletNote }}</h2>
         @if (transaction().type === 'credit') {
           <b class="good num"><bdi dir="ltr">+{{ transaction().amount }}</bdi></b>
         } @else if (transaction().type === 'debit') {
@@ -17,12 +18,12 @@ import type { WalletTransaction } from './wallet';
         }
       </div>
       @if (transaction().reason; as reason) {
-        <p class="fine">{{ reason }}</p>
+        <p class="fine">{{ reason | walletNote }}</p>
       }
       <p class="fine">{{ transaction().createdAt | showDate: 'MMM D, YYYY, h:mm:ss A' }}</p>
     </ion-card>
   `,
-  imports: [IonCard, ShowDatePipe],
+  imports: [IonCard, ShowDatePipe, WalletNotePipe],
 })
 export class WalletTransactionComponent {
   readonly transaction = input.required<WalletTransaction>();
