@@ -1,5 +1,15 @@
 // What a client hears when it has sent an order.
 
+/** Why a coupon can't be used, as the app's labels name it. */
+export type CouponProblem =
+  | 'already_used'
+  | 'expired'
+  | 'not_for_these_products'
+  | 'not_for_you'
+  | 'too_small_order'
+  | 'unknown'
+  | 'used_up';
+
 /** Why the store doesn't take an order as it is; the customer reads it in words, and can go on from there. */
 export interface OrderProblem {
   reason:
@@ -24,6 +34,7 @@ export interface OrderProblem {
     | 'stands';
   /** The store's own words, or the names of the goods. */
   text?: string;
+  coupon?: CouponProblem;
   /** The least or the most that can be ordered for. */
   amount?: number;
 }

@@ -102,8 +102,8 @@ export async function verifyCouponCode(host: Host, argument: unknown, caller: Ca
     where: [['name', '==', name]],
     limit: 1,
   });
-  const failureMsg = await couponProblem(host, coupon, { uid, lines: products, taxed });
-  if (failureMsg) return { success: false, failureMsg };
+  const refusal = await couponProblem(host, coupon, { uid, lines: products, taxed });
+  if (refusal) return { success: false, ...refusal };
   const applied = withCoupon(products, (line) => isCovered(coupon.data, line), coupon.data, taxed);
   const total = number(details['totalPayable'], 'The total');
   return {

@@ -1,5 +1,6 @@
 // Coupons: who may use one, for what, and how often.
 import { type CouponAmount, goodsValue } from '../../common/money.ts';
+import type { CouponProblem } from '../../common/placing.ts';
 import { isoDay } from '../days.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -28,7 +29,27 @@ export const isCovered = (coupon: Coupon, line: Line): boolean =>
     ({ id }) => id === (line.parentProductId || line.productId),
   );
 
-/** The reason, for the customer, why the coupon can't be used; nothing when it can. */
+const texts: Record<CouponProblem, string> = {
+  already_used: 'You have already used this coupon.',
+  expired: 'This coupon has expired.',
+  not_for_these_products: 'This coupon does not apply to these products.',
+  not_for_you: 'This coupon is not valid for you.',
+  too_small_order: 'This coupon needs an order of at least',
+  unknown: 'This coupon code does not exist.',
+  used_up: 'This coupon has been used up.',
+};
+
+/** The reason, for the customer, why the coupon can't be used; the app says it in its own language. */
+interface Refusal {
+  problem: CouponProblem;
+  failureMsg: string;
+  /** The least that has to be ordered for. */
+  amount?: number;
+}
+
+const refusal = (problem: CouponProblem): Refusal => ({ problem, failureMsg: texts[problem] });
+
+/** Nothing when the coupon can be used. */
 export async function couponProblem(
   host: Host,
   coupon: Doc<Coupon> | undefined,
@@ -39,18 +60,18 @@ export async function couponProblem(
     /** The order that holds the coupon already. */
     order?: { id: string; isCounted: boolean };
   },
-): Promise<string | undefined> {
-  if (!coupon) return 'This coupon code does not exist.';
+): Promise<Refusal | undefined> {
+  if (!coupon) return refusal('unknown');
   const { data } = coupon;
   if (isoDay(host.now(), host.zone) > isoDay(new Date(data.validUpto), host.zone)) {
-    return 'This coupon has expired.';
+    return refusal('expired');
   }
   if ((data.usage ?? 0) - (use.order?.isCounted ? 1 : 0) >= data.qty) {
-    return 'This coupon has been used up.';
+    return refusal('used_up');
   }
   const { isAllowed, users = [] } = data.specificUsers ?? {};
   if (isAllowed === true && !users.some(({ id }) => id === use.uid)) {
-    return 'This coupon is not valid for you.';
+    return refusal('not_for_you');
   }
   const earlier = await host.db.query<Order>('orders', {
     where: [
@@ -59,12 +80,14 @@ export async function couponProblem(
     ],
   });
   const used = earlier.filter(({ id, data }) => id !== use.order?.id && !isCalledOff(data));
-  if (used.length >= data.perUser) return 'You have already used this coupon.';
-  if (goodsValue(use.lines, use.taxed) < (data.minOrderAmount ?? 0)) {
-    return `This coupon needs an order of at least ${data.minOrderAmount}.`;
+  if (used.length >= data.perUser) return refusal('already_used');
+  const { minOrderAmount: amount = 0 } = data;
+  if (goodsValue(use.lines, use.taxed) < amount) {
+    const { problem, failureMsg } = refusal('too_small_order');
+    return { problem, failureMsg: `${failureMsg} ${amount}.`, amount };
   }
   if (!use.lines.some((line) => line.orderType !== 'free' && isCovered(data, line))) {
-    return 'This coupon does not apply to these products.';
+    return refusal('not_for_these_products');
   }
   return undefined;
 }

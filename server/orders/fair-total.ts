@@ -57,8 +57,10 @@ export async function fairPrice(
       ? await host.db.get<Coupon>(`features/coupons/codes/${order.couponId}`)
       : undefined;
     const use = { uid: order.userId, lines, taxed, order: { id, isCounted: couponIsCounted } };
-    const text = await couponProblem(host, found, use);
-    if (!found || text) return { reason: 'coupon', text };
+    const refusal = await couponProblem(host, found, use);
+    if (!found || refusal) {
+      return { reason: 'coupon', coupon: refusal?.problem, amount: refusal?.amount };
+    }
     coupon = withCoupon(
       lines,
       (line) => isCovered(found.data, line),

@@ -201,7 +201,7 @@ export class OrderService {
   }
 
   /** What the store has against an order, in words for who sent it. */
-  explain({ reason, text, amount }: OrderProblem): string {
+  explain({ reason, text, coupon, amount }: OrderProblem): string {
     const { ORDER_SERVICE, ORDER_SUMMARY, SHARED } = this.labels.labels;
     const limit = showAmount(amount, this.config.environment.currencyCode);
     const words: Record<OrderProblem['reason'], string> = {
@@ -215,7 +215,9 @@ export class OrderService {
       time: ORDER_SERVICE['time_taken_msg'],
       least: this.labels.text('USER_CART', 'min_amount_for_order_place_msg', { amount: limit }),
       most: this.labels.text('USER_CART', 'max_amount_for_order_place_msg', { amount: limit }),
-      coupon: text || SHARED['total_changed_alert'],
+      coupon: coupon
+        ? this.labels.text('COUPON_PROBLEMS', coupon, { amount: limit })
+        : SHARED['total_changed_alert'],
       payment: SHARED['no_way_to_pay'],
       stands: ORDER_SERVICE['first_order_stands_msg'],
     };
