@@ -34,6 +34,11 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
       `Give the role "Editor" to the account that ends in "-compute@developer.gserviceaccount.com" first: https://console.cloud.google.com/iam-admin/iam?project=${project}`,
   ],
   [
+    /cannot run builds in this region/,
+    () =>
+      'Google builds nothing in this region for some new projects: ask its support to allow it, then run the same again: https://cloud.google.com/build/docs/locations#restricted_regions_for_some_projects',
+  ],
+  [
     /Unable to set the invoker/,
     (project) =>
       `Your organisation keeps strangers out, so that no customer could order: switch off "Domain restricted sharing" for this project, then run the same again: https://console.cloud.google.com/iam-admin/orgpolicies/list?project=${project}`,

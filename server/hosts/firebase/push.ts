@@ -28,6 +28,8 @@ export class FirebasePush implements Push {
         tokens: some,
         notification: { title, body },
         data,
+        // Without it iPhones stay silent.
+        apns: { payload: { aps: { sound: 'default' } } },
       });
       gone.push(...some.filter((_, at) => GONE.includes(responses[at]?.error?.code ?? '')));
     }
