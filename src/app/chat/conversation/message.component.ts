@@ -21,6 +21,7 @@ import {
 import { ConfigService } from '../../core/config.service';
 import { Dialogs } from '../../core/dialogs';
 import type { AddressImageUpload, StoredImage } from '../../core/image-upload';
+import { LabelService } from '../../core/label.service';
 import { DateAgoPipe } from '../../core/pipes/date-ago.pipe';
 import { LinkedTextComponent } from '../../core/linked-text.component';
 import type { Author, ChatMessage, MessageButton } from '../chat-message';
@@ -61,6 +62,7 @@ const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> =
 })
 export class MessageComponent {
   private readonly dialogs = inject(Dialogs);
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
 
@@ -95,6 +97,13 @@ export class MessageComponent {
     const label = `CHAT_BOT.order_${status.toLowerCase()}`;
     // Orders of the older kind have no number.
     return { icon, label, order: products ? '' : `${this.orderIdPrefix}${orderId}` };
+  });
+
+  /** What somebody wrote; the store's own news of a product is told in the app's language. */
+  protected readonly text = computed(() => {
+    const { message, productId } = this.msgData();
+    const name = productId && /^(.+) is back in stock\.$/.exec(message ?? '')?.[1];
+    return name ? this.labels.text('CHAT_BOT', 'back_in_stock', { name }) : message?.trim();
   });
 
   /** Pictures are shown once there are some. */
