@@ -54,7 +54,7 @@ async function app(): Promise<Figure[]> {
         of(firsts, 'limit'),
         1.3,
       ),
-      compared('the same at the second start, against 1600 ms', of(seconds, 'time'), [1600], 1),
+      compared('the same at the second start, against 1000 ms', of(seconds, 'time'), [1000], 1),
       compared('from a tap on Add to the badge, against 60 ms', taps, [60], 1),
       compared(
         'the longest frame in a scrolled list of 50 products, against 50 ms',
