@@ -240,7 +240,13 @@ export class AuthService {
   private async withdrawFCMToken(): Promise<void> {
     const uid = this.auth.currentUser?.uid;
     const token = uid && (await pushToken());
-    if (token) await updateNow(doc(this.db, `users/${uid}`), { deviceTokens: arrayRemove(token) });
+    if (!token) return;
+    try {
+      await updateNow(doc(this.db, `users/${uid}`), { deviceTokens: arrayRemove(token) });
+    } catch (error) {
+      // A deleted account has none.
+      if (codeOf(error) !== 'auth/user-token-expired') throw error;
+    }
   }
 
   /** Whoever uses this phone next must not read this person's notices. */
