@@ -30,7 +30,7 @@ export type MenuAction = 'call' | 'chat' | 'contact' | 'scan' | 'share';
 /** A row of the side menu. It leads to a screen, does something, or folds out more rows. */
 export interface MenuEntry {
   label: string;
-  /** Follows the label: the store's own word. */
+  /** Stands in the label: the store's own word. */
   name?: string;
   icon?: string;
   /** The icon's name in the store's own set, a class for its style sheets. */
