@@ -36,5 +36,8 @@ const usable = (texts: Record<string, unknown> = {}, begin: (text: string) => st
     ),
   );
 
-/** A text runs as its first letter does: the mark keeps "OTP" and the like from turning a whole sentence round. */
-const marked = (text: string): string => text.replace(/^(?=[A-Za-z])/, '\u200f');
+/**
+ * A text runs as its first letter does: the mark keeps "OTP", or a name or time that is filled in there, from turning a
+ * whole sentence round.
+ */
+const marked = (text: string): string => text.replace(/^(?=[A-Za-z]|\{\{)/, '\u200f');
