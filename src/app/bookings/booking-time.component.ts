@@ -8,17 +8,15 @@ import type { BookedSlot } from './booking';
   selector: 'app-booking-time',
   template: `
     @let slot = schedule().slot;
-    <bdi>
-      {{
-        'BOOKING_SCHEDULE.booked_time'
-          | translate
-            : {
-                date: schedule().date,
-                start: convert24to12(slot.start),
-                end: convert24to12(slot.end),
-              }
-      }}
-    </bdi>
+    {{
+      'BOOKING_SCHEDULE.booked_time'
+        | translate
+          : {
+              date: schedule().date,
+              start: convert24to12(slot.start),
+              end: convert24to12(slot.end),
+            }
+    }}
   `,
   imports: [TranslatePipe],
 })

@@ -27,7 +27,7 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
     }
     th:last-child,
     td:last-child {
-      text-align: end;
+      text-align: var(--end);
     }
   `,
   imports: [StoredWordPipe, DecimalPipe, IonIcon, TranslatePipe],
