@@ -28,9 +28,10 @@ import { ServicesFeatureService } from '../../services-feature.service';
   selector: 'app-service-requests',
   templateUrl: './service-requests.page.html',
   styles: `
-    p ion-icon {
-      vertical-align: -2px;
-      margin-inline-end: 4px;
+    .fine {
+      display: flex;
+      align-items: center;
+      gap: 4px;
     }
     .cut {
       margin-block: 8px 12px;
