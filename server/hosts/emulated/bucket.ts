@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RequestError, readBytes, send } from '../../protocol/http.ts';
 import { parts } from '../../protocol/storage.ts';
 import type { NewFile } from '../../steps/step.ts';
+import { turns } from '../../turns.ts';
 import { TOKENS } from '../firebase/files.ts';
 import type { LocalFiles, StoredFile } from '../local/files.ts';
 
@@ -25,8 +26,8 @@ export function bucketAddress(files: LocalFiles, uploaded: (file: NewFile) => vo
     return described(file);
   }
 
-  /** One upload after the other, so that each sees what the last one left. */
-  let last: Promise<unknown> = Promise.resolve();
+  /** So that each upload sees what the last one left. */
+  const inTurn = turns();
 
   async function answer(
     request: IncomingMessage,
@@ -35,14 +36,14 @@ export function bucketAddress(files: LocalFiles, uploaded: (file: NewFile) => vo
   ) {
     if (request.url!.startsWith('/upload/')) {
       const body = await readBytes(request);
-      const upload = () =>
+      return inTurn(() =>
         store(
           asked.get('name')!,
           asked.get('ifGenerationMatch'),
           body,
           request.headers['content-type'],
-        );
-      return (last = last.then(upload, upload));
+        ),
+      );
     }
     if (!name) {
       const paths = await files.list(asked.get('prefix') ?? '');
