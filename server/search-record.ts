@@ -54,9 +54,10 @@ export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): S
   };
 }
 
-export async function everyRecord(db: Db): Promise<SearchRecord[]> {
-  const [products, regions] = await Promise.all([db.query('products'), readPlaceRegions(db)]);
+/** The records of these products and of all their options. */
+export async function recordsOf(db: Db, products: Doc[]): Promise<SearchRecord[]> {
   const options = await Promise.all(products.map((product) => optionsOf(db, product)));
+  const regions = await readPlaceRegions(db);
   return [...products, ...options.flat()].map((document) => searchRecord(document, regions));
 }
 

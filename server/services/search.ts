@@ -1,7 +1,7 @@
 import type { Fields } from '../db.ts';
 import type { Host, Search } from '../host.ts';
 import { forEachOf } from '../people.ts';
-import { everyRecord, type SearchRecord } from '../search-record.ts';
+import { recordsOf, type SearchRecord } from '../search-record.ts';
 import { algolia } from './algolia.ts';
 import type { Keys } from './keys.ts';
 import { typesense } from './typesense.ts';
@@ -46,7 +46,7 @@ export class Engines implements Search {
     const engines = await this.all();
     if (engines.length === 0) return false;
     for (const engine of engines) await engine.prepare();
-    const records = await everyRecord(host.db);
+    const records = await recordsOf(host.db, await host.db.query('products'));
     for (let start = 0; start < records.length; start += BATCH) {
       const batch = records.slice(start, start + BATCH);
       // One that an engine refuses is logged, and not kept from the others.

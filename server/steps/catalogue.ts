@@ -6,7 +6,7 @@ import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
 import type { Picture } from '../../common/records.ts';
 import { type Order, type Product, read, type User } from '../records.ts';
-import { optionsOf, readPlaceRegions, searchRecord } from '../search-record.ts';
+import { optionsOf, readPlaceRegions, recordsOf, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
 
 interface CatalogueProduct extends Product {
@@ -108,13 +108,7 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({
       });
       for (const product of products) found.set(product.path, product);
     }
-    if (found.size === 0) return;
-    const products = [...found.values()];
-    const options = await Promise.all(products.map((product) => optionsOf(host.db, product)));
-    const placeRegions = await readPlaceRegions(host.db);
-    await host.search.save(
-      [...products, ...options.flat()].map((document) => searchRecord(document, placeRegions)),
-    );
+    if (found.size > 0) await host.search.save(await recordsOf(host.db, [...found.values()]));
   },
 });
 
