@@ -126,7 +126,7 @@ export class Background {
 
   /** What an earlier version has kept names no queue, and wants all its steps. */
   private async run(news: News, queue?: Queue): Promise<void> {
-    const steps = this.stepsFor(news).filter((step) => !queue || queueOf(step) === queue);
+    const steps = this.steps.filter((step) => !queue || queueOf(step) === queue);
     if ('contentType' in news) await runFileSteps(this.host, steps, news);
     else await runSteps(this.host, steps, withDocs(news));
   }
