@@ -1,13 +1,12 @@
-import { isGateway, providers } from '../gateways/all.ts';
-import { proofOf } from '../gateways/proof.ts';
+import { providers } from '../gateways/all.ts';
+import { claimFrom, proofOf } from '../gateways/proof.ts';
 import type { Caller, Host } from '../host.ts';
 import { chooseTime } from '../orders/chosen-time.ts';
 import { pay, type PayAnswer, payOnline, takeWalletPart } from '../orders/pay.ts';
 import { looksRight, placeOrder } from '../orders/place.ts';
 import type { Order } from '../records.ts';
-import { id, isRecord, record } from '../calls/arguments.ts';
+import { id, record } from '../calls/arguments.ts';
 import { owner, signedIn } from '../calls/callers.ts';
-import { CallError } from '../calls/function.ts';
 
 /** Cash on delivery for an order that the store has confirmed. */
 export async function paymentWithCash(host: Host, argument: unknown, caller: Caller) {
@@ -52,11 +51,9 @@ export async function saveOrderPaymentDetails(
   caller: Caller,
 ): Promise<PayAnswer> {
   const { uid } = await signedIn(host, caller);
-  const { order, mode, txnRes } = record(argument);
-  if (!isGateway(mode) || !isRecord(txnRes)) {
-    throw new CallError('invalid-argument', 'The payment is missing or wrong.');
-  }
-  return payOnline(host, uid, record<Order>(order, 'The order'), mode, txnRes);
+  const asked = record(argument);
+  const [mode, details] = claimFrom(asked['mode'], asked['txnRes']);
+  return payOnline(host, uid, record<Order>(asked['order'], 'The order'), mode, details);
 }
 
 export const ac_saveOrderPaymentDetails = saveOrderPaymentDetails;
@@ -64,12 +61,10 @@ export const ac_saveOrderPaymentDetails = saveOrderPaymentDetails;
 /** Whether the caller has paid at a gateway whose page the app was closed on. */
 export async function isPaid(host: Host, argument: unknown, caller: Caller): Promise<boolean> {
   const { uid } = await signedIn(host, caller);
-  const { mode, txnRes } = record(argument);
-  if (!isGateway(mode) || !isRecord(txnRes)) {
-    throw new CallError('invalid-argument', 'The payment is missing or wrong.');
-  }
-  const name = id(txnRes[providers[mode].reference], 'The payment');
-  return (await proofOf(host, uid, mode, txnRes, [name])) !== undefined;
+  const asked = record(argument);
+  const [mode, details] = claimFrom(asked['mode'], asked['txnRes']);
+  const name = id(details[providers[mode].reference], 'The payment');
+  return (await proofOf(host, uid, mode, details, [name])) !== undefined;
 }
 
 /** The wallet's part of an order that was paid by a transfer. */

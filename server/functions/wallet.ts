@@ -1,13 +1,11 @@
 import { toWallet } from '../book.ts';
-import { isGateway } from '../gateways/all.ts';
 import type { Caller, Host } from '../host.ts';
 import { pay } from '../orders/pay.ts';
-import { namesOf, proofOf } from '../gateways/proof.ts';
+import { claimFrom, namesOf, proofOf } from '../gateways/proof.ts';
 import type { Order } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
-import { id, isId, isRecord, number, record, text } from '../calls/arguments.ts';
+import { id, isId, number, record, text } from '../calls/arguments.ts';
 import { owner, signedIn, staff } from '../calls/callers.ts';
-import { CallError } from '../calls/function.ts';
 
 /** Wallet and cashback cover an order that the client has just written. */
 export async function orderPaymentWithWallet(host: Host, argument: unknown, caller: Caller) {
@@ -20,11 +18,8 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
   const asked = record(argument);
   const { uid } = await owner(host, caller, asked['uid']);
   const txnId = id(asked['txnId'], 'The transaction');
-  const { mode, txnDetails } = asked;
-  if (!isGateway(mode) || !isRecord(txnDetails)) {
-    throw new CallError('invalid-argument', 'The payment is missing or wrong.');
-  }
-  const proof = await proofOf(host, uid, mode, txnDetails, namesOf(txnId));
+  const [mode, details] = claimFrom(asked['mode'], asked['txnDetails']);
+  const proof = await proofOf(host, uid, mode, details, namesOf(txnId));
   if (!proof) return { status: 'failed' };
   // Not by the phone's id: two payments for one booking that failed would count as one.
   const credit = { key: `topup-${mode}-${proof.ref}`, message: 'Money added' };

@@ -1,7 +1,8 @@
 // Whether a payment has really arrived: the gateway itself is asked, never the phone.
 import type { Fields } from '../db.ts';
-import { isId } from '../calls/arguments.ts';
-import { type GatewayName, providers } from './all.ts';
+import { isId, isRecord } from '../calls/arguments.ts';
+import { CallError } from '../calls/function.ts';
+import { type GatewayName, isGateway, providers } from './all.ts';
 import type { Provider } from './provider.ts';
 import type { Host } from '../host.ts';
 import { storeCurrency } from '../records.ts';
@@ -14,6 +15,14 @@ export interface Proof {
   details: Fields;
   /** The store's note of its beginning. */
   begun?: string;
+}
+
+/** The provider at which a phone says that it has paid, and what came back from there. */
+export function claimFrom(mode: unknown, details: unknown): [mode: GatewayName, details: Fields] {
+  if (!isGateway(mode) || !isRecord(details)) {
+    throw new CallError('invalid-argument', 'The payment is missing or wrong.');
+  }
+  return [mode, details];
 }
 
 /**
