@@ -1,18 +1,16 @@
 import { rounded } from '../../common/money.ts';
-import { id, number, record } from '../calls/arguments.ts';
+import { id, record } from '../calls/arguments.ts';
 import { owner, signedIn } from '../calls/callers.ts';
-import { CallError, type StoreFunction } from '../calls/function.ts';
+import type { StoreFunction } from '../calls/function.ts';
 import { read, storeCurrency, type User } from '../records.ts';
 import { ask } from './ask.ts';
+import { openOrderFor } from './open-order.ts';
 import type { Provider } from './provider.ts';
 
 const createOrderCashfree: StoreFunction = async (host, argument, caller) => {
   const asked = record(argument);
-  const { uid: userId } = await owner(host, caller, asked['userId']);
-  const amount = rounded(number(asked['orderAmnt'], 'The amount'));
-  if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
-  const currency = await storeCurrency(host.db);
-  const order = await host.gateways.cashfree.createOrder({ amount, currency, userId });
+  const { uid } = await owner(host, caller, asked['userId']);
+  const order = await openOrderFor(host, 'cashfree', uid, asked['orderAmnt']);
   return { payment_link: order.page, order_id: order.id };
 };
 

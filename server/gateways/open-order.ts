@@ -2,17 +2,28 @@ import { rounded } from '../../common/money.ts';
 import { number, record } from '../calls/arguments.ts';
 import { signedIn } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
+import type { Gateway, Host } from '../host.ts';
 import { storeCurrency } from '../records.ts';
 import type { GatewayName } from './all.ts';
 
-/** Opens an order at a provider, for its checkout on the phone. */
+/** Opens an order at a provider for the amount that a client names. */
+export async function openOrderFor(
+  host: Host,
+  name: GatewayName,
+  userId: string,
+  asked: unknown,
+): ReturnType<Gateway['createOrder']> {
+  const amount = rounded(number(asked, 'The amount'));
+  if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
+  const currency = await storeCurrency(host.db);
+  return host.gateways[name].createOrder({ amount, currency, userId });
+}
+
+/** The call of a checkout on the phone that needs no more than the order's name. */
 export const openOrder =
   (name: GatewayName): StoreFunction =>
   async (host, argument, caller) => {
-    const { uid: userId } = await signedIn(host, caller);
-    const amount = rounded(number(record(argument)['amount'], 'The amount'));
-    if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
-    const currency = await storeCurrency(host.db);
-    const { id } = await host.gateways[name].createOrder({ amount, currency, userId });
+    const { uid } = await signedIn(host, caller);
+    const { id } = await openOrderFor(host, name, uid, record(argument)['amount']);
     return { id };
   };
