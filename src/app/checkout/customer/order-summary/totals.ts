@@ -125,7 +125,6 @@ export class Totals {
 
   private show(prices: CheckoutPriceDetails): void {
     this.checkout.prices.set(prices);
-    this.hasFailed.set(false);
     // The store gives the lines back as it got them, each with its tax. Meanwhile the customer may have written something
     // about them.
     this.checkout.products.update((lines) =>
