@@ -265,7 +265,9 @@ export class WalletService {
     for (;;) {
       await this.shared.presentLoading();
       try {
-        return (await this.report(topUp)) ? this.addedMessage(topUp.amount) : undefined;
+        return (await this.report(topUp))
+          ? this.moved('successfully_added_to_your_wallet', topUp.amount)
+          : undefined;
       } catch (error) {
         this.logger.log(error, 'wallet-service:addMoneyToWalletByUser');
       } finally {
@@ -292,10 +294,6 @@ export class WalletService {
   /** The store will write the transaction under this id. */
   private newTxnId(): string {
     return doc(collection(this.db, 'walletTransactions')).id;
-  }
-
-  private addedMessage(amount: number): string {
-    return this.moved('successfully_added_to_your_wallet', amount);
   }
 
   /** With the amount in bold. */
