@@ -23,10 +23,7 @@ import { AppointmentService } from '../../appointment.service';
         @if (appointments.value()) {
           <p class="blank">{{ 'APPOINTMENT_BOOKINGS.no_appointments' | translate }}</p>
         } @else {
-          <app-waiting
-            [isLate]="appointments.hasFailed() || undefined"
-            (retry)="appointments.load()"
-          />
+          <app-waiting [isLate]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
       }
     </ion-content>
