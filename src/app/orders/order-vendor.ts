@@ -1,4 +1,4 @@
-import type { VendorProgress } from '../../../common/vendor-step';
+import type { VendorProgress } from '../../../common/vendor-step.ts';
 
 const colors = { notSet: '', prepared: 'info', dispatched: 'good', cancelled: 'bad' };
 

@@ -1,4 +1,4 @@
-import type { VendorProgress } from '../../../common/vendor-step';
+import type { VendorProgress } from '../../../common/vendor-step.ts';
 import { type VendorOrderLine, overallStatus } from './vendor-order';
 
 it.each<[VendorProgress, VendorProgress[]]>([

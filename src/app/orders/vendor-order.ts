@@ -1,23 +1,20 @@
-import type { VendorProgress } from '../../../common/vendor-step';
+import type { VendorProgress } from '../../../common/vendor-step.ts';
 import type { OrderLine, StoredOrder } from './order';
 import type { VendorLineStatus } from './order-vendor';
 
 /** An order as one of its vendors sees it. */
 export type VendorOrderView = Omit<StoredOrder, 'products'> & {
   products: VendorOrderLine[];
-  /** All lines, as stored. */
-  originalProducts: OrderLine[];
 };
 
 export type VendorOrderLine = OrderLine & {
   vendorStatus: VendorLineStatus;
-  /** Its position in `originalProducts`. */
+  /** Its position among all lines of the order. */
   index: number;
 };
 
 export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrderView => ({
   ...order,
-  originalProducts: order.products,
   products: order.products
     .map((line, index) => ({ ...line, index }))
     .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId),

@@ -8,7 +8,7 @@ import {
   query,
   where,
 } from 'firebase/firestore';
-import type { VendorProgress, VendorStep } from '../../../common/vendor-step';
+import type { VendorProgress, VendorStep } from '../../../common/vendor-step.ts';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';

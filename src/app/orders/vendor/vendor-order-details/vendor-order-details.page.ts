@@ -27,7 +27,7 @@ import { LineCommentComponent } from '../../line-comment.component';
 import { type StoredOrder, isOff, isStorePickup, linePrice } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderLineComponent } from '../../order-line.component';
-import type { VendorProgress } from '../../../../../common/vendor-step';
+import type { VendorProgress } from '../../../../../common/vendor-step.ts';
 import { getVendorStatusColor } from '../../order-vendor';
 import { VendorService } from '../../../vendors/vendor.service';
 import {
