@@ -9,8 +9,7 @@ import {
   where,
 } from 'firebase/firestore';
 import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
-import { followList } from '../core/live-query';
+import { followRecords } from '../core/live-query';
 import { Session } from '../core/session';
 import { updateNow } from '../core/write-now';
 import type { Appointment, NewAppointment } from './appointment';
@@ -49,12 +48,7 @@ export class AppointmentService {
   }
 
   private follow(hear: Hear, ...whose: QueryConstraint[]): Unsubscribe {
-    const newestFirst = query(this.appointments, ...whose, orderBy('createdAt', 'desc'));
-    return followList(
-      newestFirst,
-      (found) => hear(convertSnaps<Appointment>(found)),
-      () => hear(undefined),
-    );
+    return followRecords(query(this.appointments, ...whose, orderBy('createdAt', 'desc')), hear);
   }
 
   rejectAppointment(appointmentId: string): Promise<void> {

@@ -16,8 +16,7 @@ import type { AddonSelection } from '../cart/addons';
 import { AddonsService } from '../cart/addons.service';
 import type { Product, ProductWithId } from '../catalogue/product';
 import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
-import { followList } from '../core/live-query';
+import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ChangedMeanwhileError } from '../core/merge';
@@ -134,12 +133,7 @@ export class BookingService {
   }
 
   private follow(hear: Hear<Booking[]>, ...whose: QueryConstraint[]): Unsubscribe {
-    const newestFirst = query(this.bookings, ...whose, orderBy('createdAt', 'desc'));
-    return followList(
-      newestFirst,
-      (found) => hear(convertSnaps<Booking>(found)),
-      () => hear(undefined),
-    );
+    return followRecords(query(this.bookings, ...whose, orderBy('createdAt', 'desc')), hear);
   }
 
   /** Tells nothing when there is no such booking. */

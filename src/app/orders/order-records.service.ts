@@ -13,7 +13,7 @@ import { rounded } from '../../../common/money.ts';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Moment } from '../core/dates';
-import { followList } from '../core/live-query';
+import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ChangedMeanwhileError, isSame } from '../core/merge';
@@ -146,13 +146,10 @@ export class OrderRecordsService {
     orderDocId: string,
     hear: (messages: StoredOrderMessage[] | undefined) => void,
   ): Unsubscribe {
-    return followList(
+    return followRecords<OrderChatMessage>(
       query(collection(this.db, `orders/${orderDocId}/messages`), orderBy('createdAt')),
-      (found) => hear(convertSnaps<OrderChatMessage>(found)),
-      (error) => {
-        this.logger.log(error, 'order-service:getOrderMessages');
-        hear(undefined);
-      },
+      hear,
+      (error) => this.logger.log(error, 'order-service:getOrderMessages'),
     );
   }
 

@@ -14,7 +14,7 @@ import { UserService } from '../account/user.service';
 import { ChatService } from '../chat/chat.service';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { followList } from '../core/live-query';
+import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ChangedMeanwhileError } from '../core/merge';
@@ -134,13 +134,10 @@ export class OrderStatusService {
 
   /** Tells who they are, now and after each change; nothing when they can't be read. */
   getAllDeliveryAgents(hear: (agents: StoredUser[] | undefined) => void): Unsubscribe {
-    return followList(
+    return followRecords<User>(
       query(collection(this.db, 'users'), where('role', '==', 'deliveryAgent')),
-      (found) => hear(convertSnaps<User>(found)),
-      (error) => {
-        this.logger.log(error, 'user-service:getAllDeliveryAgents');
-        hear(undefined);
-      },
+      hear,
+      (error) => this.logger.log(error, 'user-service:getAllDeliveryAgents'),
     );
   }
 
