@@ -18,6 +18,7 @@ import {
   timeOutline,
   walletOutline,
 } from 'ionicons/icons';
+import { readStockNews } from '../../../../common/stock-news.ts';
 import { ConfigService } from '../../core/config.service';
 import { Dialogs } from '../../core/dialogs';
 import type { AddressImageUpload, StoredImage } from '../../core/image-upload';
@@ -102,7 +103,7 @@ export class MessageComponent {
   /** What somebody wrote; the store's own news of a product is told in the app's language. */
   protected readonly text = computed(() => {
     const { message, productId } = this.msgData();
-    const name = productId && /^(.+) is back in stock\.$/.exec(message ?? '')?.[1];
+    const name = productId && readStockNews(message ?? '');
     return name ? this.labels.text('CHAT_BOT', 'back_in_stock', { name }) : message?.trim();
   });
 
