@@ -1,25 +1,10 @@
-import {
-  type Firestore,
-  type QuerySnapshot,
-  collection,
-  endAt,
-  getDocsFromServer,
-  limit,
-  orderBy,
-  query,
-  startAt,
-} from 'firebase/firestore';
-
-/** Of a beginning that too many share; typing on narrows it. */
-export const atOnce = 50;
+import { type Firestore, type QuerySnapshot, collection } from 'firebase/firestore';
+import { recordsFrom } from '../core/records-from';
 
 /** The products whose names begin with the text, which takes no search engine. */
-export function productsByName(db: Firestore, text: string, most = atOnce): Promise<QuerySnapshot> {
-  const start = text.trim().toLowerCase();
-  const byName = orderBy('nameToSearch');
-  // No name holds a character beyond this one.
-  const end = `${start}\uf8ff`;
-  return getDocsFromServer(
-    query(collection(db, 'products'), byName, startAt(start), endAt(end), limit(most)),
-  );
-}
+export const productsByName = (
+  db: Firestore,
+  text: string,
+  most?: number,
+): Promise<QuerySnapshot> =>
+  recordsFrom(collection(db, 'products'), 'nameToSearch', text.trim().toLowerCase(), most);

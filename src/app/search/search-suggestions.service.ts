@@ -6,7 +6,8 @@ import { Database } from '../core/cloud';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
-import { atOnce, productsByName } from './products-by-name';
+import { atOnce } from '../core/records-from';
+import { productsByName } from './products-by-name';
 import { SearchClients } from './search-clients';
 
 const logged = loggedAs('search-engine-service');
