@@ -4,6 +4,7 @@ import { environment } from '../../environments/environment';
 import type { Product, ProductRecord, ProductWithId } from '../catalogue/product';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { Accounts, Database, functionsAddress } from '../core/cloud';
+import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
@@ -97,15 +98,6 @@ export class SearchEngineService {
     return { status, products: copied(products) };
   }
 
-  algoliaSearchProductsInCategory(
-    text: string,
-    page: number,
-    type: SearchType,
-    categoryId: string,
-  ): Promise<SearchAnswer> {
-    return this.alogoliaSearchProducts(text, page, type, categoryId);
-  }
-
   /** In a store without an engine: all at once, and goods with such a beginning only. */
   private async findByName(
     text: string,
@@ -113,10 +105,8 @@ export class SearchEngineService {
     isWanted: (product: Product) => boolean,
   ): Promise<SearchOutcome> {
     if (page > 0) return noMoreProducts;
-    const { docs } = await productsByName(this.db, text);
-    const products = docs
-      .map((found) => ({ ...(found.data() as Product), id: found.id }))
-      .filter(isWanted);
+    const found = await productsByName(this.db, text);
+    const products = convertSnaps<Product>(found).filter(isWanted);
     return products.length > 0 ? { status: 'available', products } : noProducts;
   }
 

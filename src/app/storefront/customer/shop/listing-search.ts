@@ -42,7 +42,7 @@ export class ListingSearch {
 
   private async ask(type: SearchType): Promise<void> {
     const text = this.searchText();
-    const { status, products } = await this.engine.algoliaSearchProductsInCategory(
+    const { status, products } = await this.engine.alogoliaSearchProducts(
       text,
       this.page,
       type,
