@@ -165,8 +165,10 @@ export default class ProductDetailsPage {
 
   private async read(): Promise<void> {
     const [id, oid] = [this.productId(), this.oid()];
-    const main = await this.lists.getProductWithId(id);
-    const option = main && oid ? await this.options.getOptionData(id, oid) : undefined;
+    const [main, option] = await Promise.all([
+      this.lists.getProductWithId(id),
+      oid ? this.options.getOptionData(id, oid) : undefined,
+    ]);
     // The customer may have opened another one meanwhile.
     if (id !== this.productId() || oid !== this.oid()) return;
     if (!main) return this.data.update((shown) => shown ?? null);
