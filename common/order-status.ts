@@ -10,3 +10,7 @@ export const orderStatuses = [
 ] as const;
 
 export type OrderStatus = (typeof orderStatuses)[number];
+
+/** Nothing of it is to be prepared any more. */
+export const isOff = ({ status }: { status: string }): boolean =>
+  ['Rejected', 'Cancelled', 'Returned'].includes(status);

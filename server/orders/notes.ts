@@ -1,6 +1,7 @@
 // Vendors note in an order how far they are with their lines, and customers what they think of each. All of them share one
 // list of lines, which no client may write whole.
 import { isDeepStrictEqual } from 'node:util';
+import { isOff } from '../../common/order-status.ts';
 import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
 import { refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
@@ -40,7 +41,7 @@ export function takeStep(
   return host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     if (!order?.data.vendorIds?.includes(vendor)) throw refused();
-    const { status, products, vendors } = order.data;
+    const { products, vendors } = order.data;
     const changes = withStep(order.data, vendor, step);
     // Only the answer to it got lost.
     if (isDeepStrictEqual(changes, { products, vendors })) return 'success';
@@ -48,8 +49,7 @@ export function takeStep(
       seen?.id === vendor ? [{ index, quantity, seen }] : [],
     );
     const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
-    const isOff = ['Rejected', 'Cancelled', 'Returned'].includes(status);
-    if (isOff || !isDeepStrictEqual(own, shown)) return 'changed';
+    if (isOff(order.data) || !isDeepStrictEqual(own, shown)) return 'changed';
     documents.update(order.path, { ...changes });
     documents.set(ledgerPath(id), { isTouched: true }, { merge: true });
     return 'success';

@@ -1,5 +1,5 @@
 import type { LineTax } from '../../../common/money.ts';
-import { type OrderStatus, orderStatuses } from '../../../common/order-status.ts';
+import { type OrderStatus, isOff, orderStatuses } from '../../../common/order-status.ts';
 import type { OrderRecord, sentWithOrder } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
 import type { CartLine, CartPack } from '../cart/cart-line';
@@ -9,7 +9,7 @@ import type { StoreAddress } from '../settings/store-settings';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
 import type { ResaleRecord } from './resale';
 
-export { type OrderStatus, orderStatuses };
+export { type OrderStatus, isOff, orderStatuses };
 
 /** The store still has work with these. */
 export const openStatuses: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched'];
@@ -208,10 +208,6 @@ export const isStorePickup = ({ storePickupObj }: Pick<Order, 'storePickupObj'>)
 
 export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
   status === 'Confirmed' || status === 'Dispatched';
-
-/** Nothing of it is to be prepared any more. */
-export const isOff = ({ status }: Pick<Order, 'status'>): boolean =>
-  ['Rejected', 'Cancelled', 'Returned'].includes(status);
 
 /** The agent has set out with it. */
 export const isOnItsWay = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
