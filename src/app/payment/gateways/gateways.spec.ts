@@ -23,7 +23,7 @@ it.each([
   const settings = { active: what !== 'nothing', id: 'key' };
   TestBed.configureTestingModule({
     providers: [
-      ...[...others, SharedService, Shop].map((provide) => ({ provide, useValue: {} })),
+      ...[...others, SharedService].map((provide) => ({ provide, useValue: {} })),
       {
         provide: ConfigService,
         useValue: { environment: { currencyCode, envPaytmActive: true } },
