@@ -140,7 +140,8 @@ export default class ProductDetailsPage {
     const before = this.oid();
     if (oid === before) return;
     this.oid.set(oid);
-    if (!(await this.busy.while(() => this.read()))) this.oid.set(before);
+    const known = oid ? this.mainProduct() : undefined;
+    if (!(await this.busy.while(() => this.read(known)))) this.oid.set(before);
   }
 
   /** Reads the product and all that stands around it. */
@@ -163,10 +164,11 @@ export default class ProductDetailsPage {
     await this.read().catch(() => this.isUnreachable.set(true));
   }
 
-  private async read(): Promise<void> {
+  /** For another colour of a `known` product, only the colour is read. */
+  private async read(known?: Product): Promise<void> {
     const [id, oid] = [this.productId(), this.oid()];
     const [main, option] = await Promise.all([
-      this.lists.getProductWithId(id),
+      known ?? this.lists.getProductWithId(id),
       oid ? this.options.getOptionData(id, oid) : undefined,
     ]);
     // The customer may have opened another one meanwhile.
