@@ -4,6 +4,12 @@ import { rolldown } from 'rolldown';
 
 export const bundled = 'dist/cloud';
 
+/** Settings as the server's folder holds them, in a file for each project. */
+export const asEnv = (settings: object) =>
+  Object.entries(settings)
+    .map(([name, value]) => `${name}=${value}\n`)
+    .join('');
+
 /** Found by their files, not by an import. */
 const FONTS = /fonts/;
 

@@ -20,7 +20,11 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 const home = process.cwd();
 
 vi.mock('./build.ts', () => ({ buildForCloud: vi.fn(async () => true) }));
-vi.mock('./bundle.ts', () => ({ bundled: 'bundled', bundle: async () => {} }));
+vi.mock('./bundle.ts', async (original) => ({
+  ...(await original<object>()),
+  bundled: 'bundled',
+  bundle: async () => {},
+}));
 
 /** What the tool says to an order that begins like this, and with which exit code. The first that fits counts. */
 type Says = Record<string, [text: string, code?: number] | undefined>;
