@@ -8,6 +8,7 @@ import { type Owner, hashOf } from '../server/protocol/owner.ts';
 import { ToolError } from '../server/roles.ts';
 import { type Shop, firstRecords } from '../server/seed/first.ts';
 import { Calendar } from '../server/seed/sample.ts';
+import untranslated from '../src/assets/i18n/untranslated.json' with { type: 'json' };
 import { buildForCloud } from './build.ts';
 import { asEnv, bundle, bundled } from './bundle.ts';
 import { FirebaseTool, noDatabase, page } from './firebase-tool.ts';
@@ -239,6 +240,11 @@ if (import.meta.main) {
     if (shop.owner) console.log(`Sign in there with ${shop.owner}: you are its administrator.`);
     if (missing.length > 0) console.log(`\nNot set up yet (docs/settings.md tells how):`);
     for (const text of missing) console.log(`- ${text}`);
+    if (untranslated.length > 0) {
+      console.log(
+        `\nNot in all languages yet, and shown in English there: ${untranslated.join(', ')}`,
+      );
+    }
   } catch (error) {
     const isCutOff = error instanceof TypeError && error.message === 'fetch failed';
     if (isCutOff) complain("\nGoogle can't be reached: look at this machine's network.");

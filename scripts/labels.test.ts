@@ -28,7 +28,12 @@ it('every label that the app uses has its English text', () => {
   expect(missing).toEqual([]);
 });
 
-const others = globSync('src/assets/i18n/*.json').filter((file) => !file.endsWith('/en.json'));
+/** New texts, which phones show in English until somebody has translated them. */
+const waiting: string[] = JSON.parse(readFileSync('src/assets/i18n/untranslated.json', 'utf8'));
+
+const others = globSync('src/assets/i18n/*.json').filter(
+  (file) => !/\/(en|untranslated)\.json$/.test(file),
+);
 
 /** What has to stand in a text of every language: its placeholders and tags. */
 const marks = (text = '') => (text.match(/\{\{\s*\w+\s*\}\}|<[^>]+>/g) ?? []).sort().join();
@@ -43,8 +48,17 @@ it('28 languages', () => {
 });
 
 it.each(others)('%s has every text of the English file, and the same placeholders', (file) => {
-  const shape = (texts: LabelFile) => labels(texts).map(([label, text]) => [label, marks(text)]);
-  expect(Object.fromEntries(shape(read(file)))).toEqual(Object.fromEntries(shape(english)));
+  const own = new Map(labels(read(file)));
+  const due = labels(english).filter(([label]) => own.has(label) || !waiting.includes(label));
+  const shape = (texts: Iterable<[string, string]>) =>
+    Object.fromEntries([...texts].map(([label, text]) => [label, marks(text)]));
+  expect(shape(own)).toEqual(shape(due));
+});
+
+it('only what some language lacks waits for a translator', () => {
+  const files = others.map((file) => new Map(labels(read(file))));
+  const isDone = (label: string) => !known(label) || files.every((file) => file.has(label));
+  expect(waiting.filter(isDone)).toEqual([]);
 });
 
 // Names, which are written so everywhere; the keys are those that the owner looks up on a payment service's own pages.
