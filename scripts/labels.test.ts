@@ -10,18 +10,14 @@ const known = (label: string) => {
   return english[section]?.[key] !== undefined;
 };
 
-// The ways in which code and templates name a label.
-const uses = [
-  /['"`]([A-Z][A-Z_]+)\.([a-z]\w*)['"`]/g,
-  /\blabels\[['"]([A-Z_]+)['"]\](?:\??\.|\[['"])([a-z]\w*)/g,
-  /\btext\(\s*['"]([A-Z_]+)['"],\s*['"]([a-z]\w*)['"]/g,
-];
+// Code that asks for an unknown one doesn't compile; templates aren't checked for that.
+const uses = /['"`]([A-Z][A-Z_]+)\.([a-z]\w*)['"`]/g;
 
 it('every label that the app uses has its English text', () => {
   const missing = globSync('src/app/**/*.{ts,html}').flatMap((file) => {
     const code = readFileSync(file, 'utf8');
-    return uses
-      .flatMap((use) => [...code.matchAll(use)].map(([, section, key]) => `${section}.${key}`))
+    return [...code.matchAll(uses)]
+      .map(([, section, key]) => `${section}.${key}`)
       .filter((label) => !known(label))
       .map((label) => `${file}: ${label}`);
   });

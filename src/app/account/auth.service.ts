@@ -126,20 +126,19 @@ export class AuthService {
   }
 
   /** What to tell the person; `otherwise` is what a refusal means when the service gives no special reason. */
-  reason(error: unknown, otherwise = this.labels.labels['SHARED']['some_issue_msg']): string {
-    const { AUTH_SERVICE, HOME, SHARED } = this.labels.labels;
+  reason(error: unknown, otherwise = this.labels.text('SHARED.some_issue_msg')): string {
     const code = codeOf(error);
     switch (code) {
       case 'auth/user-disabled':
-        return AUTH_SERVICE['admin_has_blocked_you'];
+        return this.labels.text('AUTH_SERVICE.admin_has_blocked_you');
       case 'auth/invalid-phone-number':
-        return HOME['phone_no_not_valid'];
+        return this.labels.text('HOME.phone_no_not_valid');
       case 'auth/too-many-requests':
-        return HOME['too_many_otp_attempts'];
+        return this.labels.text('HOME.too_many_otp_attempts');
       default:
         return code?.startsWith('auth/') && code !== 'auth/network-request-failed'
           ? otherwise
-          : SHARED['some_issue_msg'];
+          : this.labels.text('SHARED.some_issue_msg');
     }
   }
 
@@ -282,7 +281,7 @@ export class AuthService {
       'uncreditedTopUps',
     );
     await this.nav.navigateRoot('tabs');
-    if (reason) void this.shared.presentAlert(this.labels.labels['AUTH_SERVICE'][reason]);
+    if (reason) void this.shared.presentAlert(this.labels.text(`AUTH_SERVICE.${reason}`));
     await signOutOfPhone();
   }
 

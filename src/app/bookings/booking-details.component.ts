@@ -19,7 +19,7 @@ import { Dialogs } from '../core/dialogs';
 import { ImgZoom } from '../core/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../core/image-preloader.directive';
 import { Followed } from '../core/followed';
-import { LabelService } from '../core/label.service';
+import { type KeyOf, LabelService } from '../core/label.service';
 import { PageHeaderComponent } from '../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
@@ -47,7 +47,7 @@ const steps: Partial<Record<BookingStatus, { status: BookingStatus; label: strin
 };
 
 /** What the staff are told then. */
-const outcomes: Record<BookingStatus, string> = {
+const outcomes: Record<BookingStatus, KeyOf<'BOOKING_ORDER_DETAILS'>> = {
   pending: 'booking_pending',
   accepted: 'booking_accepted',
   claimed: 'booking_claimed',
@@ -149,16 +149,28 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   // ---- what the staff do, with the booking as they see it
 
   protected async askUpdateStatus(seen: Booking, status: BookingStatus): Promise<void> {
-    if (!(await this.shared.presentAlertConfirm(this.text('are_you_sure')))) return;
+    if (
+      !(await this.shared.presentAlertConfirm(
+        this.labels.text('BOOKING_ORDER_DETAILS.are_you_sure'),
+      ))
+    )
+      return;
     if (await this.busy.while(() => this.bookings.updateBookingStatus(seen, status))) {
-      await this.shared.presentAlert(this.text(outcomes[status]));
+      await this.shared.presentAlert(this.labels.text(`BOOKING_ORDER_DETAILS.${outcomes[status]}`));
     }
   }
 
   protected async askUpdatePaymentStatus(seen: Booking): Promise<void> {
-    if (!(await this.shared.presentAlertConfirm(this.text('update_payment_status')))) return;
+    if (
+      !(await this.shared.presentAlertConfirm(
+        this.labels.text('BOOKING_ORDER_DETAILS.update_payment_status'),
+      ))
+    )
+      return;
     if (await this.busy.while(() => this.bookings.updatePaymentStatus(seen))) {
-      await this.shared.presentAlert(this.text('payment_status_updated'));
+      await this.shared.presentAlert(
+        this.labels.text('BOOKING_ORDER_DETAILS.payment_status_updated'),
+      );
     }
   }
 
@@ -166,6 +178,4 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
     const dialog = import('./shared/change-booking-slot/change-booking-slot.page');
     await this.dialogs.open(dialog, { booking }, 'custom-modal');
   }
-
-  private readonly text = (key: string) => this.labels.labels['BOOKING_ORDER_DETAILS'][key];
 }

@@ -30,7 +30,7 @@ export class AddonsService {
       template = await this.sharedNew.getTemplateData(line.templateId);
     } catch (error) {
       this.logger.log(error, 'cart-service:getAddonsIfAny');
-      void this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
+      void this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
       return { ...none, required: true };
     } finally {
       await this.shared.dismissLoading();

@@ -28,7 +28,7 @@ it.each<[string, number, string, string, boolean, string]>([
           { provide: AlertController, useValue: { create: async () => alert } },
           { provide: VendorService, useValue: { getAllExclusiveVendors: async () => ['A', 'B'] } },
           { provide: ConfigService, useValue: { environment: { multiVendor: true } } },
-          { provide: LabelService, useValue: { labels: { CART_SERVICE: {} } } },
+          { provide: LabelService, useValue: { text: () => '' } },
         ],
       });
       const exclusivity = TestBed.inject(CartExclusivityService);

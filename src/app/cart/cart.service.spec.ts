@@ -67,7 +67,7 @@ beforeEach(() => {
       { provide: VendorService, useValue: {} },
       { provide: NavController, useValue: {} },
       { provide: LogglyLoggerService, useValue: { log: vi.fn() } },
-      { provide: LabelService, useValue: { labels: { PRODUCT_DETAILS: {}, CART_SERVICE: {} } } },
+      { provide: LabelService, useValue: { text: () => '' } },
       {
         provide: AddonsService,
         useValue: { getAddonsIfAny: async () => ({ selectedOptions: [] }) },

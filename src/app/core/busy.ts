@@ -19,8 +19,8 @@ export class Busy {
    */
   async while(
     work: () => Promise<unknown>,
-    message = this.text('please_wait'),
-    failed = this.text('some_issue_msg'),
+    message = this.labels.text('SHARED.please_wait'),
+    failed = this.labels.text('SHARED.some_issue_msg'),
   ): Promise<boolean> {
     if (this.isWorking) return false;
     this.isWorking = true;
@@ -36,16 +36,21 @@ export class Busy {
     return !failure;
   }
 
+  /** The same for work that has an answer: nothing when there is none. */
+  async answer<Answer>(work: () => Promise<Answer>, message?: string): Promise<Answer | undefined> {
+    let answer: Answer | undefined;
+    const isDone = await this.while(async () => (answer = await work()), message);
+    return isDone ? answer : undefined;
+  }
+
   private reasonOf(error: unknown): string | undefined {
     // The database's own word for a change to what isn't there.
     const isGone = error instanceof DeletedMeanwhileError || codeOf(error) === 'not-found';
-    if (isGone) return this.text('deleted_meanwhile');
-    if (error instanceof ChangedMeanwhileError) return this.text('changed_meanwhile');
-    return error instanceof EarlierStandsError ? this.text('earlier_stands') : undefined;
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['SHARED'][key];
+    if (isGone) return this.labels.text('SHARED.deleted_meanwhile');
+    if (error instanceof ChangedMeanwhileError) return this.labels.text('SHARED.changed_meanwhile');
+    return error instanceof EarlierStandsError
+      ? this.labels.text('SHARED.earlier_stands')
+      : undefined;
   }
 }
 

@@ -78,7 +78,7 @@ describe('a chosen language', () => {
     expect(document.dir).toBe('rtl');
     expect(labels.labels['SHARED']['otp']).toBe('\u200fOTP کوڈ');
     const filled = '\u200f\u2068GST (5%)\u2069 لکھیں';
-    expect(labels.text('SHARED', 'please_enter', { field: 'GST (5%)' })).toBe(filled);
+    expect(labels.text('SHARED.please_enter', { field: 'GST (5%)' })).toBe(filled);
     const translate = TestBed.inject(TranslateService);
     expect(translate.instant('SHARED.please_enter', { field: 'GST (5%)' })).toBe(filled);
   });

@@ -20,7 +20,7 @@ export class LinkOpener {
       else await openOutside(address);
     } catch (error) {
       this.logger.log(error, 'link-opener:open');
-      await this.shared.presentToast(this.labels.labels['SHARED']['some_issue_msg']);
+      await this.shared.presentToast(this.labels.text('SHARED.some_issue_msg'));
     }
   }
 }

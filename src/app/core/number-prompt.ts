@@ -18,7 +18,6 @@ export class NumberPrompt {
     accept: (number: number) => void;
   }): Promise<void> {
     const { subHeader, placeholder, refusal, accept } = question;
-    const { SHARED } = this.labels.labels;
     const handler = ({ typed }: { typed: string }): boolean => {
       const number = Number.parseInt(typed, 10);
       const isValid = Number.isSafeInteger(number) && number > 0;
@@ -32,8 +31,8 @@ export class NumberPrompt {
         { name: 'typed', type: 'number', placeholder, attributes: { inputmode: 'numeric' } },
       ],
       buttons: [
-        { text: SHARED['cancel'], role: 'cancel' },
-        { text: SHARED['done'], handler },
+        { text: this.labels.text('SHARED.cancel'), role: 'cancel' },
+        { text: this.labels.text('SHARED.done'), handler },
       ],
     });
     await alert.present();

@@ -73,24 +73,23 @@ export class PicturePicker {
     const all = await chosen;
     const readable = all.filter((picture) => picture !== undefined);
     if (readable.length < all.length) {
-      await this.shared.presentAlert(this.labels.labels['SHARED']['unreadable_picture']);
+      await this.shared.presentAlert(this.labels.text('SHARED.unreadable_picture'));
     }
     return readable;
   }
 
   /** Which of these the person wants; nothing when they changed their mind. */
   async ask<Offered extends Choice>(...offered: Offered[]): Promise<Offered | undefined> {
-    const text = this.labels.labels['SHARED'];
     const sheet = await this.sheets.create({
-      header: text['image_actionsheet_header_text'],
+      header: this.labels.text('SHARED.image_actionsheet_header_text'),
       buttons: [
         ...offered.map((data) => ({
-          text: text[data],
+          text: this.labels.text(`SHARED.${data}`),
           icon: choices[data],
           data,
           role: data === 'delete' ? 'destructive' : undefined,
         })),
-        { text: text['cancel'], icon: 'close-outline', role: 'cancel' },
+        { text: this.labels.text('SHARED.cancel'), icon: 'close-outline', role: 'cancel' },
       ],
     });
     await sheet.present();

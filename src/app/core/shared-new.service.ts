@@ -45,7 +45,7 @@ export class SharedNewService {
     backdropDismiss?: boolean;
   }): Promise<void> {
     const leave = () => this.nav.navigateRoot(options.page);
-    const button = this.labels.labels['SHARED']['ok'];
+    const button = this.labels.text('SHARED.ok');
     await this.shared.showAlert(options.msg, button, leave, options.backdropDismiss);
   }
 }

@@ -41,7 +41,7 @@ export class SharingService {
     const list = pictures ? [pictures].flat() : [];
     if (shareTo === 'whatsapp') return sharePicturesToWhatsApp(list);
     const way = await share({ text, subject, pictures: list, link });
-    if (way === 'clipboard') await this.shared.presentToast(this.labels.labels['SHARED']['copied']);
+    if (way === 'clipboard') await this.shared.presentToast(this.labels.text('SHARED.copied'));
   }
 
   /** Hears links that open the app, from the first call on. Settles once one has opened a product, so don't wait for it. */

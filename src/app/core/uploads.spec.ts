@@ -22,7 +22,7 @@ vi.mock('firebase/storage', async (original) =>
   }),
 );
 
-const text = (_section: string, key: string) => key;
+const text = (label: string) => label.replace('SHARED.', '');
 const picture = 'data:image/jpeg;base64,AAAA';
 
 function uploads(): Uploads {

@@ -76,7 +76,7 @@ export class CouponCodesService {
     const found = await getDocsFromServer(sameName);
     if (found.docs.some(({ id }) => id !== edit.id)) {
       const code = coupon.name;
-      throw new ToldFailure(this.labels.text('ADD_COUPON_CODES', 'already_exists', { code }));
+      throw new ToldFailure(this.labels.text('ADD_COUPON_CODES.already_exists', { code }));
     }
     await edit.save(doc(this.codes, edit.id), {
       ...coupon,
@@ -158,9 +158,9 @@ export class CouponCodesService {
       { ...request, userId },
     );
     if (answer && answer.success !== false) return answer;
-    if (!answer?.problem) throw new ToldFailure(this.labels.text('SHARED', 'some_issue_msg'));
+    if (!answer?.problem) throw new ToldFailure(this.labels.text('SHARED.some_issue_msg'));
     const amount = showAmount(answer.amount, this.config.environment.currencyCode);
-    throw new ToldFailure(this.labels.text('COUPON_PROBLEMS', answer.problem, { amount }));
+    throw new ToldFailure(this.labels.text(`COUPON_PROBLEMS.${answer.problem}`, { amount }));
   }
 
   /** Whether an order with this coupon can be paid in cash. */

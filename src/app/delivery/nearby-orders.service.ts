@@ -81,7 +81,7 @@ export class NearbyOrdersService {
       request,
     );
     this.removeNearbyOrder(id);
-    if (!status) throw new ToldFailure(this.labels.labels['DELIVERY_ORDERS']['order_not_accepted']);
+    if (!status) throw new ToldFailure(this.labels.text('DELIVERY_ORDERS.order_not_accepted'));
   }
 
   @logged(toCaller)

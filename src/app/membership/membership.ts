@@ -1,3 +1,4 @@
+import type { KeyOf } from '../core/label.service';
 import type { MemberBenefits } from '../../../common/money.ts';
 
 /** Membership for some months. The store tells the plans apart by their length. */
@@ -26,7 +27,7 @@ export function programmeProblem({
   discount = 0,
   maxDiscount = 0,
   plans,
-}: MembershipSettings): string | undefined {
+}: MembershipSettings): KeyOf<'MEMBERSHIP_SETTINGS'> | undefined {
   if (!name.trim()) return 'enter_name';
   if (discount > 100 || (discount > 0 && maxDiscount === 0)) return 'check_discount';
   if (active && plans.length === 0) return 'add_a_plan';

@@ -65,7 +65,7 @@ export class CashToCollectComponent {
 
   /** Asks first: it can't be taken back. */
   protected async receiveCash(): Promise<void> {
-    const question = this.labels.text('DELIVERY_ORDER_DETAILS', 'cash_received_sure_alert_msg', {
+    const question = this.labels.text('DELIVERY_ORDER_DETAILS.cash_received_sure_alert_msg', {
       amount: this.amount(),
     });
     if (await this.shared.presentAlertConfirm(question)) this.received.emit();

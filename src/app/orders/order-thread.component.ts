@@ -133,7 +133,7 @@ export class OrderThreadComponent implements OnInit, OnDestroy {
     if (isSent) return;
     // Nobody has to type it again.
     this.msgTxt.update((since) => msg + since);
-    await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
+    await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
   }
 
   protected closeModal(): void {

@@ -202,24 +202,23 @@ export class OrderService {
 
   /** What the store has against an order, in words for who sent it. */
   explain({ reason, text, coupon, amount }: OrderProblem): string {
-    const { ORDER_SERVICE, ORDER_SUMMARY, SHARED } = this.labels.labels;
     const limit = showAmount(amount, this.config.environment.currencyCode);
     const words: Record<OrderProblem['reason'], string> = {
-      closed: text || SHARED['not_available'],
-      flow: ORDER_SERVICE['flow_changed_msg'],
-      cart: ORDER_SERVICE['not_in_cart_msg'],
-      goods: `${ORDER_SERVICE['goods_missing_msg']} ${text}`,
-      price: SHARED['total_changed_alert'],
-      address: ORDER_SUMMARY['address_not_served'],
-      delivery: ORDER_SERVICE['delivery_gone_msg'],
-      time: ORDER_SERVICE['time_taken_msg'],
-      least: this.labels.text('USER_CART', 'min_amount_for_order_place_msg', { amount: limit }),
-      most: this.labels.text('USER_CART', 'max_amount_for_order_place_msg', { amount: limit }),
+      closed: text || this.labels.text('SHARED.not_available'),
+      flow: this.labels.text('ORDER_SERVICE.flow_changed_msg'),
+      cart: this.labels.text('ORDER_SERVICE.not_in_cart_msg'),
+      goods: `${this.labels.text('ORDER_SERVICE.goods_missing_msg')} ${text}`,
+      price: this.labels.text('SHARED.total_changed_alert'),
+      address: this.labels.text('ORDER_SUMMARY.address_not_served'),
+      delivery: this.labels.text('ORDER_SERVICE.delivery_gone_msg'),
+      time: this.labels.text('ORDER_SERVICE.time_taken_msg'),
+      least: this.labels.text('USER_CART.min_amount_for_order_place_msg', { amount: limit }),
+      most: this.labels.text('USER_CART.max_amount_for_order_place_msg', { amount: limit }),
       coupon: coupon
-        ? this.labels.text('COUPON_PROBLEMS', coupon, { amount: limit })
-        : SHARED['total_changed_alert'],
-      payment: SHARED['no_way_to_pay'],
-      stands: ORDER_SERVICE['first_order_stands_msg'],
+        ? this.labels.text(`COUPON_PROBLEMS.${coupon}`, { amount: limit })
+        : this.labels.text('SHARED.total_changed_alert'),
+      payment: this.labels.text('SHARED.no_way_to_pay'),
+      stands: this.labels.text('ORDER_SERVICE.first_order_stands_msg'),
     };
     return words[reason];
   }

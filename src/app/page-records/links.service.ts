@@ -13,9 +13,8 @@ export class Links {
 
   /** Where a picture leads, in words; empty when it leads nowhere. */
   nameOf({ link }: { link: BannerLink }): string {
-    const texts = this.labels.labels['BANNER_SETTINGS'];
-    const kind = linkKind(link, texts);
-    return kind === 'none' ? '' : link.name || texts[kind];
+    const kind = linkKind(link, this.labels.labels['BANNER_SETTINGS']);
+    return kind === 'none' ? '' : link.name || this.labels.text(`BANNER_SETTINGS.${kind}`);
   }
 
   /** Opens what a slide, pop-up, offer or push notice leads to. */
@@ -43,9 +42,11 @@ export class Links {
         await open('search-items', { searchTxt: name });
         break;
       case 'service': {
-        const { must_be_user_to_access_services_msg: message } =
-          this.labels.labels['CO_CATEGORY_GRID'];
-        if (await this.shared.checkLoginStatus(message)) {
+        if (
+          await this.shared.checkLoginStatus(
+            this.labels.text('CO_CATEGORY_GRID.must_be_user_to_access_services_msg'),
+          )
+        ) {
           await open('service-response', { serviceData });
         }
         break;

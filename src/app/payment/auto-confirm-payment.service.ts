@@ -143,8 +143,9 @@ export class AutoConfirmPaymentService {
   }
 
   private orderPlacedAlert(): Promise<void> {
-    const { ORDER_SERVICE } = this.labels.labels;
-    return this.outcome.presentAlert(ORDER_SERVICE['order_has_been_placed_successfully']);
+    return this.outcome.presentAlert(
+      this.labels.text('ORDER_SERVICE.order_has_been_placed_successfully'),
+    );
   }
 
   // ---- outside the app: the customer sends a proof
@@ -207,7 +208,7 @@ export class AutoConfirmPaymentService {
         if (now.payment.completed && now.payment.mode === proof.mode) return;
         if (!isPayable(now)) {
           // The customer has paid already, outside the app.
-          const message = this.labels.labels['ORDER_SERVICE']['razorpay_payment_failed_msg'];
+          const message = this.labels.text('ORDER_SERVICE.razorpay_payment_failed_msg');
           throw new PaymentRefused(message);
         }
         write.update(place, {

@@ -132,7 +132,7 @@ export class GatewayPaymentsService {
     await this.keep(order, undefined);
     // Nor is the customer to pay once more before they know.
     if (isInWallet) {
-      throw new PaymentRefused(this.labels.labels['ORDER_SERVICE']['payment_in_wallet_msg']);
+      throw new PaymentRefused(this.labels.text('ORDER_SERVICE.payment_in_wallet_msg'));
     }
     return status === 'success';
   }

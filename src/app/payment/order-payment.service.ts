@@ -42,7 +42,7 @@ export class OrderPaymentService {
   async chooseTime({ id, scheduledDate, scheduledTime }: PayableOrder): Promise<void> {
     const time = { id, scheduledDate, scheduledTime };
     if (await this.gateways.succeeds('payments-chooseDeliveryTime', time)) return;
-    throw new ToldFailure(this.labels.labels['ORDER_SERVICE']['time_taken_msg']);
+    throw new ToldFailure(this.labels.text('ORDER_SERVICE.time_taken_msg'));
   }
 
   /** Answers whether it is settled, here and for the wallet: the screen tells of the success, and nobody else. */
@@ -76,7 +76,7 @@ export class OrderPaymentService {
 
   private async payOnline(...payment: Parameters<OrderPaymentService['pay']>): Promise<void> {
     if (!(await this.pay(...payment))) return;
-    await this.outcome.presentAlert(this.labels.labels['ORDER_SERVICE']['payment_is_successful']);
+    await this.outcome.presentAlert(this.labels.text('ORDER_SERVICE.payment_is_successful'));
   }
 
   private pay(

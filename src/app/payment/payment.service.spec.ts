@@ -25,7 +25,7 @@ it.each([
   TestBed.configureTestingModule({
     providers: [
       ...others.map((provide) => ({ provide, useValue: {} })),
-      { provide: LabelService, useValue: { labels: { PAYMENT_SERVICE: {} } } },
+      { provide: LabelService, useValue: { text: () => '' } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: SharedService, useValue: shared },
       { provide: Uploads, useValue: { store } },

@@ -58,7 +58,7 @@ export class PaymentService {
     const name = 'bookings-keepBookedSlot';
     const { status } = await this.functions.call<{ status: string }>(name, { id });
     if (status === 'kept') return;
-    throw new ToldFailure(this.labels.labels['BOOKING_SCHEDULE']['slot_not_available']);
+    throw new ToldFailure(this.labels.text('BOOKING_SCHEDULE.slot_not_available'));
   }
 
   // ---- without a gateway
@@ -119,7 +119,7 @@ export class PaymentService {
         return await this.uploads.store(path, picture);
       } catch (error) {
         await this.shared.dismissLoading();
-        const question = this.labels.labels['PAYMENT_SERVICE']['proof_not_sent'];
+        const question = this.labels.text('PAYMENT_SERVICE.proof_not_sent');
         if (!(await this.shared.presentAlertConfirm(question))) throw error;
         await this.shared.presentLoading();
       }
@@ -167,7 +167,7 @@ export class PaymentService {
     };
     await this.topUps.keep(taken);
     await tell(details).catch((cause: unknown) => {
-      const message = this.labels.labels['PAYMENT_SERVICE']['razorpay_payment_failed_msg'];
+      const message = this.labels.text('PAYMENT_SERVICE.razorpay_payment_failed_msg');
       throw new ToldFailure(message, { cause });
     });
     await this.topUps.drop(taken);
@@ -235,7 +235,9 @@ export class PaymentService {
       ['upiManual', 'custom'].includes(mode) ||
       (gateway && (gateway.mayHaveTaken || details));
     const failure = mayBeTaken ? 'razorpay_payment_failed_msg' : 'payment_failed_msg';
-    const msg = this.labels.labels['PAYMENT_SERVICE'][isPaid ? 'payment_success_msg' : failure];
+    const msg = this.labels.text(
+      isPaid ? 'PAYMENT_SERVICE.payment_success_msg' : `PAYMENT_SERVICE.${failure}`,
+    );
     await this.shared.dismissLoading();
     await this.sharedNew.presentAlert({ msg, page: successRoute, backdropDismiss: false });
     await this.modals.dismiss();

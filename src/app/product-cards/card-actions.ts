@@ -172,14 +172,18 @@ export class CardActions {
   }
 
   private maxQtyReached(): void {
-    void this.shared.presentToast(this.text('max_quantity_reach_msg'));
+    void this.shared.presentToast(this.labels.text('SHARED.max_quantity_reach_msg'));
   }
 
   /** Asks the store to tell the customer when the product is back. */
   async notifyMe({ id, ptype, parentId }: CardProduct): Promise<void> {
-    if (!(await this.shared.checkLoginStatus(this.text('must_be_user_msg')))) return;
+    if (!(await this.shared.checkLoginStatus(this.labels.text('SHARED.must_be_user_msg')))) return;
     void this.extras.notifyProduct({ id, parentId: ptype === 'child' ? parentId : '' });
-    await this.shared.presentToast(this.text('notify_toast_msg'), 2000, 'notify-product-toast');
+    await this.shared.presentToast(
+      this.labels.text('SHARED.notify_toast_msg'),
+      2000,
+      'notify-product-toast',
+    );
   }
 
   // ---- wishlist
@@ -189,23 +193,21 @@ export class CardActions {
   }
 
   async heartClicked(product: CardProduct): Promise<void> {
-    const gate = this.text('must_be_user_to_use_wishlisht_msg');
+    const gate = this.labels.text('SHARED.must_be_user_to_use_wishlisht_msg');
     if (!(await this.shared.checkLoginStatus(gate))) return;
     const isMarked = this.isWishlisted(product);
     const state = isMarked ? 'in_list' : 'not_in_list';
     void this.wishlist.heartClicked(mainId(product), state);
     void vibrate(100);
     await this.shared.presentToast(
-      this.text(isMarked ? 'item_removed_from_wishlist_msg' : 'item_added_to_wishlist_msg'),
+      this.labels.text(
+        isMarked ? 'SHARED.item_removed_from_wishlist_msg' : 'SHARED.item_added_to_wishlist_msg',
+      ),
     );
   }
 
   deleteWishlistPdt({ id }: CardProduct): void {
     void this.wishlist.deleteProduct(id);
-    void this.shared.presentToast(this.text('item_removed_from_wishlist_msg'));
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['SHARED'][key];
+    void this.shared.presentToast(this.labels.text('SHARED.item_removed_from_wishlist_msg'));
   }
 }

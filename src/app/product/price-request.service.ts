@@ -4,7 +4,7 @@ import { textMessage } from '../chat/chat-message';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import { LabelService } from '../core/label.service';
+import { type KeyOf, LabelService } from '../core/label.service';
 import { followList } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -26,12 +26,14 @@ export class PriceRequestService {
   /** Answers what to tell the customer. */
   @logged(toCaller)
   async sendPriceRequest(uid: string): Promise<string> {
-    const texts: Record<string, string> = {
+    const texts: Record<string, KeyOf<'PRICE_REQUEST_SERVICE'>> = {
       sent: 'request_send_succesfully',
       already_sent: 'request_already_send',
     };
     const status = await this.ask('products-sendPriceRequest', uid);
-    return this.text(texts[status] ?? 'problem_in_sending_request');
+    return this.labels.text(
+      `PRICE_REQUEST_SERVICE.${texts[status] ?? 'problem_in_sending_request'}`,
+    );
   }
 
   /** Follows all requests, newest first. */
@@ -59,13 +61,17 @@ export class PriceRequestService {
   @logged(toCaller)
   async acceptPriceRequest(uid: string): Promise<string> {
     const isAccepted = (await this.ask('products-acceptPriceRequest', uid)) === 'accepted';
-    return this.text(isAccepted ? 'prices_active_for_user' : 'some_problem_in_activating_prices');
+    return this.labels.text(
+      isAccepted
+        ? 'PRICE_REQUEST_SERVICE.prices_active_for_user'
+        : 'PRICE_REQUEST_SERVICE.some_problem_in_activating_prices',
+    );
   }
 
   /** The store reads it in the customer's conversation. */
   requestForQuote(productName: string, quantity: number, uid: string): void {
     const wish = { product: productName, quantity };
-    const message = this.labels.text('PRICE_REQUEST_SERVICE', 'interested_in_buying', wish);
+    const message = this.labels.text('PRICE_REQUEST_SERVICE.interested_in_buying', wish);
     this.bus.publish('chat:sendMsg', { ...textMessage('user', message), published: true }, uid);
   }
 
@@ -73,6 +79,4 @@ export class PriceRequestService {
     const answer = await this.functions.call<{ status?: string } | null>(name, uid);
     return answer?.status ?? '';
   }
-
-  private readonly text = (key: string) => this.labels.labels['PRICE_REQUEST_SERVICE'][key];
 }

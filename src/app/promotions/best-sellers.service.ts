@@ -53,7 +53,7 @@ export class BestSellersService {
   async addBestSellerProduct({ id, data }: ProductRecord): Promise<void> {
     const { docs, size } = await getDocsFromServer(this.entries);
     if (size >= mostEntries && !docs.some((entry) => entry.id === id)) {
-      throw new ToldFailure(this.labels.text('BEST_SELLERS_MODAL', 'full'));
+      throw new ToldFailure(this.labels.text('BEST_SELLERS_MODAL.full'));
     }
     await setNow(doc(this.entries, id), { data, sortedAt: serverTimestamp() });
   }

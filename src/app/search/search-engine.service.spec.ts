@@ -37,7 +37,7 @@ beforeEach(() => {
       { provide: ProductDisplayService, useValue: { checkRegionIdForApi: async () => scope } },
       { provide: UserService, useValue: {} },
       { provide: SharedService, useValue: { presentToast } },
-      { provide: LabelService, useValue: { labels: { SHARED: { some_issue_msg: 'Failed' } } } },
+      { provide: LabelService, useValue: { text: () => 'Failed' } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: PhoneMemory, useValue: { get: async () => undefined } },
     ],

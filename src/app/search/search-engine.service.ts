@@ -61,7 +61,7 @@ export class SearchEngineService {
   /** The empty list that follows would mean that there are no such products. */
   private readonly tellFailure = (error: unknown): SearchOutcome => {
     this.logger.log(error, 'search-engine-service:search');
-    void this.shared.presentToast(this.labels.labels['SHARED']['some_issue_msg']);
+    void this.shared.presentToast(this.labels.text('SHARED.some_issue_msg'));
     return noProducts;
   };
 

@@ -17,7 +17,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
 import type { StoredImage } from '../core/image-upload';
-import { LabelService } from '../core/label.service';
+import { type KeyOf, LabelService } from '../core/label.service';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
@@ -158,10 +158,10 @@ export class ServicesFeatureService {
   /** Stands in the customer's conversation with the store. */
   private tell(
     author: Author,
-    label: string,
+    label: KeyOf<'SERVICES_FEATURE_SERVICE'>,
     { serviceName, userId }: Pick<ServiceRequest, 'serviceName' | 'userId'>,
   ): void {
-    const text = this.labels.text('SERVICES_FEATURE_SERVICE', label, { service: serviceName });
+    const text = this.labels.text(`SERVICES_FEATURE_SERVICE.${label}`, { service: serviceName });
     this.bus.publish('chat:sendMsg', textMessage(author, text), userId);
   }
 }

@@ -14,7 +14,7 @@ import { CartLinesService } from '../cart/cart-lines.service';
 import { ConfigService } from '../core/config.service';
 import { weekdays } from '../core/dates';
 import { ImagePreloader } from '../core/image-preloader.directive';
-import { LabelService } from '../core/label.service';
+import { type KeyOf, type Label, LabelService } from '../core/label.service';
 import { NumberPrompt } from '../core/number-prompt';
 import { showAmount } from '../core/money';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
@@ -207,7 +207,7 @@ export class PlanFormComponent {
       this.shown().prodName,
       `${this.text('quantity_per_day')}: ${qtyPerDay}`,
       `${this.text('total_deliveries')}: ${totalDeliveries}`,
-      `${this.labels.labels['ORDER_SUMMARY']['total_amount']}: ${amount}`,
+      `${this.labels.text('ORDER_SUMMARY.total_amount')}: ${amount}`,
     ].join(', ');
     return this.subscriptionStartAlert(line, message);
   }
@@ -227,13 +227,13 @@ export class PlanFormComponent {
     return this.cartLines.getPriceListCartObj(product, row);
   }
 
-  private tell(key: string, count = 0): void {
+  private tell(key: KeyOf<'CREATE_SUBSCRIPTION'>, count = 0): void {
     void this.shared.presentToast(this.text(key, { count }));
   }
 
-  private text(key: string, values?: { count: number }): string {
+  private text(key: KeyOf<'CREATE_SUBSCRIPTION'>, values?: { count: number }): string {
     const own = this.messages();
     const section = own && key in this.labels.labels[own] ? own : 'CREATE_SUBSCRIPTION';
-    return this.labels.text(section, key, values);
+    return this.labels.text(`${section}.${key}` as Label, values);
   }
 }

@@ -1,21 +1,21 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
-import { LabelService } from '../core/label.service';
+import { type Label, LabelService } from '../core/label.service';
 
 /** What the store writes beside a movement, and the label of it. */
-const notes: [note: RegExp, section: string, key: string][] = [
-  [/^Added by (?<name>.+)$/, 'WALLET_NOTES', 'added_by'],
-  [/^Booking payment$/, 'WALLET_NOTES', 'booking'],
-  [/^Cashback for order (?<order>\d+)$/, 'WALLET_NOTES', 'cashback'],
-  [/^Charged by (?<name>.+)$/, 'WALLET_NOTES', 'charged_by'],
-  [/^Invitation$/, 'WALLET_NOTES', 'invitation'],
-  [/^Money added$/, 'WALLET_NOTES', 'money_added'],
-  [/^Order (?<order>\d+) cancelled$/, 'CHAT_BOT', 'order_cancelled'],
-  [/^Order payment$/, 'WALLET_NOTES', 'order'],
-  [/^Parcel$/, 'WALLET_NOTES', 'parcel'],
-  [/^Payment returned to wallet$/, 'WALLET_NOTES', 'returned'],
-  [/^Refund of order (?<order>\d+)$/, 'WALLET_NOTES', 'refund'],
-  [/^Subscription payment$/, 'WALLET_NOTES', 'subscription'],
-  [/^Welcome$/, 'WALLET_NOTES', 'welcome'],
+const notes: [note: RegExp, label: Label][] = [
+  [/^Added by (?<name>.+)$/, 'WALLET_NOTES.added_by'],
+  [/^Booking payment$/, 'WALLET_NOTES.booking'],
+  [/^Cashback for order (?<order>\d+)$/, 'WALLET_NOTES.cashback'],
+  [/^Charged by (?<name>.+)$/, 'WALLET_NOTES.charged_by'],
+  [/^Invitation$/, 'WALLET_NOTES.invitation'],
+  [/^Money added$/, 'WALLET_NOTES.money_added'],
+  [/^Order (?<order>\d+) cancelled$/, 'CHAT_BOT.order_cancelled'],
+  [/^Order payment$/, 'WALLET_NOTES.order'],
+  [/^Parcel$/, 'WALLET_NOTES.parcel'],
+  [/^Payment returned to wallet$/, 'WALLET_NOTES.returned'],
+  [/^Refund of order (?<order>\d+)$/, 'WALLET_NOTES.refund'],
+  [/^Subscription payment$/, 'WALLET_NOTES.subscription'],
+  [/^Welcome$/, 'WALLET_NOTES.welcome'],
 ];
 
 /** Why money moved, in the app's language. What the staff typed stays as it is. */
@@ -24,9 +24,9 @@ export class WalletNotePipe implements PipeTransform {
   private readonly labels = inject(LabelService);
 
   transform(text = ''): string {
-    for (const [note, section, key] of notes) {
+    for (const [note, label] of notes) {
       const found = note.exec(text);
-      if (found) return this.labels.text(section, key, found.groups);
+      if (found) return this.labels.text(label, found.groups);
     }
     return text;
   }

@@ -43,15 +43,11 @@ let wallet: WalletService;
 beforeEach(() => {
   vi.resetAllMocks();
   localStorage.clear();
-  const text = (_section: string, _key: string, { amount }: { amount: string }) => amount;
-  const labels = {
-    WALLET_SERVICE: { added_later: 'later', payment_failed_msg: 'failed' },
-    SHARED: {},
-  };
+  const text = (label: string, { amount }: { amount?: string } = {}) => amount ?? label;
   TestBed.configureTestingModule({
     providers: [
       { provide: Database, useValue: {} },
-      { provide: LabelService, useValue: { labels, text } },
+      { provide: LabelService, useValue: { text } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: ServerFunctions, useValue: functions },
       { provide: SharedService, useValue: shared },
@@ -66,10 +62,16 @@ const record = { STATUS: 'TXN_SUCCESS' };
 
 it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
   ['paid', record, [{ status: 'success' }], false, 'INR50'],
-  ['not paid', undefined, [], false, 'failed'],
-  ['refused by the store', record, [{ status: 'failed' }], false, 'failed'],
+  ['not paid', undefined, [], false, 'WALLET_SERVICE.payment_failed_msg'],
+  [
+    'refused by the store',
+    record,
+    [{ status: 'failed' }],
+    false,
+    'WALLET_SERVICE.payment_failed_msg',
+  ],
   ['reported again', record, [offline, { status: 'success' }], true, 'INR50'],
-  ['not heard of yet', record, [offline], false, 'later'],
+  ['not heard of yet', record, [offline], false, 'WALLET_SERVICE.added_later'],
 ])('a top-up that is %s', async (_, answer, reports, again, message) => {
   pay.mockResolvedValue(answer);
   for (const report of reports) {
@@ -78,7 +80,7 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
   }
   shared.presentAlertConfirm.mockResolvedValue(again);
   const isAdded = await wallet.addMoneyWithGateway('meera', 50, 0, 'paytm', pay);
-  expect(isAdded).toBe(message !== 'failed');
+  expect(isAdded).toBe(message !== 'WALLET_SERVICE.payment_failed_msg');
   const told = [...shared.presentAlert.mock.calls, ...shared.showAlert.mock.calls];
   expect(told.map(([text]) => text)).toEqual([expect.stringContaining(message)]);
   // However often it is told, it is the same payment.

@@ -39,35 +39,35 @@ import { ContentsComponent } from './contents.component';
 import { ProductOrderComponent } from './product-order.component';
 import { RegionChoiceComponent } from '../../regions/region-choice.component';
 
-/** Where the two differ in words: the keys of their labels, and where the editor leads back to. */
+/** Where the two differ in words, and where the editor leads back to. */
 const wordsOf = {
   CATEGORIES: {
-    new: 'new_category',
-    edit: 'edit_category',
-    name: 'category_name',
-    description: 'description',
-    image: 'category_image',
-    banner: 'category_banner',
-    added: 'catgeory_added_successfully',
-    edited: 'category_edited_successfully',
-    deleted: 'category_deleted_successfully',
-    mayDelete: 'are_you_sure_you_want_to_delete_this_category',
+    new: 'CATEGORIES.new_category',
+    edit: 'CATEGORIES.edit_category',
+    name: 'CATEGORIES.category_name',
+    description: 'CATEGORIES.description',
+    image: 'CATEGORIES.category_image',
+    banner: 'CATEGORIES.category_banner',
+    added: 'CATEGORIES.catgeory_added_successfully',
+    edited: 'CATEGORIES.category_edited_successfully',
+    deleted: 'CATEGORIES.category_deleted_successfully',
+    mayDelete: 'CATEGORIES.are_you_sure_you_want_to_delete_this_category',
     list: 'admin-categories',
   },
   ADD_SUBCATEGORIES: {
-    new: 'new_subcategory',
-    edit: 'edit_subcategory',
-    name: 'subcategory_name',
-    description: 'subcategory_description',
-    image: 'subcategory_image',
-    banner: 'subcategory_banner',
-    added: 'subcatgeory_added_successfully',
-    edited: 'subcategory_edited_successfully',
-    deleted: 'subcategory_deleted_successfully',
-    mayDelete: 'delete_subcategory_sure_alert_msg',
+    new: 'ADD_SUBCATEGORIES.new_subcategory',
+    edit: 'ADD_SUBCATEGORIES.edit_subcategory',
+    name: 'ADD_SUBCATEGORIES.subcategory_name',
+    description: 'ADD_SUBCATEGORIES.subcategory_description',
+    image: 'ADD_SUBCATEGORIES.subcategory_image',
+    banner: 'ADD_SUBCATEGORIES.subcategory_banner',
+    added: 'ADD_SUBCATEGORIES.subcatgeory_added_successfully',
+    edited: 'ADD_SUBCATEGORIES.subcategory_edited_successfully',
+    deleted: 'ADD_SUBCATEGORIES.subcategory_deleted_successfully',
+    mayDelete: 'ADD_SUBCATEGORIES.delete_subcategory_sure_alert_msg',
     list: 'categories',
   },
-};
+} as const;
 
 /** The screen that creates a category or subcategory, or changes or deletes a stored one and puts what it holds in order. */
 @Component({
@@ -111,7 +111,7 @@ export class CategoryEditorComponent implements OnInit {
   private readonly busy = inject(Busy);
   private readonly categories = inject(CategoriesService);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly lists = inject(ProductListsService);
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
@@ -159,12 +159,14 @@ export class CategoryEditorComponent implements OnInit {
   }
 
   protected async save(): Promise<void> {
-    const text = this.labels[this.labelsAt()];
-    if (!this.name()) return this.shared.presentAlert(text['please_enter_category_name']);
+    if (!this.name())
+      return this.shared.presentAlert(
+        this.labels.text(`${this.labelsAt()}.please_enter_category_name`),
+      );
     const isSaved = await this.busy.while(
       () => this.write(),
       undefined,
-      text['category_not_edit_successfully'],
+      this.labels.text('CATEGORIES.category_not_edit_successfully'),
     );
     if (isSaved) await this.finish(this.opened() ? 'edited' : 'added');
   }
@@ -185,24 +187,23 @@ export class CategoryEditorComponent implements OnInit {
   }
 
   protected async confirmDeletion(id: string): Promise<void> {
-    const text = this.labels[this.labelsAt()];
     const parentId = this.parentId();
-    if (!(await this.shared.confirmDeletion(text[this.words().mayDelete]))) return;
+    if (!(await this.shared.confirmDeletion(this.labels.text(this.words().mayDelete)))) return;
     const isDeleted = await this.busy.while(
       () =>
         parentId === undefined
           ? this.categories.deleteCategory(id)
           : this.categories.deleteSubcategory(id, parentId),
       undefined,
-      text['category_not_deleted_successfully'],
+      this.labels.text('CATEGORIES.category_not_deleted_successfully'),
     );
     if (isDeleted) await this.finish('deleted');
   }
 
   private async finish(outcome: 'added' | 'edited' | 'deleted'): Promise<void> {
     await this.shared.showAlert(
-      this.labels[this.labelsAt()][this.words()[outcome]],
-      this.labels['SHARED']['ok'],
+      this.labels.text(this.words()[outcome]),
+      this.labels.text('SHARED.ok'),
       () => this.nav.navigateBack(this.words().list),
       false,
     );

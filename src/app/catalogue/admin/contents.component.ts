@@ -28,7 +28,7 @@ import { OrderedRowsComponent } from '../../core/ordered-rows.component';
 })
 export class ContentsComponent implements OnInit {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly service = inject(CategoriesService);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
@@ -54,7 +54,7 @@ export class ContentsComponent implements OnInit {
       this.service.changeSubcategoriesStatus(isFirst, this.categoryId()),
     );
     if (!isSaved) return this.isSubcategories.set(!isFirst);
-    const message = this.labels['CATEGORIES']['subcategories_status_changed_successfully'];
+    const message = this.labels.text('CATEGORIES.subcategories_status_changed_successfully');
     await this.shared.presentToast(message);
   }
 

@@ -198,7 +198,7 @@ export class ConversationComponent {
     } catch (error) {
       this.isAttaching.set(false);
       const reason = error instanceof ToldFailure ? error.message : undefined;
-      await this.shared.presentAlert(reason ?? this.labels.labels['SHARED']['some_issue_msg']);
+      await this.shared.presentAlert(reason ?? this.labels.text('SHARED.some_issue_msg'));
     }
   }
 

@@ -104,7 +104,7 @@ export class MessageComponent {
   protected readonly text = computed(() => {
     const { message, productId } = this.msgData();
     const name = productId && readStockNews(message ?? '');
-    return name ? this.labels.text('CHAT_BOT', 'back_in_stock', { name }) : message?.trim();
+    return name ? this.labels.text('CHAT_BOT.back_in_stock', { name }) : message?.trim();
   });
 
   /** Pictures are shown once there are some. */

@@ -67,19 +67,20 @@ export class OlderOrderComponent {
   }
 
   protected async cancelOrderConfirm(): Promise<void> {
-    if (await this.shared.presentAlertConfirm(this.text('cancel_order_question')))
+    if (await this.shared.presentAlertConfirm(this.labels.text('CHAT_BOT.cancel_order_question')))
       await this.busy.while(() => this.orders.cancelOrder(this.orderId()));
   }
 
   protected async onClickDeleteProductConfirm(productId: string): Promise<void> {
-    if (!(await this.shared.confirmDeletion(this.text('delete_product_question')))) {
+    if (
+      !(await this.shared.confirmDeletion(this.labels.text('CHAT_BOT.delete_product_question')))
+    ) {
       return;
     }
     const ids = [this.orderId(), this.msgId(), productId] as const;
     const remove = () => this.orders.deletePrdouctFromChatAndOrders(...ids);
-    if (await this.busy.while(remove)) await this.shared.presentAlert(this.text('product_deleted'));
+    if (await this.busy.while(remove))
+      await this.shared.presentAlert(this.labels.text('CHAT_BOT.product_deleted'));
   }
-
-  private readonly text = (key: string) => this.labels.labels['CHAT_BOT'][key];
   private readonly orderId = () => String(this.msgData().orderId);
 }

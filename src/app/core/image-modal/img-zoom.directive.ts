@@ -14,7 +14,7 @@ export class ImgZoom {
   /** Which of several to begin with. */
   readonly index = input(0);
 
-  protected readonly label = inject(LabelService).labels['SHARED']['view'];
+  protected readonly label = inject(LabelService).text('SHARED.view');
 
   protected open(): void {
     const shown = this.imgZoom();

@@ -23,7 +23,7 @@ export class DateAgoPipe implements PipeTransform {
     const date = value ? toDate(value) : undefined;
     if (!date) return value;
     const seconds = Math.floor((Date.now() - date.getTime()) / 1000);
-    if (seconds < 29) return this.labels.labels['SHARED']['just_now'];
+    if (seconds < 29) return this.labels.text('SHARED.just_now');
     const [unit, length] = units.find(([, size]) => seconds >= size)!;
     return isolated(timeAgo(Math.floor(seconds / length), unit));
   }

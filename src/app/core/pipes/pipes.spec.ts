@@ -11,7 +11,7 @@ import { SearchFilterPipe } from './search-filter.pipe';
 
 const dateAgo = (moment: number | string | undefined) =>
   TestBed.configureTestingModule({
-    providers: [{ provide: LabelService, useValue: { labels: english } }],
+    providers: [{ provide: LabelService, useValue: { text: () => english.SHARED.just_now } }],
   }).runInInjectionContext(() => new DateAgoPipe().transform(moment));
 
 const hour = 3600;

@@ -1,44 +1,44 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
-import { LabelService } from '../label.service';
+import { type Label, LabelService } from '../label.service';
 
 /** The labels of the words that records hold; in lower case, since the records don't agree on it. */
-const labels: Record<string, [section: string, key: string]> = {
-  pending: ['SHARED', 'pending'],
-  rejected: ['SHARED', 'rejected'],
-  confirmed: ['SHARED', 'confirmed'],
-  cancelled: ['SHARED', 'cancelled'],
-  dispatched: ['SHARED', 'dispatched'],
-  delivered: ['SHARED', 'delivered'],
-  returned: ['SHARED', 'returned'],
-  accepted: ['STORED_WORDS', 'accepted'],
-  claimed: ['STORED_WORDS', 'claimed'],
-  completed: ['STORED_WORDS', 'completed'],
-  failed: ['STORED_WORDS', 'failed'],
-  notset: ['STORED_WORDS', 'not_set'],
-  partiallycancelled: ['STORED_WORDS', 'partially_cancelled'],
-  picked: ['STORED_WORDS', 'picked'],
-  prepared: ['STORED_WORDS', 'prepared'],
+const labels: Record<string, Label> = {
+  pending: 'SHARED.pending',
+  rejected: 'SHARED.rejected',
+  confirmed: 'SHARED.confirmed',
+  cancelled: 'SHARED.cancelled',
+  dispatched: 'SHARED.dispatched',
+  delivered: 'SHARED.delivered',
+  returned: 'SHARED.returned',
+  accepted: 'STORED_WORDS.accepted',
+  claimed: 'STORED_WORDS.claimed',
+  completed: 'STORED_WORDS.completed',
+  failed: 'STORED_WORDS.failed',
+  notset: 'STORED_WORDS.not_set',
+  partiallycancelled: 'STORED_WORDS.partially_cancelled',
+  picked: 'STORED_WORDS.picked',
+  prepared: 'STORED_WORDS.prepared',
   // ways to pay
-  cash: ['STORED_WORDS', 'cash'],
-  paypal: ['SHARED', 'paypal'],
-  upimanual: ['SHARED', 'upi_manual'],
-  wallet: ['STORED_WORDS', 'wallet'],
+  cash: 'STORED_WORDS.cash',
+  paypal: 'SHARED.paypal',
+  upimanual: 'SHARED.upi_manual',
+  wallet: 'STORED_WORDS.wallet',
   // what the rows of a price list differ in
-  pieces: ['STORED_WORDS', 'pieces'],
-  size: ['STORED_WORDS', 'size'],
-  variant: ['NEW_PRODUCT', 'variant'],
-  weight: ['STORED_WORDS', 'weight'],
+  pieces: 'STORED_WORDS.pieces',
+  size: 'STORED_WORDS.size',
+  variant: 'NEW_PRODUCT.variant',
+  weight: 'STORED_WORDS.weight',
   // roles
-  admin: ['SIDEMENU', 'admin'],
-  deliveryagent: ['SIDEMENU', 'delivery_agent'],
-  manager: ['SIDEMENU', 'manager'],
-  store: ['STORED_WORDS', 'store'],
-  user: ['STORED_WORDS', 'user'],
-  vendor: ['SIDEMENU', 'vendor'],
+  admin: 'SIDEMENU.admin',
+  deliveryagent: 'SIDEMENU.delivery_agent',
+  manager: 'SIDEMENU.manager',
+  store: 'STORED_WORDS.store',
+  user: 'STORED_WORDS.user',
+  vendor: 'SIDEMENU.vendor',
   // the buttons below the store's messages
-  'rate the order': ['CHAT_BOT', 'rate_the_order'],
-  'view the order': ['CHAT_BOT', 'view_the_order'],
-  'view product': ['CHAT_BOT', 'view_product'],
+  'rate the order': 'CHAT_BOT.rate_the_order',
+  'view the order': 'CHAT_BOT.view_the_order',
+  'view product': 'CHAT_BOT.view_product',
 };
 
 /**
@@ -51,7 +51,7 @@ export class StoredWordPipe implements PipeTransform {
 
   transform(word: string | null | undefined): string {
     if (!word) return '';
-    const [section, key] = labels[word.toLowerCase()] ?? [];
-    return section && key ? this.labels.text(section, key) : word[0].toUpperCase() + word.slice(1);
+    const label = labels[word.toLowerCase()];
+    return label ? this.labels.text(label) : word[0].toUpperCase() + word.slice(1);
   }
 }

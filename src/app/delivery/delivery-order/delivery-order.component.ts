@@ -62,7 +62,12 @@ export class DeliveryOrderComponent {
   }
 
   protected async rejectOrder(orderId: number): Promise<void> {
-    if (!(await this.shared.presentAlertConfirm(this.text('reject_sure_alert_msg')))) return;
+    if (
+      !(await this.shared.presentAlertConfirm(
+        this.labels.text('DELIVERY_ORDERS.reject_sure_alert_msg'),
+      ))
+    )
+      return;
     await this.busy.while(() => this.delivery.rejectOrderByDeliveryAgent(orderId));
   }
 
@@ -79,6 +84,4 @@ export class DeliveryOrderComponent {
     await (await this.modals.getTop())?.dismiss();
     await this.nav.navigateForward('delivery-order-details', { state: { orderId } });
   }
-
-  private readonly text = (key: string) => this.labels.labels['DELIVERY_ORDERS'][key];
 }

@@ -22,7 +22,7 @@ export class CashfreeCheckout implements Gateway {
   readonly title = 'Cashfree';
   readonly rows = [{ choice: 'cashfree', label: 'cashfree', picture: 'cashfree.jpg' }];
   readonly isForOrdersOnly = true;
-  readonly fields = [
+  readonly fields: Gateway['fields'] = [
     { name: 'appId', label: 'app_id' },
     { name: 'keySecret', label: 'secret_key', isSecret: true },
   ];
@@ -45,7 +45,7 @@ export class CashfreeCheckout implements Gateway {
     await openOnTop(payment_link).catch(async () => {
       // A browser lets a page open only right after a tap.
       await this.shared.dismissLoading();
-      const question = this.labels.labels['SHARED']['payment_mode_alert_msg'];
+      const question = this.labels.text('SHARED.payment_mode_alert_msg');
       if (await this.shared.presentAlertConfirm(question)) await openOnTop(payment_link);
     });
     // However the page was closed: only the gateway knows whether the customer has paid there.

@@ -1,3 +1,4 @@
+import type { KeyOf } from '../../core/label.service';
 import type { Type } from '@angular/core';
 import type { GatewaySettings } from '../../settings/payment-settings';
 
@@ -54,7 +55,7 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
   /** The order names the payment before the store has recorded it, so that the staff can find it. */
   readonly isNotedInOrder?: boolean;
   /** What the administrator sets in the app beside the switch: fields of its settings, with their labels' keys. */
-  readonly fields: { name: string; label: string; isSecret?: boolean }[];
+  readonly fields: { name: string; label: KeyOf<'ADMIN_PAYMENT_SETTINGS'>; isSecret?: boolean }[];
   /** What the customer fills in before anything is taken: a screen with the input `form`. */
   readonly form?: { page: () => Promise<{ default: Type<unknown> }>; cssClass?: string };
 

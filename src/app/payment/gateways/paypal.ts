@@ -32,7 +32,7 @@ export class PaypalCheckout implements Gateway<PaypalSettings> {
   readonly rows = [{ choice: 'paypal', label: 'paypal', picture: 'paypal.png' }];
   readonly isForOrdersOnly = true;
   readonly mayHaveTaken = true;
-  readonly fields = [
+  readonly fields: Gateway['fields'] = [
     { name: 'client_id', label: 'client_id' },
     { name: 'keySecret', label: 'secret_key', isSecret: true },
   ];

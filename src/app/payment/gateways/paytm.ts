@@ -39,7 +39,7 @@ export class PaytmCheckout implements Gateway {
   readonly name = 'paytm';
   readonly title = 'Paytm';
   readonly rows = [{ choice: 'paytm', label: 'paytm', picture: 'paytm.png' }];
-  readonly fields = [
+  readonly fields: Gateway['fields'] = [
     { name: 'merchantId', label: 'paytm_merchant_id' },
     { name: 'key', label: 'paytm_key', isSecret: true },
   ];

@@ -36,7 +36,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
   ];
   readonly mayHaveTaken = true;
   readonly isNotedInOrder = true;
-  readonly fields = [
+  readonly fields: Gateway['fields'] = [
     { name: 'id', label: 'razorpay_id' },
     { name: 'keySecret', label: 'razorpay_key_secret', isSecret: true },
   ];

@@ -51,7 +51,7 @@ export class StripeCheckout implements Gateway<StripeSettings> {
   readonly title = 'Stripe';
   readonly rows = [{ choice: 'stripe', label: 'credit_debit_cards', picture: 'credit-card.png' }];
   readonly isForOrdersOnly = true;
-  readonly fields = [
+  readonly fields: Gateway['fields'] = [
     { name: 'publishableKey', label: 'publishable_key' },
     { name: 'keySecret', label: 'secret_key', isSecret: true },
   ];

@@ -42,7 +42,7 @@ import { WrittenDatePipe } from '../../core/pipes/written-date.pipe';
 })
 export class ServiceDetailsComponent {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly service = inject(ServicesFeatureService);
   private readonly shared = inject(SharedService);
@@ -63,10 +63,14 @@ export class ServiceDetailsComponent {
   }
 
   protected async completeRequest(): Promise<void> {
-    const text = this.labels['CO_SERVICE_DETAILS'];
     const complete = () => this.service.completeRequest(this.request());
-    if (!(await this.busy.while(complete, text['completing_request']))) return;
+    if (
+      !(await this.busy.while(complete, this.labels.text('CO_SERVICE_DETAILS.completing_request')))
+    )
+      return;
     void this.nav.navigateBack('service-requests');
-    await this.shared.presentAlert(text['request_has_been_completed_successfully']);
+    await this.shared.presentAlert(
+      this.labels.text('CO_SERVICE_DETAILS.request_has_been_completed_successfully'),
+    );
   }
 }

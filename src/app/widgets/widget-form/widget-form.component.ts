@@ -120,7 +120,7 @@ export class WidgetFormComponent {
       this.fileNames.update((names) => ({ ...names, [name]: file.name }));
     } catch (error) {
       await this.shared.presentAlert(
-        error instanceof UploadRefused ? error.message : this.text('some_issue_msg'),
+        error instanceof UploadRefused ? error.message : this.labels.text('SHARED.some_issue_msg'),
       );
     }
   }
@@ -133,7 +133,7 @@ export class WidgetFormComponent {
   protected async send(): Promise<void> {
     this.hasTried.set(true);
     if (!this.fields().every(({ name }) => this.isValid(name))) {
-      return this.shared.presentAlert(this.text('please_fill_all_the_details'));
+      return this.shared.presentAlert(this.labels.text('SHARED.please_fill_all_the_details'));
     }
     const submission = {
       userId: this.session.uid(),
@@ -146,10 +146,6 @@ export class WidgetFormComponent {
     this.fileNames.set({});
     this.hasTried.set(false);
     if (!this.formData()?.allowMultiple) return this.state.set('submitted');
-    await this.shared.presentToast(this.labels.labels['WIDGET_FORM']['submitted']);
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['SHARED'][key];
+    await this.shared.presentToast(this.labels.text('WIDGET_FORM.submitted'));
   }
 }

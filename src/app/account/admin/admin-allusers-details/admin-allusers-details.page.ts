@@ -119,7 +119,7 @@ export default class AdminAllusersDetailsPage {
   );
   protected readonly name = computed(() => {
     const { name, phoneNo } = this.user();
-    const deleted = this.stored() && this.labels.text('ADMIN_ALLUSERS', 'data_deleted');
+    const deleted = this.stored() && this.labels.text('ADMIN_ALLUSERS.data_deleted');
     return givenName(name) || phoneNo || deleted || '';
   });
 
@@ -204,8 +204,9 @@ export default class AdminAllusersDetailsPage {
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
     const change = () => this.directory.setDefaultDeliveryAgentToUser(detail.value, this.uid);
     if (await this.busy.while(change)) {
-      const { delivery_agent_assigned_msg } = this.labels.labels['ADMIN_ALLUSERS_DETAILS'];
-      await this.shared.presentAlert(delivery_agent_assigned_msg);
+      await this.shared.presentAlert(
+        this.labels.text('ADMIN_ALLUSERS_DETAILS.delivery_agent_assigned_msg'),
+      );
     } else {
       target.value = this.user().defaultDeliveryAgentId;
     }

@@ -235,13 +235,13 @@ export default class HomePage {
     await this.attempt(
       'verifying',
       async () => this.welcome(await this.auth.sendotp(latinDigits(this.otpValue()))),
-      this.labels.labels['AUTH_SERVICE']['otp_did_not_match'],
+      this.labels.text('AUTH_SERVICE.otp_did_not_match'),
     );
   }
 
   private async saveIdentity(): Promise<void> {
     if (this.userEmail() && !isEmail(this.userEmail())) {
-      void this.shared.presentToast(this.labels.labels['HOME']['please_enter_email_address']);
+      void this.shared.presentToast(this.labels.text('HOME.please_enter_email_address'));
       return;
     }
     await this.attempt('saving', async () => {

@@ -42,8 +42,8 @@ export default class MapPage implements OnInit {
   protected readonly centre = signal<LatLng | undefined>(undefined);
   protected readonly marker = signal<LatLng>(somewhere);
   protected readonly pinText = [
-    this.labels.labels['NEW_ADDRESS']['pin_heading'],
-    this.labels.labels['NEW_ADDRESS']['pin_text'],
+    this.labels.text('NEW_ADDRESS.pin_heading'),
+    this.labels.text('NEW_ADDRESS.pin_text'),
   ];
 
   async ngOnInit(): Promise<void> {
@@ -60,7 +60,7 @@ export default class MapPage implements OnInit {
     });
     if (address) await this.modals.dismiss(address);
     else {
-      await this.shared.presentAlert(this.labels.labels['NEW_ADDRESS']['error_in_getting_address']);
+      await this.shared.presentAlert(this.labels.text('NEW_ADDRESS.error_in_getting_address'));
     }
   }
 

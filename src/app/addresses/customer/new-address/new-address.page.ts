@@ -200,10 +200,10 @@ export default class NewAddressPage {
         const reply = await this.geocoding.getAddressFromLatLng(this.position);
         const place = reply?.results?.[0];
         if (place) this.takePlace(place);
-        else problem = this.text('error_in_getting_address');
+        else problem = this.labels.text('NEW_ADDRESS.error_in_getting_address');
       } catch (error) {
         const reason = error instanceof Error ? error.message : '';
-        problem = this.text('error_getting_location') + reason;
+        problem = this.labels.text('NEW_ADDRESS.error_getting_location') + reason;
       }
     });
     if (problem) await this.shared.presentAlert(problem);
@@ -231,7 +231,7 @@ export default class NewAddressPage {
   protected async onClickSaveAddress(): Promise<void> {
     const address = { ...this.addressObj(), createdAt: new Date() };
     const missing = required.find(([field]) => !address[field]);
-    if (missing) return this.shared.presentAlert(this.text(missing[1]));
+    if (missing) return this.shared.presentAlert(this.labels.text(`NEW_ADDRESS.${missing[1]}`));
     if (this.position && this.addressFromApi === address.address) {
       Object.assign(address, this.position);
     } else if (address.address !== this.edited()?.address) {
@@ -257,8 +257,8 @@ export default class NewAddressPage {
       await this.modals.dismiss({ close: false });
     } else {
       const message = this.edited() ? 'address_edited_successfully' : 'address_saved_successfully';
-      const ok = this.labels.labels['SHARED']['ok'];
-      await this.shared.showAlert(this.text(message), ok, () =>
+      const ok = this.labels.text('SHARED.ok');
+      await this.shared.showAlert(this.labels.text(`NEW_ADDRESS.${message}`), ok, () =>
         this.nav.navigateBack('user-addresses'),
       );
     }
@@ -266,9 +266,5 @@ export default class NewAddressPage {
 
   protected closeModal(): void {
     void this.modals.dismiss();
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['NEW_ADDRESS'][key];
   }
 }

@@ -48,7 +48,7 @@ export default class UserAddressesPage {
   }
 
   protected async deleteAddress(address: SavedAddress): Promise<void> {
-    const question = this.labels.labels['USER_ADDRESSES']['delete_sure_alert_msg'];
+    const question = this.labels.text('USER_ADDRESSES.delete_sure_alert_msg');
     if (!(await this.shared.presentAlertConfirm(question))) return;
     await this.busy.while(() => this.addressBook.deleteAddress(address));
   }

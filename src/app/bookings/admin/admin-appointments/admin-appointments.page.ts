@@ -55,7 +55,7 @@ import { AppointmentService } from '../../appointment.service';
 })
 export default class AdminAppointmentsPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly service = inject(AppointmentService);
   private readonly shared = inject(SharedService);
 
@@ -75,7 +75,7 @@ export default class AdminAppointmentsPage {
 
   protected async rejectAppointment(id: string): Promise<void> {
     if (await this.busy.while(() => this.service.rejectAppointment(id))) {
-      await this.shared.presentAlert(this.labels['ADMIN_APPOINTMENTS']['appointment_rejected']);
+      await this.shared.presentAlert(this.labels.text('ADMIN_APPOINTMENTS.appointment_rejected'));
     }
   }
 }

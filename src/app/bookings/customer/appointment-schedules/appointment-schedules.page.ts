@@ -70,14 +70,13 @@ export default class AppointmentSchedulesPage {
       vendor: this.vendor(),
       user: { id, name: this.users.getUserName() },
     };
-    let outcome = 'added';
-    const book = async () => {
-      outcome = await this.appointments.addAppointment(appointment, this.id);
-    };
-    if (!(await this.busy.while(book))) return;
+    const outcome = await this.busy.answer(() =>
+      this.appointments.addAppointment(appointment, this.id),
+    );
+    if (!outcome) return;
     if (outcome !== 'slot_not_available') await this.modals.dismiss({ booked: true });
     const message = outcome === 'added' ? 'service_booked' : outcome;
-    await this.shared.presentAlert(this.labels.labels['BOOKING_SCHEDULE'][message]);
+    await this.shared.presentAlert(this.labels.text(`BOOKING_SCHEDULE.${message}`));
   }
 
   protected async closeModal(): Promise<void> {

@@ -93,20 +93,20 @@ export default class BookingSchedulePage {
     const { active, required, label } = this.customInput ?? {};
     if (active && required && !this.customValue().trim()) {
       await this.shared.presentAlert(
-        this.labels.text('BOOKING_SCHEDULE', 'value_not_empty_alert', { field: label ?? '' }),
+        this.labels.text('BOOKING_SCHEDULE.value_not_empty_alert', { field: label ?? '' }),
       );
       return;
     }
     const booking = this.getBooking({ item, vendor });
-    let outcome = 'added';
-    const book = async () => {
-      outcome = await this.bookings.confirmBooking(booking, this.id);
-    };
-    if (!(await this.busy.while(book))) return;
+    const outcome = await this.busy.answer(() => this.bookings.confirmBooking(booking, this.id));
+    if (!outcome) return;
     if (outcome === 'earlier_stands') {
-      await this.shared.presentAlert(this.text(outcome), 'user-bookings');
+      await this.shared.presentAlert(
+        this.labels.text(`BOOKING_SCHEDULE.${outcome}`),
+        'user-bookings',
+      );
     } else if (outcome !== 'added') {
-      await this.shared.presentAlert(this.text(outcome));
+      await this.shared.presentAlert(this.labels.text(`BOOKING_SCHEDULE.${outcome}`));
     } else if (item.allowPayment) {
       const { price: amount, gst } = booking.item;
       const order = {
@@ -118,7 +118,10 @@ export default class BookingSchedulePage {
       };
       await this.payments.openPaymentModal({ order, successRoute: 'user-bookings' });
     } else {
-      await this.shared.presentAlert(this.text('service_booked'), 'user-bookings');
+      await this.shared.presentAlert(
+        this.labels.text('BOOKING_SCHEDULE.service_booked'),
+        'user-bookings',
+      );
     }
   }
 
@@ -146,9 +149,5 @@ export default class BookingSchedulePage {
       payment: { required: item.allowPayment },
       additionalInfo,
     };
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['BOOKING_SCHEDULE'][key];
   }
 }

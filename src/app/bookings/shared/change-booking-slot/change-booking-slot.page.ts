@@ -51,8 +51,7 @@ export default class ChangeBookingSlotPage implements OnInit {
     });
     if (!isDone) return;
     if (hasPlace) await this.modals.dismiss();
-    else
-      await this.shared.presentAlert(this.labels.labels['BOOKING_SCHEDULE']['slot_not_available']);
+    else await this.shared.presentAlert(this.labels.text('BOOKING_SCHEDULE.slot_not_available'));
   }
 
   protected closeModal(): void {

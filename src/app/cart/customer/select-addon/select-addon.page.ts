@@ -104,7 +104,7 @@ export default class SelectAddonPage {
       ({ required }, position) => required && this.chosen()[position].length === 0,
     );
     if (isOpen) {
-      void this.shared.presentToast(this.labels.labels['SELECT_ADDON']['choose_required']);
+      void this.shared.presentToast(this.labels.text('SELECT_ADDON.choose_required'));
       return;
     }
     const selectedOptions = this.choices();

@@ -34,5 +34,5 @@ it.each<[string, LineInCart[], number, string | undefined]>([
   ['twice', [line(), line({ id: 'again' })], 300, 'remove_ofs_products'],
   ['two packs', [line({ pack: pack('1') }), line({ id: 'b', pack: pack('2') })], 300, undefined],
 ])('lets a cart go to checkout or says why not: %s', (_, lines, total, key) => {
-  expect(checkoutIssue(lines, total, limits)?.key).toBe(key);
+  expect(checkoutIssue(lines, total, limits)?.label.split('.')[1]).toBe(key);
 });

@@ -1,3 +1,4 @@
+import type { KeyOf, Label } from '../../../core/label.service';
 import {
   type LineInCart,
   exceedsStock,
@@ -14,17 +15,15 @@ export interface OrderLimits {
 
 /** Why a cart can't be ordered: a label, and the amount that belongs to it. */
 export interface CheckoutIssue {
-  section: 'SHARED' | 'USER_CART';
-  key: string;
+  label: Label;
   amount?: number;
 }
 
-const issue = (key: string, amount?: number): CheckoutIssue => ({
-  section: 'USER_CART',
-  key,
+const issue = (key: KeyOf<'USER_CART'>, amount?: number): CheckoutIssue => ({
+  label: `USER_CART.${key}`,
   amount,
 });
-const notAvailable: CheckoutIssue = { section: 'SHARED', key: 'remove_ofs_products' };
+const notAvailable: CheckoutIssue = { label: 'SHARED.remove_ofs_products' };
 
 export function checkoutIssue(
   lines: LineInCart[],

@@ -162,7 +162,7 @@ export default class UserCartPage {
 
   protected incrementQuantity(line: LineInCart): void {
     if (canAddOne(line)) void this.cart.changeQuantity(line.id, line.quantity + 1);
-    else void this.shared.presentToast(this.text('SHARED', 'max_quantity_reach_msg'));
+    else void this.shared.presentToast(this.labels.text('SHARED.max_quantity_reach_msg'));
   }
 
   protected decrementQuantity(line: LineInCart): void {
@@ -174,16 +174,16 @@ export default class UserCartPage {
   protected async onClickQty({ id, templateId }: LineInCart): Promise<void> {
     if (templateId) return;
     await this.prompt.ask({
-      subHeader: this.text('USER_CART', 'enter_quantity'),
-      placeholder: this.text('USER_CART', 'enter_quantity_here'),
-      refusal: this.text('USER_CART', 'enter_valid_qty'),
+      subHeader: this.labels.text('USER_CART.enter_quantity'),
+      placeholder: this.labels.text('USER_CART.enter_quantity_here'),
+      refusal: this.labels.text('USER_CART.enter_valid_qty'),
       accept: (quantity) =>
         void this.cart.updateCartState(id, quantity).then(() => this.cart.updateCartProduct(id)),
     });
   }
 
   protected async removeAlertConfirm(id: string): Promise<void> {
-    const question = this.text('USER_CART', 'delete_product_sure_alert_msg');
+    const question = this.labels.text('USER_CART.delete_product_sure_alert_msg');
     if (await this.shared.confirmDeletion(question)) this.cart.deleteCartProduct(id);
   }
 
@@ -211,11 +211,11 @@ export default class UserCartPage {
   private checkoutProblem(lines: LineInCart[]): string | undefined {
     const total = this.cartTotalPrice();
     const { shopInactive, inactiveMsg } = this.shop.settings();
-    if (total && shopInactive) return inactiveMsg || this.text('SHARED', 'not_available');
+    if (total && shopInactive) return inactiveMsg || this.labels.text('SHARED.not_available');
     const issue = checkoutIssue(lines, total, this.limits);
     if (!issue) return undefined;
     const amount = `${this.config.environment.currencyCode} ${issue.amount}`;
-    return this.labels.text(issue.section, issue.key, { amount });
+    return this.labels.text(issue.label, { amount });
   }
 
   private async goToCheckoutPage(route: string, lines: LineInCart[]): Promise<void> {
@@ -225,9 +225,5 @@ export default class UserCartPage {
     const routeFromQuotation = route === 'quotation-checkout';
     const state = { routeFromCheckoutPage: true, routeFromQuotation };
     await this.nav.navigateForward('new-address', { state });
-  }
-
-  private text(section: string, key: string): string {
-    return this.labels.labels[section][key];
   }
 }

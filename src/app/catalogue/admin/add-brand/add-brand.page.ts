@@ -12,7 +12,7 @@ import { trashOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/busy';
 import { Edit } from '../../../core/edit';
 import { removedPictures } from '../../../core/image-upload';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { RichTextComponent } from '../../../core/rich-text.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
@@ -47,7 +47,7 @@ import { RegionChoiceComponent } from '../../../regions/region-choice.component'
 export default class AddBrandPage {
   private readonly brands = inject(BrandsService);
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
 
@@ -83,8 +83,8 @@ export default class AddBrandPage {
   }
 
   protected async saveBrand(): Promise<void> {
-    const text = this.labels['ADD_BRAND'];
-    if (!this.name()) return this.shared.presentAlert(text['please_enter_brand_name']);
+    if (!this.name())
+      return this.shared.presentAlert(this.labels.text('ADD_BRAND.please_enter_brand_name'));
     const pictures = { image: this.image(), banner: this.banner() };
     const brand = {
       ...this.fields(),
@@ -94,25 +94,24 @@ export default class AddBrandPage {
         : { sortedAt: new Date(), image: {}, banner: {} }),
     };
     const save = () => this.brands.saveBrand(this.edit, brand, pictures);
-    if (await this.busy.while(save, text['saving_brand_details'])) {
+    if (await this.busy.while(save, this.labels.text('ADD_BRAND.saving_brand_details'))) {
       await this.finish('brand_saved_successfully');
     }
   }
 
   protected async deleteConfirm(): Promise<void> {
-    const text = this.labels['ADD_BRAND'];
-    const question = text['are_you_sure_you_want_to_delete_this_brand'];
+    const question = this.labels.text('ADD_BRAND.are_you_sure_you_want_to_delete_this_brand');
     if (!(await this.shared.confirmDeletion(question))) return;
     const deletion = () => this.brands.deleteBrand(this.edit.id);
-    if (await this.busy.while(deletion, text['deleting_brand'])) {
+    if (await this.busy.while(deletion, this.labels.text('ADD_BRAND.deleting_brand'))) {
       await this.finish('brand_deleted_successfully');
     }
   }
 
-  private async finish(message: string): Promise<void> {
+  private async finish(message: KeyOf<'ADD_BRAND'>): Promise<void> {
     await this.shared.showAlert(
-      this.labels['ADD_BRAND'][message],
-      this.labels['SHARED']['ok'],
+      this.labels.text(`ADD_BRAND.${message}`),
+      this.labels.text('SHARED.ok'),
       () => this.nav.navigateBack('all-brands'),
       false,
     );

@@ -44,7 +44,7 @@ const newFilter: NewFilter = { name: '', values: [], active: true, categories: [
 export default class AddFilterPage {
   private readonly busy = inject(Busy);
   private readonly dialogs = inject(Dialogs);
-  private readonly labels = inject(LabelService).labels['ADD_FILTER'];
+  private readonly labels = inject(LabelService);
   private readonly service = inject(FiltersService);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
@@ -98,10 +98,10 @@ export default class AddFilterPage {
     this.addValue();
     const { name, values } = this.filter();
     if (!name.trim() || values.length === 0) {
-      return this.shared.presentAlert(this.labels['please_enter_name_and_value']);
+      return this.shared.presentAlert(this.labels.text('ADD_FILTER.please_enter_name_and_value'));
     }
     if (!(await this.busy.while(() => this.service.saveFilter(this.edit, this.filter())))) return;
     await this.nav.navigateBack('all-filters');
-    await this.shared.presentToast(this.labels['filter_saved']);
+    await this.shared.presentToast(this.labels.text('ADD_FILTER.filter_saved'));
   }
 }

@@ -30,7 +30,7 @@ import { OrderedRowsComponent } from '../../../core/ordered-rows.component';
 })
 export default class AdminCategoriesPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly service = inject(CategoriesService);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
@@ -62,14 +62,21 @@ export default class AdminCategoriesPage {
   }
 
   protected async deleteCategoryConfirm(id: string): Promise<void> {
-    const text = this.labels['ADMIN_CATEGORIES'];
-    if (!(await this.shared.confirmDeletion(text['delete_category_alert_msg']))) return;
+    if (
+      !(await this.shared.confirmDeletion(
+        this.labels.text('ADMIN_CATEGORIES.delete_category_alert_msg'),
+      ))
+    )
+      return;
     const isDone = await this.busy.while(
       () => this.service.deleteCategory(id),
       undefined,
-      text['category_not_deleted_successfully'],
+      this.labels.text('ADMIN_CATEGORIES.category_not_deleted_successfully'),
     );
     void this.categories.load();
-    if (isDone) await this.shared.presentAlert(text['category_deleted_successfully']);
+    if (isDone)
+      await this.shared.presentAlert(
+        this.labels.text('ADMIN_CATEGORIES.category_deleted_successfully'),
+      );
   }
 }

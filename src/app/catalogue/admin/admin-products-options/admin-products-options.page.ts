@@ -29,7 +29,7 @@ import { ProductRowComponent } from '../product-row.component';
 })
 export default class AdminProductsOptionsPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly service = inject(ProductOptionsService);
   private readonly nav = inject(NavController);
 
@@ -58,7 +58,7 @@ export default class AdminProductsOptionsPage {
     await this.busy.while(
       () => this.service.deleteProductOption(optionId, this.productId),
       undefined,
-      this.labels['PRODUCT_SERVICE']['product_not_deleted_successfully'],
+      this.labels.text('PRODUCT_SERVICE.product_not_deleted_successfully'),
     );
     void this.options.load();
   }

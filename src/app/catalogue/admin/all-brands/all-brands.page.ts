@@ -29,7 +29,7 @@ import { OrderedRowsComponent } from '../../../core/ordered-rows.component';
 })
 export default class AllBrandsPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly service = inject(BrandsService);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
@@ -62,12 +62,13 @@ export default class AllBrandsPage {
   }
 
   protected async deleteBrandConfirm(id: string): Promise<void> {
-    const text = this.labels['ALL_BRANDS'];
-    if (!(await this.shared.confirmDeletion(text['delete_brand_alert_msg']))) return;
+    if (!(await this.shared.confirmDeletion(this.labels.text('ALL_BRANDS.delete_brand_alert_msg'))))
+      return;
     const isDone = await this.busy.while(
       () => this.service.deleteBrand(id),
-      text['deleting_brand'],
+      this.labels.text('ALL_BRANDS.deleting_brand'),
     );
-    if (isDone) await this.shared.presentAlert(text['brand_deleted_successfully']);
+    if (isDone)
+      await this.shared.presentAlert(this.labels.text('ALL_BRANDS.brand_deleted_successfully'));
   }
 }

@@ -40,7 +40,7 @@ import { FiltersService } from '../../filters.service';
 })
 export default class AllFiltersPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly service = inject(FiltersService);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
@@ -71,7 +71,7 @@ export default class AllFiltersPage {
   protected async toggleFiltersActive({ target }: ToggleCustomEvent): Promise<void> {
     const isActive = this.isActive.value() ?? false;
     target.checked = isActive;
-    const message = this.labels['SHARED']['status_changed'];
+    const message = this.labels.text('SHARED.status_changed');
     await this.change(() => this.service.toggleFiltersActive(!isActive), message);
   }
 
@@ -80,14 +80,19 @@ export default class AllFiltersPage {
     { target }: ToggleCustomEvent,
   ): Promise<void> {
     target.checked = active;
-    const message = this.labels['SHARED']['status_changed'];
+    const message = this.labels.text('SHARED.status_changed');
     await this.change(() => this.service.toggleSingleFilterActive(!active, id), message);
   }
 
   protected async deleteConfirm(id: string): Promise<void> {
-    const text = this.labels['ALL_FILTERS'];
-    if (!(await this.shared.confirmDeletion(text['delete_filter_alert_msg']))) return;
-    await this.change(() => this.service.deleteFilter(id), text['filter_deleted']);
+    if (
+      !(await this.shared.confirmDeletion(this.labels.text('ALL_FILTERS.delete_filter_alert_msg')))
+    )
+      return;
+    await this.change(
+      () => this.service.deleteFilter(id),
+      this.labels.text('ALL_FILTERS.filter_deleted'),
+    );
   }
 
   private async change(work: () => Promise<void>, message: string): Promise<void> {

@@ -81,9 +81,9 @@ export default class ColorsModalPage {
   protected readonly colorImg = linkedSignal(() => this.image() ?? '');
   protected readonly colorCode = linkedSignal(() => this.code() ?? '');
 
-  private readonly allColors = Object.entries(palette).map(([key, code]) => ({
-    name: this.labels.labels['COLORS_MODAL'][key],
-    code,
+  private readonly allColors = (Object.keys(palette) as (keyof typeof palette)[]).map((name) => ({
+    name: this.labels.text(`COLORS_MODAL.${name}`),
+    code: palette[name],
   }));
   protected readonly searchColors = signal('');
   protected readonly found = computed(() => {
@@ -114,7 +114,7 @@ export default class ColorsModalPage {
     const code = this.colorCode().trim();
     const image = this.colorImg();
     if (name && (image || CSS.supports('color', code))) return this.dismiss({ name, code, image });
-    void this.shared.presentAlert(this.labels.labels['SHARED']['please_fill_all_the_details']);
+    void this.shared.presentAlert(this.labels.text('SHARED.please_fill_all_the_details'));
   }
 
   protected dismiss(color?: Required<ProductColor>): void {

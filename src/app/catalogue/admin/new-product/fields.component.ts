@@ -109,8 +109,10 @@ export class FieldsComponent {
   /** Answers what the switch is to show. */
   protected updateStatus(status: boolean): boolean {
     if (this.isVendor() && !this.product().approved) {
-      const { alert, not_approved: message } = this.labels.labels['NEW_PRODUCT'];
-      void this.shared.presentAnswer(alert, message);
+      void this.shared.presentAnswer(
+        this.labels.text('NEW_PRODUCT.alert'),
+        this.labels.text('NEW_PRODUCT.not_approved'),
+      );
       return !status;
     }
     this.change({ status });

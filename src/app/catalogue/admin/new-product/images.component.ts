@@ -47,9 +47,7 @@ export class ImagesComponent {
   protected async imageActionSheet(): Promise<void> {
     if (this.disabeAddImgsBtn()) {
       const most = { count: this.limit ?? 0 };
-      return this.shared.presentToast(
-        this.labels.text('NEW_PRODUCT', 'max_product_img_limit', most),
-      );
+      return this.shared.presentToast(this.labels.text('NEW_PRODUCT.max_product_img_limit', most));
     }
     const source = await this.pictures.ask(
       'camera',
@@ -80,7 +78,7 @@ export class ImagesComponent {
       this.append(await this.pictures.chooseSeveral());
     } catch (error) {
       this.logger.log(error, 'new-product-page:addGalleryImages');
-      await this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
+      await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
     }
   }
 

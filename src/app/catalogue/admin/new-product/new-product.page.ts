@@ -12,7 +12,7 @@ import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Edit } from '../../../core/edit';
 import type { ImageUpload } from '../../../core/image-upload';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, type Label, LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { Session } from '../../../core/session';
@@ -43,6 +43,22 @@ interface Opening {
   routeFromOptions?: boolean;
   routeFromCategories?: boolean;
 }
+
+/** What is said of a saving that went well, and of one that didn't. */
+const outcomes: Record<string, [done: Label, failed: Label]> = {
+  added: [
+    'PRODUCT_SERVICE.product_added_successfully',
+    'PRODUCT_SERVICE.product_not_added_successfully',
+  ],
+  edited: [
+    'PRODUCT_SERVICE.product_edited_successfully',
+    'PRODUCT_SERVICE.product_not_edited_successfully',
+  ],
+  option: [
+    'PRODUCT_OPTIONS_SERVICE.product_edited_successfully',
+    'PRODUCT_OPTIONS_SERVICE.product_not_edited_successfully',
+  ],
+};
 
 /** Creates a product, or changes a stored one or an option of it; for the store and for vendors with their own goods. */
 @Component({
@@ -152,17 +168,16 @@ export default class NewProductPage {
     const fault = faultOf(this.product(), this.newImages());
     if (fault) return this.shared.presentAlert(this.faultText(fault));
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;
-    const text =
-      this.labels.labels[isOptionProduct ? 'PRODUCT_OPTIONS_SERVICE' : 'PRODUCT_SERVICE'];
-    const [done, failed] = this.isEdited
-      ? ['product_edited_successfully', 'product_not_edited_successfully']
-      : ['product_added_successfully', 'product_not_added_successfully'];
-    if (!(await this.busy.while(() => this.write(), undefined, text[failed]))) return;
-    const message = text[done];
-    if (!routeFromCategories && !routeFromOptions) return this.finish(text['success'], message);
+    const [done, failed] =
+      outcomes[isOptionProduct ? 'option' : this.isEdited ? 'edited' : 'added'];
+    const isSaved = await this.busy.while(() => this.write(), undefined, this.labels.text(failed));
+    if (!isSaved) return;
+    const message = this.labels.text(done);
+    if (!routeFromCategories && !routeFromOptions)
+      return this.finish(this.labels.text('PRODUCT_SERVICE.success'), message);
     // The pictures are stored now: the next save must not add them again.
     this.newImages.set([]);
-    await this.shared.presentAnswer(text['success'], message);
+    await this.shared.presentAnswer(this.labels.text('PRODUCT_SERVICE.success'), message);
     // By then the store has filed them.
     await this.opened.load();
   }
@@ -188,27 +203,29 @@ export default class NewProductPage {
     };
   }
 
-  private faultText(fault: string): string {
-    return this.labels.text('NEW_PRODUCT', fault, { tax: this.config.environment.taxType });
+  private faultText(fault: KeyOf<'NEW_PRODUCT'>): string {
+    return this.labels.text(`NEW_PRODUCT.${fault}`, { tax: this.config.environment.taxType });
   }
 
   // ---- deleting
 
   protected async deleteAlertConfirm(): Promise<void> {
-    const question =
-      this.labels.labels['NEW_PRODUCT']['are_you_sure_you_want_to_delete_this_product'];
+    const question = this.labels.text('NEW_PRODUCT.are_you_sure_you_want_to_delete_this_product');
     if (!(await this.shared.confirmDeletion(question))) return;
     const { productId = '', optionId } = this.opening;
-    const text = this.labels.labels['PRODUCT_SERVICE'];
     const isDeleted = await this.busy.while(
       () =>
         optionId
           ? this.options.deleteProductOption(optionId, productId)
           : this.products.deleteProduct(productId),
       undefined,
-      text['product_not_deleted_successfully'],
+      this.labels.text('PRODUCT_SERVICE.product_not_deleted_successfully'),
     );
-    if (isDeleted) await this.finish(text['success'], text['product_deleted_successfully']);
+    if (isDeleted)
+      await this.finish(
+        this.labels.text('PRODUCT_SERVICE.success'),
+        this.labels.text('PRODUCT_SERVICE.product_deleted_successfully'),
+      );
   }
 
   private async finish(heading: string, message: string): Promise<void> {

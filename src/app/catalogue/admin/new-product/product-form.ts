@@ -1,3 +1,4 @@
+import type { KeyOf } from '../../../core/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/image-upload';
 import { withDiscount } from '../../price-list';
 import type { Product } from '../../product';
@@ -64,8 +65,11 @@ function discountsOf(product: Product): (number | undefined)[] {
   return [deal?.discount, retail, dailyDiscount, weeklyDiscount, monthlyDiscount];
 }
 
-/** The first thing that keeps the product from being saved: a label of NEW_PRODUCT. */
-export function faultOf(product: Product, newImages: ImageUpload[]): string | undefined {
+/** The first thing that keeps the product from being saved. */
+export function faultOf(
+  product: Product,
+  newImages: ImageUpload[],
+): KeyOf<'NEW_PRODUCT'> | undefined {
   const { prodName, prodPrice, isPriceList, priceList = [], prodDesc, gst } = product;
   const { discountedPrice, minQty = 0, maxQty } = product;
   const { categories = [], brands = [], images = [], coverPic } = product;

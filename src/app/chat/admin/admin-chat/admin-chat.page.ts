@@ -82,16 +82,15 @@ export default class AdminChatPage {
   }
 
   protected async presentActionSheet(): Promise<void> {
-    const { ADMIN_CHAT, SHARED } = this.labels.labels;
     const sheet = await this.sheets.create({
-      header: ADMIN_CHAT['options'],
+      header: this.labels.text('ADMIN_CHAT.options'),
       buttons: [
-        { text: ADMIN_CHAT['call'], handler: () => this.callUser() },
-        ...['orders', 'addresses', 'wallet', 'settings'].map((tab, index) => ({
-          text: ADMIN_CHAT[tab],
+        { text: this.labels.text('ADMIN_CHAT.call'), handler: () => this.callUser() },
+        ...(['orders', 'addresses', 'wallet', 'settings'] as const).map((tab, index) => ({
+          text: this.labels.text(`ADMIN_CHAT.${tab}`),
           handler: () => this.openUserDetails(index),
         })),
-        { text: SHARED['cancel'], role: 'cancel' },
+        { text: this.labels.text('SHARED.cancel'), role: 'cancel' },
       ],
     });
     await sheet.present();

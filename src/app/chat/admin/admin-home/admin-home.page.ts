@@ -11,7 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { readNotice } from '../../../../../common/order-notice.ts';
 import { givenName } from '../../../account/user';
 import { ConfigService } from '../../../core/config.service';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, LabelService } from '../../../core/label.service';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { DateAgoPipe } from '../../../core/pipes/date-ago.pipe';
@@ -67,11 +67,12 @@ export default class AdminHomePage {
 
   /** What the store's records say in English of pictures and orders, in the app's language. */
   protected preview(line = ''): string {
-    if (line === pictureSent) return this.labels.text('CHAT_BOT', 'picture_sent');
+    if (line === pictureSent) return this.labels.text('CHAT_BOT.picture_sent');
     const { orderId, status } = readNotice(line) ?? {};
     if (!status) return line;
     const order = `${this.orderIdPrefix}${orderId}`;
-    return this.labels.text('CHAT_BOT', `order_${status.toLowerCase()}`, { order }) || line;
+    const key = `order_${status.toLowerCase()}` as KeyOf<'CHAT_BOT'>;
+    return this.labels.text(`CHAT_BOT.${key}`, { order }) || line;
   }
 
   protected readonly loadMore = async (): Promise<void> => {

@@ -69,7 +69,7 @@ export default class BroadcastMsgPage {
     try {
       await this.checkLimit();
     } catch {
-      await this.presentAlert(this.text('wrong'));
+      await this.presentAlert(this.labels.text('BROADCAST_MSG.wrong'));
     }
   }
 
@@ -79,8 +79,8 @@ export default class BroadcastMsgPage {
     this.hoursLimit.set(limit);
     const hours = hoursToNextBroadcast(newest, limit);
     if (hours === 0) return;
-    const wait = this.labels.text('BROADCAST_MSG', 'wait', { hours: hours.toFixed(1) });
-    await this.presentAlert(this.text('limit_reached'), wait, inbox);
+    const wait = this.labels.text('BROADCAST_MSG.wait', { hours: hours.toFixed(1) });
+    await this.presentAlert(this.labels.text('BROADCAST_MSG.limit_reached'), wait, inbox);
   }
 
   // ---- pictures
@@ -122,9 +122,9 @@ export default class BroadcastMsgPage {
 
   protected async sendMessage(): Promise<void> {
     const [title, message] = [this.title().trim(), this.message().trim()];
-    if (!title) return this.presentAlert(this.text('please_enter_title'));
+    if (!title) return this.presentAlert(this.labels.text('BROADCAST_MSG.please_enter_title'));
     if (!message && this.imageResponse().length === 0) {
-      return this.presentAlert('', this.text('please_enter_message'));
+      return this.presentAlert('', this.labels.text('BROADCAST_MSG.please_enter_message'));
     }
     const send = () => this.media.broadcastMessage(this.imageResponse(), { title, message });
     // What was typed stays for another try.
@@ -132,7 +132,7 @@ export default class BroadcastMsgPage {
     this.title.set('');
     this.message.set('');
     this.imageResponse.set([]);
-    await this.presentAlert('', this.text('message_send'), inbox);
+    await this.presentAlert('', this.labels.text('BROADCAST_MSG.message_send'), inbox);
   }
 
   /** With a `page`, the button leads there. */
@@ -143,7 +143,7 @@ export default class BroadcastMsgPage {
       backdropDismiss: false,
       buttons: [
         {
-          text: this.labels.labels['SHARED']['ok'],
+          text: this.labels.text('SHARED.ok'),
           handler: () => {
             if (page) void this.nav.navigateBack(page);
           },
@@ -152,6 +152,4 @@ export default class BroadcastMsgPage {
     });
     await alert.present();
   }
-
-  private readonly text = (key: string) => this.labels.labels['BROADCAST_MSG'][key];
 }

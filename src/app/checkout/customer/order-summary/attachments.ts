@@ -56,7 +56,7 @@ export class Attachments {
       this.uploads.update((pictures) => [...pictures, ...added].slice(0, this.limit()));
       if (this.canAddDocument()) return;
       const most = { count: this.limit() };
-      void this.shared.presentToast(this.labels.text('SHARED', 'max_upload_limit_msg', most));
+      void this.shared.presentToast(this.labels.text('SHARED.max_upload_limit_msg', most));
     });
   }
 

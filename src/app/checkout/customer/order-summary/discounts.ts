@@ -102,7 +102,7 @@ export class Discounts {
     const paymentDetails = this.checkout.prices();
     if (!this.checkout.userId()) return this.shared.openLoginModal();
     if (!paymentDetails) return;
-    const message = this.labels.labels['ORDER_SUMMARY']['verifying_coupon_code'];
+    const message = this.labels.text('ORDER_SUMMARY.verifying_coupon_code');
     const request = {
       code: this.couponCode(),
       paymentDetails,

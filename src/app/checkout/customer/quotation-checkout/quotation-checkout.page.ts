@@ -81,7 +81,6 @@ export default class QuotationCheckoutPage {
   }
 
   protected async sendRequest(): Promise<void> {
-    const { PRODUCT_DETAILS, SHARED, USER_SERVICE } = this.labels.labels;
     if (this.isSending() || !(await this.isSignedIn())) return;
     const address = this.address();
     if (!address) return this.onClickChangeOrAddAddress('shipping');
@@ -91,13 +90,13 @@ export default class QuotationCheckoutPage {
       const problem = await this.orders.normalPlaceOrder(this.request(address));
       refusal = problem && this.orders.explain(problem);
     } catch {
-      refusal = USER_SERVICE['placing_order_error_msg'];
+      refusal = this.labels.text('USER_SERVICE.placing_order_error_msg');
     }
     this.isSending.set(false);
     if (refusal) return this.shared.presentAlert(refusal);
     await this.shared.showAlert(
-      PRODUCT_DETAILS['request_for_quote_success_msg'],
-      SHARED['ok'],
+      this.labels.text('PRODUCT_DETAILS.request_for_quote_success_msg'),
+      this.labels.text('SHARED.ok'),
       () => this.nav.navigateRoot('tabs/tabs/user-order-history'),
       false,
     );

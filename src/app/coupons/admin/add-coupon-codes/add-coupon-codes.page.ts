@@ -18,7 +18,7 @@ import { Dialogs } from '../../../core/dialogs';
 import { Edit } from '../../../core/edit';
 import { formValues } from '../../../core/form-values';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, LabelService } from '../../../core/label.service';
 import { MomentFieldComponent } from '../../../core/moment-field.component';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -89,7 +89,7 @@ export default class AddCouponCodesPage {
   private readonly busy = inject(Busy);
   private readonly coupons = inject(CouponCodesService);
   private readonly dialogs = inject(Dialogs);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
 
   protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
@@ -164,7 +164,7 @@ export default class AddCouponCodesPage {
   }
 
   protected async presentAlertConfirm(): Promise<void> {
-    const question = this.labels['ADD_COUPON_CODES']['delete_question'];
+    const question = this.labels.text('ADD_COUPON_CODES.delete_question');
     if (await this.shared.confirmDeletion(question)) await this.deleteCouponCode();
   }
 
@@ -181,7 +181,7 @@ export default class AddCouponCodesPage {
     const change = () => this.coupons.updateApplicableStatus(applicableStatus, this.edit.id);
     if (!(await this.busy.while(change))) return;
     this.applicableStatus.set(applicableStatus);
-    await this.shared.presentToast(this.labels['ADD_COUPON_CODES']['status_changed']);
+    await this.shared.presentToast(this.labels.text('ADD_COUPON_CODES.status_changed'));
   }
 
   protected async openCouponCodeModal(): Promise<void> {
@@ -198,7 +198,7 @@ export default class AddCouponCodesPage {
     if (await this.busy.while(remove)) await this.tell('product_removed_successfully');
   }
 
-  private async tell(message: string, page?: string): Promise<void> {
-    await this.shared.presentAlert(this.labels['ADD_COUPON_CODES'][message], page);
+  private async tell(message: KeyOf<'ADD_COUPON_CODES'>, page?: string): Promise<void> {
+    await this.shared.presentAlert(this.labels.text(`ADD_COUPON_CODES.${message}`), page);
   }
 }

@@ -139,13 +139,16 @@ export default class DeliverySettingsPage {
   }
 
   protected async saveAllDeliverySetting(): Promise<void> {
-    const text = this.labels.labels['DELIVERY_SETTINGS'];
     if (settingsOf(this.form()!).deliveryPincodes?.some(({ pincode, cost }) => !pincode || !cost))
-      return this.shared.presentAlert(text['please_fill_all_the_data_msg']);
+      return this.shared.presentAlert(
+        this.labels.text('DELIVERY_SETTINGS.please_fill_all_the_data_msg'),
+      );
 
     const save = () => this.service.saveDeliverySettings(this.settings);
     if (await this.busy.while(save)) {
-      await this.shared.presentAlert(text['delivery_data_saved_successfully']);
+      await this.shared.presentAlert(
+        this.labels.text('DELIVERY_SETTINGS.delivery_data_saved_successfully'),
+      );
     }
   }
 }

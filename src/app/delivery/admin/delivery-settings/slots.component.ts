@@ -98,8 +98,9 @@ export class SlotsComponent {
       orderLimit: Math.floor(slot.orderLimit ?? 0),
     }));
     if (await this.busy.while(() => this.service.updateSlot(this.edit, this.date()!, slots))) {
-      const text = this.labels.labels['DELIVERY_SETTINGS'];
-      await this.shared.presentAlert(text['slot_data_saved_successfully']);
+      await this.shared.presentAlert(
+        this.labels.text('DELIVERY_SETTINGS.slot_data_saved_successfully'),
+      );
     }
   }
 }

@@ -70,8 +70,7 @@ export default class CreateBulkNavigationPage {
   protected async createBulkNaviagtion(): Promise<void> {
     const selected = this.orders.value()?.filter(({ id }) => this.selected().has(id)) ?? [];
     if (selected.length === 0) {
-      const { select_order } = this.labels.labels['CREATE_BULK_NAVIGATION'];
-      return this.shared.presentAlert(select_order);
+      return this.shared.presentAlert(this.labels.text('CREATE_BULK_NAVIGATION.select_order'));
     }
     const trip = selected.map(({ id, orderId }) => ({ orderDocId: id, orderId }));
     if (await this.busy.while(() => this.service.createBulkNaviagtion(trip))) this.closeModal();

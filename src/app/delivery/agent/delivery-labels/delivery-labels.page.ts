@@ -50,7 +50,7 @@ export default class DeliveryLabelsPage {
     if (!label) return;
     await this.orders.load();
     if (this.orders.value()?.length === 0 && label === this.selectedLabel()) {
-      await this.shared.presentAlert(this.texts.text('DELIVERY_LABELS', 'no_orders', { label }));
+      await this.shared.presentAlert(this.texts.text('DELIVERY_LABELS.no_orders', { label }));
     }
   }
 

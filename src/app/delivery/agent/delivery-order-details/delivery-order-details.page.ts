@@ -128,27 +128,23 @@ export default class DeliveryOrderDetailsPage {
 
   protected async onClickDispatched(): Promise<void> {
     const isDone = await this.busy.while(() => this.delivery.dispacthOrderByAgent(this.orderId));
-    if (isDone) this.leaveWith(this.text('DELIVERY_ORDER_DETAILS', 'order_dispatched_msg'));
+    if (isDone) this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.order_dispatched_msg'));
   }
 
   protected async onClickDelivered(): Promise<void> {
     if (!(await this.delivery.deliverOrderByAgent(this.order.value()!))) return;
-    this.leaveWith(this.text('DELIVERY_ORDER_DETAILS', 'order_delivered_msg'));
+    this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.order_delivered_msg'));
   }
 
   protected async receiveCash(): Promise<void> {
     const { id } = this.order.value()!;
     if (!(await this.busy.while(() => this.payments.updatePaymentComplete(id)))) return;
-    this.leaveWith(this.text('DELIVERY_ORDER_DETAILS', 'payment_status_changed_successfully'));
+    this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.payment_status_changed_successfully'));
   }
 
   /** The agent goes on with the next order. */
   protected leaveWith(message: string): void {
     const next = () => this.nav.navigateRoot('tabs/tabs/delivery-orders');
-    void this.shared.showAlert(message, this.text('SHARED', 'ok'), next, false);
-  }
-
-  protected text(section: string, key: string): string {
-    return this.labels.labels[section][key];
+    void this.shared.showAlert(message, this.labels.text('SHARED.ok'), next, false);
   }
 }

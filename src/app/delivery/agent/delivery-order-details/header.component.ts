@@ -55,7 +55,7 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 })
 export class HeaderComponent {
   private readonly busy = inject(Busy);
-  protected readonly labels = inject(LabelService).labels;
+  protected readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
 
@@ -82,8 +82,9 @@ export class HeaderComponent {
     try {
       await navigateTo([address, city, state, pincode].join(', '));
     } catch (error) {
-      const { unable_to_open_google_maps } = this.labels['ORDER_DETAILS'];
-      await this.shared.presentAlert(`${unable_to_open_google_maps} ${(error as Error).message}`);
+      await this.shared.presentAlert(
+        `${this.labels.text('ORDER_DETAILS.unable_to_open_google_maps')} ${(error as Error).message}`,
+      );
     }
   }
 
@@ -92,7 +93,7 @@ export class HeaderComponent {
     const isAssigned = await this.busy.while(() =>
       this.status.assignDeliveryAgent(detail.value, orderId!),
     );
-    if (isAssigned) this.done.emit(this.labels['ORDER_DETAILS']['delivery_agent_assigned_msg']);
+    if (isAssigned) this.done.emit(this.labels.text('ORDER_DETAILS.delivery_agent_assigned_msg'));
     // Tells who has the order, also when the change wasn't written.
     target.value = this.order().deliveryAgentId;
   }

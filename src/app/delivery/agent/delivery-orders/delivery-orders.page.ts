@@ -54,7 +54,7 @@ export default class DeliveryOrdersPage {
   private readonly actionSheets = inject(ActionSheetController);
   private readonly delivery = inject(DeliveryService);
   private readonly dialogs = inject(Dialogs);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
 
   protected readonly section = signal<Section>('pending');
@@ -93,14 +93,22 @@ export default class DeliveryOrdersPage {
   };
 
   protected async openActionSheet(): Promise<void> {
-    const texts = this.labels['DELIVERY_ORDERS'];
     const sheet = await this.actionSheets.create({
-      htmlAttributes: { 'aria-label': this.labels['SHARED']['more'] },
+      htmlAttributes: { 'aria-label': this.labels.text('SHARED.more') },
       buttons: [
-        { text: texts['custom_labels'], handler: () => this.openCustomLabelModal() },
-        { text: texts['order_management'], handler: () => this.openOrderManageModal() },
-        { text: texts['bulk_navigation'], handler: () => this.goToBulkNavigation() },
-        { text: this.labels['SHARED']['cancel'], role: 'cancel' },
+        {
+          text: this.labels.text('DELIVERY_ORDERS.custom_labels'),
+          handler: () => this.openCustomLabelModal(),
+        },
+        {
+          text: this.labels.text('DELIVERY_ORDERS.order_management'),
+          handler: () => this.openOrderManageModal(),
+        },
+        {
+          text: this.labels.text('DELIVERY_ORDERS.bulk_navigation'),
+          handler: () => this.goToBulkNavigation(),
+        },
+        { text: this.labels.text('SHARED.cancel'), role: 'cancel' },
       ],
     });
     await sheet.present();

@@ -58,12 +58,19 @@ export default class AdminTermsSettingsPage {
 
   protected async onClickSaveTermsSettings(): Promise<void> {
     const policies = this.policies()!;
-    const text = this.labels.labels['ADMIN_TERMS_SETTINGS'];
-    if (!policies.terms) return this.shared.presentAlert(text['please_enter_some_terms']);
-    if (!policies.privacy) return this.shared.presentAlert(text['please_enter_some_privacy']);
+    if (!policies.terms)
+      return this.shared.presentAlert(
+        this.labels.text('ADMIN_TERMS_SETTINGS.please_enter_some_terms'),
+      );
+    if (!policies.privacy)
+      return this.shared.presentAlert(
+        this.labels.text('ADMIN_TERMS_SETTINGS.please_enter_some_privacy'),
+      );
 
     const save = () => this.settings.saveTermsAndPrivacy(this.form);
     if (await this.busy.while(save))
-      await this.shared.presentAlert(text['data_saved_successfully']);
+      await this.shared.presentAlert(
+        this.labels.text('ADMIN_TERMS_SETTINGS.data_saved_successfully'),
+      );
   }
 }

@@ -66,7 +66,7 @@ export default class UserFeedbackPage {
     this.images.set(images.slice(0, this.maxImages));
     if (images.length <= this.maxImages) return;
     const most = { count: this.maxImages };
-    await this.shared.presentToast(this.labels.text('SHARED', 'max_upload_limit_msg', most));
+    await this.shared.presentToast(this.labels.text('SHARED.max_upload_limit_msg', most));
   }
 
   protected removeImage(index: number): void {
@@ -75,12 +75,11 @@ export default class UserFeedbackPage {
 
   protected async send(): Promise<void> {
     const text = this.feedback().trim();
-    const { no_text: noText, thanks } = this.labels.labels['USER_FEEDBACK'];
-    if (!text) return this.shared.presentAlert(noText);
+    if (!text) return this.shared.presentAlert(this.labels.text('USER_FEEDBACK.no_text'));
     const pictures = this.images().map(({ url }) => url);
     const send = () => this.feedbacks.sendFeedback(this.edit, text, pictures);
     if (!(await this.busy.while(send))) return;
     this.startAnew();
-    await this.shared.presentAlert(thanks);
+    await this.shared.presentAlert(this.labels.text('USER_FEEDBACK.thanks'));
   }
 }

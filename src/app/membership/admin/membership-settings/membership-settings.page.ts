@@ -99,12 +99,13 @@ export default class MembershipSettingsPage {
   protected async saveSettings(): Promise<void> {
     const form = this.form();
     if (!form) return;
-    const text = this.labels.labels['MEMBERSHIP_SETTINGS'];
     const problem = programmeProblem(settingsOf(form));
-    if (problem) return this.shared.presentAlert(text[problem]);
+    if (problem)
+      return this.shared.presentAlert(this.labels.text(`MEMBERSHIP_SETTINGS.${problem}`));
 
     const save = () => this.memberships.saveMembershipSettings(this.settings);
-    if (await this.busy.while(save)) await this.shared.presentAlert(text['settings_saved']);
+    if (await this.busy.while(save))
+      await this.shared.presentAlert(this.labels.text('MEMBERSHIP_SETTINGS.settings_saved'));
   }
 }
 

@@ -80,7 +80,9 @@ export default class MembershipPage {
   }
 
   protected getMonths(months: number): string {
-    return this.labels.text('MEMBERSHIP', months === 1 ? 'one_month' : 'months', { months });
+    return this.labels.text(months === 1 ? 'MEMBERSHIP.one_month' : 'MEMBERSHIP.months', {
+      months,
+    });
   }
 
   /** Whole per cent. */

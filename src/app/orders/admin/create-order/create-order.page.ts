@@ -160,7 +160,7 @@ export default class CreateOrderPage {
   protected saveAddress(): void {
     const { address, city, state, pincode } = this.userAddress();
     if (![address, city, state, pincode].every((text) => text.trim())) {
-      return void this.shared.presentToast(this.labels.labels['CREATE_ORDER']['fill_address']);
+      return void this.shared.presentToast(this.labels.text('CREATE_ORDER.fill_address'));
     }
     // With goods from before, of which each can be added only once, the order may be finished at once.
     this.statusIndex.set(this.lines.productsAdded().length > 0 ? 4 : 3);
@@ -169,7 +169,7 @@ export default class CreateOrderPage {
     const defaultAddress = { ...this.userAddress(), name, phoneNo, createdAt: this.createdAt };
     const customerGstNo = this.customerGstNo().trim();
     if (!this.userAddressExists()) {
-      const failed = () => this.shared.presentToast(this.labels.labels['SHARED']['some_issue_msg']);
+      const failed = () => this.shared.presentToast(this.labels.text('SHARED.some_issue_msg'));
       this.customers.saveUserAddressToCreateOrder(user.id, defaultAddress).catch(failed);
     }
     void this.customers.updateUserInfo(user.id, { customerGstNo });

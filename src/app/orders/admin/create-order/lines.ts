@@ -28,7 +28,7 @@ export class OrderLines {
   private readonly config = inject(ConfigService);
   private readonly dialogs = inject(Dialogs);
   private readonly engine = inject(SearchEngineService);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly prompt = inject(NumberPrompt);
   private readonly shared = inject(SharedService);
   private readonly subscriptions = inject(ProductSubscriptionsService);
@@ -167,7 +167,7 @@ export class OrderLines {
   async addProduct(product: ProductWithId): Promise<void> {
     if (product.isPriceList) return this.presentProductVariantModal(product);
     if (isOutOfStock(this.cartLines.getCartObj(product, product.id))) {
-      return this.shared.presentAlert(this.text('out_of_stock'));
+      return this.shared.presentAlert(this.labels.text('CREATE_ORDER.out_of_stock'));
     }
     this.add([{ product, quantity: 1 }]);
   }
@@ -217,13 +217,11 @@ export class OrderLines {
     this.changed(this.entries().length > 0);
   }
 
-  private readonly text = (key: string) => this.labels['CREATE_ORDER'][key];
-
   onClickQty(index: number): Promise<void> {
     return this.prompt.ask({
-      subHeader: this.text('enter_quantity'),
-      placeholder: this.text('enter_quantity_here'),
-      refusal: this.text('enter_valid_quantity'),
+      subHeader: this.labels.text('CREATE_ORDER.enter_quantity'),
+      placeholder: this.labels.text('CREATE_ORDER.enter_quantity_here'),
+      refusal: this.labels.text('CREATE_ORDER.enter_valid_quantity'),
       accept: (quantity) => this.setQuantity(index, quantity),
     });
   }

@@ -74,8 +74,9 @@ export class DeliveryPaymentComponent {
     try {
       await navigateTo([address, city, state, pincode].join(', '));
     } catch (error) {
-      const { unable_to_open_google_maps } = this.labels.labels['ORDER_DETAILS'];
-      await this.shared.presentAlert(`${unable_to_open_google_maps} ${(error as Error).message}`);
+      await this.shared.presentAlert(
+        `${this.labels.text('ORDER_DETAILS.unable_to_open_google_maps')} ${(error as Error).message}`,
+      );
     }
   }
 }

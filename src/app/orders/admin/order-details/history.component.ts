@@ -54,14 +54,13 @@ export class HistoryComponent {
 
   /** The screen follows the order, and so shows the invoice by itself. */
   protected async generateInvoice(): Promise<void> {
-    const { generating_invoice, invoice_gen_success, invoice_gen_failed } =
-      this.labels.labels['ORDER_DETAILS'];
     const make = async () => {
       const { status } = await this.records.generateInvoice(this.order().id);
-      if (status !== 'generated') throw new ToldFailure(invoice_gen_failed);
+      if (status !== 'generated')
+        throw new ToldFailure(this.labels.text('ORDER_DETAILS.invoice_gen_failed'));
     };
-    if (await this.busy.while(make, generating_invoice)) {
-      await this.shared.presentAlert(invoice_gen_success);
+    if (await this.busy.while(make, this.labels.text('ORDER_DETAILS.generating_invoice'))) {
+      await this.shared.presentAlert(this.labels.text('ORDER_DETAILS.invoice_gen_success'));
     }
   }
 

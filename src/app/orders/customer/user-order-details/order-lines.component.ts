@@ -97,8 +97,7 @@ export class OrderLinesComponent {
   }
 
   private async logRatingChange(rating: number, line: OrderLine, index: number): Promise<void> {
-    const { login_as_user_msg } = this.labels.labels['SHARED'];
-    if (!(await this.shared.checkLoginStatus(login_as_user_msg))) return;
+    if (!(await this.shared.checkLoginStatus(this.labels.text('SHARED.login_as_user_msg')))) return;
     const { img, name: prodName, parentProductId, productId } = line;
     await this.dialogs.open(import('../../../product/customer/rate-product/rate-product.page'), {
       productId,

@@ -22,8 +22,7 @@ export default class CancelledReasonPage {
 
   protected submit(): void {
     if (this.reason()) this.closeModal(this.reason());
-    else
-      void this.shared.presentAlert(this.labels.labels['CANCELLED_REASON']['provide_valid_reason']);
+    else void this.shared.presentAlert(this.labels.text('CANCELLED_REASON.provide_valid_reason'));
   }
 
   protected closeModal(reason?: string): void {

@@ -15,7 +15,7 @@ import { LabelService } from '../../../core/label.service';
         [class.ion-touched]="missing()"
         [errorText]="missing() ? hint() : undefined"
         [label]="
-          caption() + (optional() && !readonly() ? ' ' + labels.labels['SHARED']['optional'] : '')
+          caption() + (optional() && !readonly() ? ' ' + labels.text('SHARED.optional') : '')
         "
         [placeholder]="readonly() ? '' : hint()"
         [readonly]="readonly()"
@@ -37,6 +37,6 @@ export class ResaleFieldComponent {
 
   protected readonly labels = inject(LabelService);
   protected readonly hint = computed(() =>
-    this.labels.text('SHARED', 'please_enter', { field: this.caption() }),
+    this.labels.text('SHARED.please_enter', { field: this.caption() }),
   );
 }

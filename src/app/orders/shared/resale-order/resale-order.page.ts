@@ -147,23 +147,24 @@ export default class ResaleOrderPage {
   // ---- saving
 
   protected async saveResale(): Promise<void> {
-    const { RESALE_ORDER, SHARED } = this.labels.labels;
     this.isSubmitted.set(true);
     const order = { ...this.order(), createdAt: new Date() };
     const [reseller, customer] = [this.reseller(), this.customer()];
     const needed = [reseller.name, customer.name, ...Object.values(customer.address)];
     if (needed.some((text) => this.isMissing(text))) {
-      return this.shared.presentAlert(SHARED['please_fill_all_the_details']);
+      return this.shared.presentAlert(this.labels.text('SHARED.please_fill_all_the_details'));
     }
     const tooCheap = order.products.findLastIndex((line) => line.purchasedAt > line.resaleAt);
     if (tooCheap >= 0) {
       const { name } = this.products[tooCheap];
-      return this.shared.presentAlert(`${RESALE_ORDER['invalid_price_alert_msg']} ${name}`);
+      return this.shared.presentAlert(
+        `${this.labels.text('RESALE_ORDER.invalid_price_alert_msg')} ${name}`,
+      );
     }
     const record = { reseller, customer, order };
     const { orderId } = this.opening!;
     if (!(await this.busy.while(() => this.records.saveResaleData(record, orderId)))) return;
-    void this.shared.presentAlert(RESALE_ORDER['order_created_msg']);
+    void this.shared.presentAlert(this.labels.text('RESALE_ORDER.order_created_msg'));
     await this.nav.navigateRoot('tabs/tabs/user-order-history');
   }
 }

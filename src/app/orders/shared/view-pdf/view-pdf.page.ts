@@ -52,7 +52,7 @@ export default class ViewPdfPage {
     this.headerText.set(
       this.orderId
         ? `${this.config.environment.orderIdPrefix}${this.orderId}`
-        : this.labels.labels['SHARED']['invoice'],
+        : this.labels.text('SHARED.invoice'),
     );
   }
 

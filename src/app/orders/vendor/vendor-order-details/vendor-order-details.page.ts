@@ -16,7 +16,7 @@ import { ProductAddonsComponent } from '../../../cart/product-addons/product-add
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Followed } from '../../../core/followed';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, LabelService } from '../../../core/label.service';
 import { LinkOpener } from '../../../core/link-opener.service';
 import { isSame } from '../../../core/merge';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -134,27 +134,41 @@ export default class VendorOrderDetailsPage {
   // ---- the vendor's steps
 
   protected async cancelOrder(): Promise<void> {
-    await this.confirm('cancel_alert_header', 'cancelled', this.text('order_cancelled_msg'));
-  }
-
-  protected async dispatchReady(): Promise<void> {
-    await this.confirm('dispatch_alert_header', 'prepared', this.text('dispacth_ready_msg'));
-  }
-
-  protected async dispatched(): Promise<void> {
-    await this.confirm('dispatch_alert_header', 'dispatched', this.text('dispatched_msg'));
-  }
-
-  protected async saveUnavailable(): Promise<void> {
     await this.confirm(
-      'dispatch_alert_header',
-      'notSet',
-      this.labels.labels['SHARED']['data_saved'],
+      'cancel_alert_header',
+      'cancelled',
+      this.labels.text('VENDOR_ORDER_DETAILS.order_cancelled_msg'),
     );
   }
 
-  private async confirm(question: string, status: VendorProgress, done: string): Promise<void> {
-    const isWanted = await this.shared.presentAlertConfirm(this.text(question));
+  protected async dispatchReady(): Promise<void> {
+    await this.confirm(
+      'dispatch_alert_header',
+      'prepared',
+      this.labels.text('VENDOR_ORDER_DETAILS.dispacth_ready_msg'),
+    );
+  }
+
+  protected async dispatched(): Promise<void> {
+    await this.confirm(
+      'dispatch_alert_header',
+      'dispatched',
+      this.labels.text('VENDOR_ORDER_DETAILS.dispatched_msg'),
+    );
+  }
+
+  protected async saveUnavailable(): Promise<void> {
+    await this.confirm('dispatch_alert_header', 'notSet', this.labels.text('SHARED.data_saved'));
+  }
+
+  private async confirm(
+    question: KeyOf<'VENDOR_ORDER_DETAILS'>,
+    status: VendorProgress,
+    done: string,
+  ): Promise<void> {
+    const isWanted = await this.shared.presentAlertConfirm(
+      this.labels.text(`VENDOR_ORDER_DETAILS.${question}`),
+    );
     if (isWanted) await this.saveData(status, done);
   }
 
@@ -163,10 +177,6 @@ export default class VendorOrderDetailsPage {
     if (!order) return;
     if (!(await this.busy.while(() => this.service.setVendorStatus(order, lines, status)))) return;
     const leave = () => this.nav.navigateRoot('tabs/tabs/vendor-orders');
-    await this.shared.showAlert(successMsg, this.labels.labels['SHARED']['ok'], leave, false);
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['VENDOR_ORDER_DETAILS'][key];
+    await this.shared.showAlert(successMsg, this.labels.text('SHARED.ok'), leave, false);
   }
 }

@@ -134,7 +134,7 @@ export default class AdminPaymentSettingsPage {
   protected missingOf({ fields, missing }: (typeof this.providers)[number]): string {
     return fields
       .filter(({ name }) => missing.value()?.includes(name))
-      .map(({ label }) => this.labels.labels['ADMIN_PAYMENT_SETTINGS'][label])
+      .map(({ label }) => this.labels.text(`ADMIN_PAYMENT_SETTINGS.${label}`))
       .join(', ');
   }
 
@@ -146,9 +146,9 @@ export default class AdminPaymentSettingsPage {
   }
 
   protected async onClickSavePaymentSettings(): Promise<void> {
-    const text = this.labels.labels['ADMIN_PAYMENT_SETTINGS'];
     const { active, upiId, qrCode } = this.info()!.upiManual;
-    if (active && !(upiId && qrCode)) return this.shared.presentAlert(text['enter_upi_or_qr']);
+    if (active && !(upiId && qrCode))
+      return this.shared.presentAlert(this.labels.text('ADMIN_PAYMENT_SETTINGS.enter_upi_or_qr'));
 
     const gateways = this.providers.map(({ secrets, ...part }) => ({
       ...part,
@@ -157,7 +157,9 @@ export default class AdminPaymentSettingsPage {
     const save = () => this.settings.savePaymentSettingsData(this.infoForm, gateways);
     if (!(await this.busy.while(save))) return;
     for (const { secrets } of this.providers) secrets.set(noneOf(Object.keys(secrets())));
-    await this.shared.presentAlert(text['data_saved_successfully']);
+    await this.shared.presentAlert(
+      this.labels.text('ADMIN_PAYMENT_SETTINGS.data_saved_successfully'),
+    );
   }
 }
 

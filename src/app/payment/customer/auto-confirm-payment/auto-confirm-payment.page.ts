@@ -90,7 +90,7 @@ export default class AutoConfirmPaymentPage {
       // The checkout looks again, and keeps what was typed.
       const leave = () =>
         problem.reason === 'cart' ? this.nav.navigateRoot('user-cart') : this.nav.back();
-      const ok = this.labels.labels['SHARED']['ok'];
+      const ok = this.labels.text('SHARED.ok');
       await this.shared.showAlert(this.orders.explain(problem), ok, leave, false);
       return undefined;
     }
@@ -99,9 +99,8 @@ export default class AutoConfirmPaymentPage {
   }
 
   private presentPlacedAlert(): Promise<void> {
-    const { ORDER_SERVICE, SHARED } = this.labels.labels;
     const leave = () => this.nav.navigateRoot('tabs/tabs/user-order-history');
-    const message = ORDER_SERVICE['order_has_been_placed_successfully'];
-    return this.shared.showAlert(message, SHARED['ok'], leave, false);
+    const message = this.labels.text('ORDER_SERVICE.order_has_been_placed_successfully');
+    return this.shared.showAlert(message, this.labels.text('SHARED.ok'), leave, false);
   }
 }

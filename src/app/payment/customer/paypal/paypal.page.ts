@@ -65,6 +65,6 @@ export default class PaypalPage {
 
   private showFault(error: unknown, operation: string): void {
     this.logger.log(error, `paypal:${operation}`);
-    this.fault.set(this.labels.labels['SHARED']['some_issue_msg']);
+    this.fault.set(this.labels.text('SHARED.some_issue_msg'));
   }
 }

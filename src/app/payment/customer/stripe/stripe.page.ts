@@ -101,6 +101,6 @@ export default class StripePage {
 
   private showFault(error: unknown, operation: string): void {
     this.logger.log(error, `stripe:${operation}`);
-    this.fault.set(this.labels.labels['SHARED']['some_issue_msg']);
+    this.fault.set(this.labels.text('SHARED.some_issue_msg'));
   }
 }

@@ -16,7 +16,7 @@ import { Busy } from '../../../core/busy';
 import { writeDate } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { newId } from '../../../core/edit';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, LabelService } from '../../../core/label.service';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -73,7 +73,7 @@ type Band = 'less_than' | 'more_than';
 export default class PickAndDropPage {
   private readonly busy = inject(Busy);
   private readonly dialogs = inject(Dialogs);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly service = inject(PickDropService);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
@@ -106,7 +106,7 @@ export default class PickAndDropPage {
     this.user = { id: this.session.uid(), name };
     this.obj.update((parcel) => ({ ...parcel, user: this.user }));
     if (settings) this.settings.set(settings);
-    else await this.shared.presentToast(this.labels['SHARED']['some_issue_msg']);
+    else await this.shared.presentToast(this.labels.text('SHARED.some_issue_msg'));
     this.changeCost();
     await this.readBalance();
   }
@@ -162,7 +162,7 @@ export default class PickAndDropPage {
     if (cost !== undefined) return;
     // The store would take more than is shown. The dialog still has the address, so it is quickly asked again.
     this.obj.update((parcel) => ({ ...parcel, drop: { address: '', lat: 0, lng: 0 } }));
-    await this.shared.presentAlert(this.labels['SHARED']['some_issue_msg']);
+    await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
   }
 
   // ---- what it costs
@@ -199,7 +199,7 @@ export default class PickAndDropPage {
     const { pickup, drop, delivery } = parcel;
     if (!pickup.address || !drop.address) return this.tell('provide_both_pickup_drop');
     if (this.walletBalance() < delivery.cost) {
-      return this.shared.presentAlert(this.labels['PICK_AND_DROP']['recharge_wallet']);
+      return this.shared.presentAlert(this.labels.text('PICK_AND_DROP.recharge_wallet'));
     }
     const date = writeDate(pickup.date, 'ddd, MMM DD, YYYY');
     const time = writeDate(pickup.time, 'hh:mm A');
@@ -213,12 +213,12 @@ export default class PickAndDropPage {
     this.changeCost('less_than');
     this.orderHistory.set(true);
     const message = isAsSent ? 'order_placed' : 'first_order_stands';
-    await this.shared.presentAlert(this.labels['PICK_AND_DROP'][message]);
+    await this.shared.presentAlert(this.labels.text(`PICK_AND_DROP.${message}`));
     // The store takes the money when it numbers the parcel.
     await this.readBalance();
   }
 
-  private tell(message: string): Promise<void> {
-    return this.shared.presentToast(this.labels['PICK_AND_DROP'][message]);
+  private tell(message: KeyOf<'PICK_AND_DROP'>): Promise<void> {
+    return this.shared.presentToast(this.labels.text(`PICK_AND_DROP.${message}`));
   }
 }

@@ -71,7 +71,7 @@ export default class PriceRequestsPage {
   ): Promise<void> {
     // The switch follows the server's answer.
     target.checked = active;
-    let answer = this.labels.labels['PRICE_REQUESTS']['prices_are_inactive_for_user'];
+    let answer = this.labels.text('PRICE_REQUESTS.prices_are_inactive_for_user');
     const isDone = await this.busy.while(async () => {
       if (active) await this.service.rejectPriceRequest(uid);
       else answer = await this.service.acceptPriceRequest(uid);

@@ -69,7 +69,7 @@ export default class BuynowPricelistModalPage {
     if (quantity < 1) return;
     if (quantity <= this.limitOf(this.product().priceList![index])) {
       this.quantities.update((quantities) => quantities.with(index, quantity));
-    } else void this.shared.presentToast(this.labels.labels['SHARED']['max_quantity_reach_msg']);
+    } else void this.shared.presentToast(this.labels.text('SHARED.max_quantity_reach_msg'));
   }
 
   protected async buyNowOrder(index: number): Promise<void> {
@@ -79,7 +79,7 @@ export default class BuynowPricelistModalPage {
     if (quantity < minQty) {
       const least = { quantity: minQty };
       return this.shared.presentToast(
-        this.labels.text('BUYNOW_PRICELIST_MODAL', 'min_qty_required', least),
+        this.labels.text('BUYNOW_PRICELIST_MODAL.min_qty_required', least),
       );
     }
     await this.closePriceListModal();

@@ -74,7 +74,7 @@ export class BottomComponent {
   }
 
   protected async rateProduct(): Promise<void> {
-    const gate = this.labels.labels['SHARED']['login_as_user_msg'];
+    const gate = this.labels.text('SHARED.login_as_user_msg');
     if (!(await this.shared.checkLoginStatus(gate))) return;
     const product = this.product();
     const ids = { productId: product.id, parentProductId: mainId(product) };

@@ -79,7 +79,7 @@ export class BundleComponent {
     const { maxProducts } = this.offer() ?? {};
     if (maxProducts && this.selected().length >= maxProducts) {
       void this.shared.presentAlert(
-        this.labels.text('PRODUCT_DETAILS', 'max_bundle', { count: maxProducts }),
+        this.labels.text('PRODUCT_DETAILS.max_bundle', { count: maxProducts }),
       );
       return;
     }

@@ -41,24 +41,24 @@ export class Sharing {
 
   private async openShareActionsheet(shown: Shared): Promise<void> {
     const sheet = await this.actionSheets.create({
-      header: this.text('choose_option'),
+      header: this.labels.text('PRODUCT_DETAILS.choose_option'),
       buttons: [
         {
-          text: this.text('share_product_details'),
+          text: this.labels.text('PRODUCT_DETAILS.share_product_details'),
           icon: 'share',
           handler: () => void this.shareProduct(shown),
         },
         {
-          text: this.text('share_product_images'),
+          text: this.labels.text('PRODUCT_DETAILS.share_product_images'),
           icon: 'images',
           handler: () => void this.shareProductCatalogue(shown.product),
         },
         {
-          text: this.text('share_product_description'),
+          text: this.labels.text('PRODUCT_DETAILS.share_product_description'),
           icon: 'share',
           handler: () => void this.shareProductDescription(shown.product),
         },
-        { text: this.labels.labels['SHARED']['cancel'], icon: 'close', role: 'cancel' },
+        { text: this.labels.text('SHARED.cancel'), icon: 'close', role: 'cancel' },
       ],
     });
     await sheet.present();
@@ -66,11 +66,12 @@ export class Sharing {
 
   private async shareProduct(shown: Shared): Promise<void> {
     const { dynamicLink } = shown.product;
-    if (!dynamicLink) return this.shared.presentToast(this.text('product_sharing_error'));
+    if (!dynamicLink)
+      return this.shared.presentToast(this.labels.text('PRODUCT_DETAILS.product_sharing_error'));
     const store = this.shop.name();
     await this.sharing.socialShare(
-      `${this.text('check_out_this_product')}\n${this.goods(shown, store)}\n`,
-      this.labels.text('PRODUCT_DETAILS', 'check_this_out', { store }),
+      `${this.labels.text('PRODUCT_DETAILS.check_out_this_product')}\n${this.goods(shown, store)}\n`,
+      this.labels.text('PRODUCT_DETAILS.check_this_out', { store }),
       getProductImgShareUrl(shown.product),
       dynamicLink,
       'all',
@@ -81,16 +82,20 @@ export class Sharing {
   private goods({ product, row, hasPrice }: Shared, store: string): string {
     const { discountedPrice = 0 } = row ?? product;
     const price = row ? 'starting_from' : 'at';
-    return this.labels.text('PRODUCT_DETAILS', hasPrice && discountedPrice ? price : 'on', {
-      product: product.prodName,
-      store,
-      amount: `${this.config.environment.currencyCode}${discountedPrice}`,
-    });
+    return this.labels.text(
+      hasPrice && discountedPrice ? `PRODUCT_DETAILS.${price}` : 'PRODUCT_DETAILS.on',
+      {
+        product: product.prodName,
+        store,
+        amount: `${this.config.environment.currencyCode}${discountedPrice}`,
+      },
+    );
   }
 
   private async shareProductCatalogue(product: CardProduct): Promise<void> {
     const pictures = (product.images ?? []).map(({ url }) => url);
-    if (pictures.length === 0) return this.shared.presentToast(this.text('no_images_to_share'));
+    if (pictures.length === 0)
+      return this.shared.presentToast(this.labels.text('PRODUCT_DETAILS.no_images_to_share'));
     await this.sharing.socialShare(undefined, undefined, pictures, undefined, 'whatsapp');
   }
 
@@ -98,10 +103,6 @@ export class Sharing {
     const lines = (prodDesc ?? '').split('<br />').map(removeHtml);
     const text = lines.map((line) => `${line}\n`).join('');
     await this.sharing.socialShare(text, undefined, undefined, undefined, 'all');
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['PRODUCT_DETAILS'][key];
   }
 }
 

@@ -37,12 +37,15 @@ export default class RateOrderPage {
       this.ratings.submitOrderRating(rating, this.orderId()),
     );
     if (!isStored) return;
-    const { thanks_for_rating } = this.labels.labels['RATE_ORDER'];
-    const { ok } = this.labels.labels['SHARED'];
     // The store makes the small copies later.
     const photos = rating.photos?.map(({ url }) => ({ url, thumb: url }));
     const close = () => this.closeModal({ ...rating, photos });
-    await this.shared.showAlert(thanks_for_rating, ok, close, false);
+    await this.shared.showAlert(
+      this.labels.text('RATE_ORDER.thanks_for_rating'),
+      this.labels.text('SHARED.ok'),
+      close,
+      false,
+    );
   }
 
   protected closeModal(rating?: OrderRating): void {

@@ -66,10 +66,13 @@ export default class RateProductPage {
   }
 
   private async thank(): Promise<void> {
-    const { thanks_for_rating } = this.labels.labels['RATE_ORDER'];
-    const { ok } = this.labels.labels['SHARED'];
     const answer = this.productIndex() === -1 ? undefined : 'order-product';
-    await this.shared.showAlert(thanks_for_rating, ok, () => this.closeModal(answer), false);
+    await this.shared.showAlert(
+      this.labels.text('RATE_ORDER.thanks_for_rating'),
+      this.labels.text('SHARED.ok'),
+      () => this.closeModal(answer),
+      false,
+    );
   }
 
   protected closeModal(answer?: 'order-product'): void {

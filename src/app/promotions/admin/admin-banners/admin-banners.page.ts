@@ -45,7 +45,7 @@ import { type StoredBanner, bannerIndex, inOrder } from '../../home-banner';
 })
 export default class AdminBannersPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly service = inject(BannersService);
   private readonly shared = inject(SharedService);
@@ -71,16 +71,17 @@ export default class AdminBannersPage {
 
   /** "Category: Bakery" */
   protected leadsTo({ link = noLink }: StoredBanner): string {
-    const texts = this.labels['BANNER_SETTINGS'];
-    const kind = linkKind(link, texts);
-    return [texts[kind], kind !== 'none' && link.name].filter(Boolean).join(': ');
+    const kind = linkKind(link, this.labels.labels['BANNER_SETTINGS']);
+    return [this.labels.text(`BANNER_SETTINGS.${kind}`), kind !== 'none' && link.name]
+      .filter(Boolean)
+      .join(': ');
   }
 
   protected async changeStatus(isActive = false): Promise<void> {
     this.isActive.value.set(isActive);
     const change = () => this.service.changeBannersStatus(isActive);
     if (await this.busy.while(change)) {
-      await this.shared.presentToast(this.labels['SHARED']['status_changed']);
+      await this.shared.presentToast(this.labels.text('SHARED.status_changed'));
     } else await this.isActive.load();
   }
 
@@ -97,10 +98,10 @@ export default class AdminBannersPage {
   }
 
   protected async removeBanner(banner: StoredBanner): Promise<void> {
-    const question = this.labels['ADMIN_BANNERS']['delete_banner_alert_msg'];
+    const question = this.labels.text('ADMIN_BANNERS.delete_banner_alert_msg');
     if (!(await this.shared.confirmDeletion(question))) return;
     if (await this.busy.while(() => this.service.removeBanner(bannerIndex(banner)))) {
-      await this.shared.presentToast(this.labels['ADMIN_BANNERS']['banner_deleted']);
+      await this.shared.presentToast(this.labels.text('ADMIN_BANNERS.banner_deleted'));
     }
   }
 }

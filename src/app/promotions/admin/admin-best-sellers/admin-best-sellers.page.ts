@@ -39,7 +39,7 @@ import { BestSellersService } from '../../best-sellers.service';
 export default class AdminBestSellersPage {
   private readonly busy = inject(Busy);
   private readonly dialogs = inject(Dialogs);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly service = inject(BestSellersService);
   private readonly shared = inject(SharedService);
 
@@ -66,7 +66,9 @@ export default class AdminBestSellersPage {
     const isActive = !this.isActive.value();
     this.isActive.value.set(isActive);
     if (await this.busy.while(() => this.service.changeBestSellersStatus(isActive))) {
-      await this.shared.presentToast(this.text('status_changed_successfully'));
+      await this.shared.presentToast(
+        this.labels.text('ADMIN_BEST_SELLERS.status_changed_successfully'),
+      );
     } else await this.isActive.load();
   }
 
@@ -74,17 +76,20 @@ export default class AdminBestSellersPage {
     this.service.updateBestSellersPosition(id, sortedAt);
 
   protected async deleteBestSellerProductConfirm(id: string): Promise<void> {
-    if (!(await this.shared.confirmDeletion(this.text('delete_best_seller_alert_msg')))) return;
+    if (
+      !(await this.shared.confirmDeletion(
+        this.labels.text('ADMIN_BEST_SELLERS.delete_best_seller_alert_msg'),
+      ))
+    )
+      return;
     if (await this.busy.while(() => this.service.deleteBestSellerProduct(id))) {
-      await this.shared.presentAlert(this.text('product_deleted_from_best_seller_successfully'));
+      await this.shared.presentAlert(
+        this.labels.text('ADMIN_BEST_SELLERS.product_deleted_from_best_seller_successfully'),
+      );
     }
   }
 
   protected async addNewBestSellerProduct(): Promise<void> {
     await this.dialogs.open(import('../best-sellers-modal/best-sellers-modal.page'));
-  }
-
-  private text(key: string): string {
-    return this.labels['ADMIN_BEST_SELLERS'][key];
   }
 }

@@ -30,7 +30,7 @@ import { OfferService } from '../../offer.service';
 })
 export default class OfferSettingsPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly service = inject(OfferService);
   private readonly shared = inject(SharedService);
@@ -58,13 +58,18 @@ export default class OfferSettingsPage {
     this.service.updateOffersPosition(id, sortedAt);
 
   protected async deleteOfferConfirm(id: string): Promise<void> {
-    const text = this.labels['OFFER_SETTINGS'];
-    if (!(await this.shared.confirmDeletion(text['delete_offer_alert_msg']))) return;
+    if (
+      !(await this.shared.confirmDeletion(
+        this.labels.text('OFFER_SETTINGS.delete_offer_alert_msg'),
+      ))
+    )
+      return;
     const isDeleted = await this.busy.while(
       () => this.service.deleteOffer(id),
-      text['deleting_offer'],
+      this.labels.text('OFFER_SETTINGS.deleting_offer'),
     );
     void this.offers.load();
-    if (isDeleted) await this.shared.presentAlert(text['offer_deleted_successfully']);
+    if (isDeleted)
+      await this.shared.presentAlert(this.labels.text('OFFER_SETTINGS.offer_deleted_successfully'));
   }
 }

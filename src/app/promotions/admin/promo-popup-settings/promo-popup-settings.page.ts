@@ -36,7 +36,7 @@ const noPopup: PromoPopup = { active: false, banner: { url: '' }, link: noLink }
 })
 export default class PromoPopupSettingsPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly promo = inject(PromoPopupService);
   private readonly shared = inject(SharedService);
 
@@ -53,9 +53,10 @@ export default class PromoPopupSettingsPage {
 
   protected async savePopup(): Promise<void> {
     const { active, banner } = this.popup()!;
-    const text = this.labels['PROMO_POPUP_SETTINGS'];
-    if (active && !banner.url) return this.shared.presentAlert(text['upload_banner_msg']);
+    if (active && !banner.url)
+      return this.shared.presentAlert(this.labels.text('PROMO_POPUP_SETTINGS.upload_banner_msg'));
     const save = () => this.promo.savePopup(this.settings);
-    if (await this.busy.while(save)) await this.shared.presentAlert(text['data_saved_msg']);
+    if (await this.busy.while(save))
+      await this.shared.presentAlert(this.labels.text('PROMO_POPUP_SETTINGS.data_saved_msg'));
   }
 }

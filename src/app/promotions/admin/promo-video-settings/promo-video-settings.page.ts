@@ -35,7 +35,7 @@ const noVideo: PromoVideo = { active: false, videoId: '', thumbnail: { url: '' }
 })
 export default class PromoVideoSettingsPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly promo = inject(PromoPopupService);
   private readonly shared = inject(SharedService);
 
@@ -52,12 +52,12 @@ export default class PromoVideoSettingsPage {
 
   protected async saveVideo(): Promise<void> {
     const { active, videoId, thumbnail } = this.video()!;
-    const { SHARED } = this.labels;
     // Without them there is nothing to show.
     if (active && !(videoId.trim() && thumbnail.url)) {
-      return this.shared.presentAlert(SHARED['please_fill_all_the_details']);
+      return this.shared.presentAlert(this.labels.text('SHARED.please_fill_all_the_details'));
     }
     const save = () => this.promo.savePromoVideo(this.settings);
-    if (await this.busy.while(save)) await this.shared.presentAlert(SHARED['data_saved']);
+    if (await this.busy.while(save))
+      await this.shared.presentAlert(this.labels.text('SHARED.data_saved'));
   }
 }

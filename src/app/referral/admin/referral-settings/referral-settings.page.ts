@@ -57,13 +57,13 @@ export default class ReferralSettingsPage {
   }
 
   protected async saveSettings(): Promise<void> {
-    const text = this.labels.labels['REFERRAL_SETTINGS'];
     const { friendCashback, referrerCashback } = this.form()!;
     if (!friendCashback || !referrerCashback)
-      return this.shared.presentAlert(text['provide_valid_details']);
+      return this.shared.presentAlert(this.labels.text('REFERRAL_SETTINGS.provide_valid_details'));
 
     const save = () => this.referrals.saveSettings(this.settings);
-    if (await this.busy.while(save)) await this.shared.presentAlert(text['save_settings_msg']);
+    if (await this.busy.while(save))
+      await this.shared.presentAlert(this.labels.text('REFERRAL_SETTINGS.save_settings_msg'));
   }
 }
 

@@ -81,25 +81,24 @@ export default class UserReferralPage {
 
   protected async copyLink(): Promise<void> {
     await copyText(this.referralLink());
-    await this.shared.presentToast(this.labels.labels['USER_REFERRAL']['link_copied']);
+    await this.shared.presentToast(this.labels.text('USER_REFERRAL.link_copied'));
   }
 
   protected async shareApp({ friendCashback }: ReferralSettings): Promise<void> {
-    const { SHARED } = this.labels.labels;
-    if (!(await this.shared.checkLoginStatus(SHARED['must_be_user_msg']))) return;
+    if (!(await this.shared.checkLoginStatus(this.labels.text('SHARED.must_be_user_msg')))) return;
     const link = this.referralLink() || (await this.makeLink());
     if (!link) return;
     const { appSharingImg } = this.environment;
     const offer = { store: this.shop.name(), amount: friendCashback };
-    const message = this.labels.text('USER_REFERRAL', 'hey_msg', offer);
-    const subject = this.labels.text('USER_REFERRAL', 'refer_subject', offer);
+    const message = this.labels.text('USER_REFERRAL.hey_msg', offer);
+    const subject = this.labels.text('USER_REFERRAL.refer_subject', offer);
     await this.sharing.socialShare(message, subject, appSharingImg, link, 'all');
   }
 
   private async makeLink(): Promise<string> {
     await this.busy.while(async () => {
       const { status, referralLink } = await this.sharing.generateReferralLinkForSingleUser();
-      if (!status) throw new ToldFailure(this.labels.text('USER_REFERRAL', 'app_sharing_error'));
+      if (!status) throw new ToldFailure(this.labels.text('USER_REFERRAL.app_sharing_error'));
       this.referralLink.set(referralLink);
     });
     return this.referralLink();

@@ -35,7 +35,7 @@ const newRegion: EditedRegion = { name: '', active: true, pincodes: [] };
 })
 export default class AddRegionPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly regions = inject(MultiRegionService);
   private readonly shared = inject(SharedService);
 
@@ -68,7 +68,7 @@ export default class AddRegionPage {
     // Without one the region serves everywhere, so one that is only typed counts too.
     this.addPincode();
     const name = this.region().name.trim();
-    if (!name) return this.shared.presentAlert(this.labels['ADD_REGION']['add_region_name_msg']);
+    if (!name) return this.shared.presentAlert(this.labels.text('ADD_REGION.add_region_name_msg'));
     const save = () => this.regions.saveRegion(this.edit, { ...this.region(), name });
     if (!(await this.busy.while(save))) return;
     // The form is ready for the next one.
@@ -76,6 +76,6 @@ export default class AddRegionPage {
       this.region.set(newRegion);
       this.edit = new Edit();
     }
-    await this.shared.presentAlert(this.labels['ADD_REGION']['region_saved_msg']);
+    await this.shared.presentAlert(this.labels.text('ADD_REGION.region_saved_msg'));
   }
 }

@@ -42,8 +42,7 @@ import type { StoredRegion } from '../../region';
 })
 export default class AllRegionsPage {
   private readonly busy = inject(Busy);
-  private readonly labelService = inject(LabelService);
-  private readonly labels = this.labelService.labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly service = inject(MultiRegionService);
   private readonly shared = inject(SharedService);
@@ -72,7 +71,7 @@ export default class AllRegionsPage {
 
   private async change(work: () => Promise<void>): Promise<void> {
     if (await this.busy.while(work)) {
-      await this.shared.presentToast(this.labels['SHARED']['status_changed']);
+      await this.shared.presentToast(this.labels.text('SHARED.status_changed'));
     }
     // Shows what holds, also when the change wasn't written.
     this.ionViewWillEnter();
@@ -85,7 +84,7 @@ export default class AllRegionsPage {
       unseen = await this.service.countWithoutRegion();
     });
     if (!isCounted || unseen.categories + unseen.brands === 0) return isCounted;
-    const question = this.labelService.text('ALL_REGIONS', 'unseen_with_regions_msg', unseen);
+    const question = this.labels.text('ALL_REGIONS.unseen_with_regions_msg', unseen);
     return this.shared.presentAlertConfirm(question);
   }
 
@@ -104,10 +103,10 @@ export default class AllRegionsPage {
   }
 
   protected async deleteRegion(id: string): Promise<void> {
-    const question = this.labels['ALL_REGIONS']['delete_region_alert_msg'];
+    const question = this.labels.text('ALL_REGIONS.delete_region_alert_msg');
     if (!(await this.shared.confirmDeletion(question))) return;
     const isDeleted = await this.busy.while(() => this.service.deleteRegion(id));
     void this.list.load();
-    if (isDeleted) await this.shared.presentAlert(this.labels['ALL_REGIONS']['region_deleted']);
+    if (isDeleted) await this.shared.presentAlert(this.labels.text('ALL_REGIONS.region_deleted'));
   }
 }

@@ -41,7 +41,7 @@ import { ServicesFeatureService } from '../../services-feature.service';
 })
 export default class AllServicesPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly service = inject(ServicesFeatureService);
   private readonly shared = inject(SharedService);
@@ -65,7 +65,7 @@ export default class AllServicesPage {
   protected async changeStatus(isActive: boolean): Promise<void> {
     this.isActive.value.set(isActive);
     const isDone = await this.busy.while(() => this.service.changeServiceStatus(isActive));
-    if (isDone) await this.shared.presentToast(this.labels['SHARED']['status_changed']);
+    if (isDone) await this.shared.presentToast(this.labels.text('SHARED.status_changed'));
     else this.isActive.value.set(!isActive);
   }
 

@@ -16,7 +16,7 @@ import { RegionChoiceComponent } from '../../../regions/region-choice.component'
 import { Busy } from '../../../core/busy';
 import { Edit } from '../../../core/edit';
 import type { StoredImage } from '../../../core/image-upload';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, LabelService } from '../../../core/label.service';
 import { MomentFieldComponent } from '../../../core/moment-field.component';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -65,7 +65,7 @@ import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 })
 export default class CreateServicePage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly service = inject(ServicesFeatureService);
   private readonly shared = inject(SharedService);
@@ -117,13 +117,14 @@ export default class CreateServicePage {
   // ---- saving and deleting
 
   protected async saveService(): Promise<void> {
-    const text = this.labels['CREATE_SERVICE'];
     if (!this.name() || !this.description()) {
-      return this.shared.presentAlert(text['please_enter_all_service_details']);
+      return this.shared.presentAlert(
+        this.labels.text('CREATE_SERVICE.please_enter_all_service_details'),
+      );
     }
     const schedule = this.schedule();
     if (schedule.active && schedule.mandatory && !offeredDays(schedule, new Date()).length) {
-      return this.shared.presentAlert(text['please_choose_days']);
+      return this.shared.presentAlert(this.labels.text('CREATE_SERVICE.please_choose_days'));
     }
     const service = {
       name: this.name(),
@@ -134,7 +135,7 @@ export default class CreateServicePage {
       createdAt: this.createdAt,
     };
     const save = () => this.service.saveService(this.edit, service, this.picture());
-    if (await this.busy.while(save, text['saving_service_details'])) {
+    if (await this.busy.while(save, this.labels.text('CREATE_SERVICE.saving_service_details'))) {
       await this.finish('service_saved_successfully');
     }
   }
@@ -148,15 +149,17 @@ export default class CreateServicePage {
   }
 
   protected async deleteConfirm(): Promise<void> {
-    const question = this.labels['CREATE_SERVICE']['are_you_sure_you_want_to_delete_this_service'];
+    const question = this.labels.text(
+      'CREATE_SERVICE.are_you_sure_you_want_to_delete_this_service',
+    );
     if (!(await this.shared.confirmDeletion(question))) return;
     if (await this.busy.while(() => this.service.deleteService(this.serviceId))) {
       await this.finish('service_deleted_successfully');
     }
   }
 
-  private async finish(message: string): Promise<void> {
+  private async finish(message: KeyOf<'CREATE_SERVICE'>): Promise<void> {
     void this.nav.navigateBack('all-services');
-    await this.shared.presentAlert(this.labels['CREATE_SERVICE'][message]);
+    await this.shared.presentAlert(this.labels.text(`CREATE_SERVICE.${message}`));
   }
 }

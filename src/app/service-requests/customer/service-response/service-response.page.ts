@@ -15,7 +15,7 @@ import { sendOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/busy';
 import { Edit } from '../../../core/edit';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
@@ -62,7 +62,7 @@ const maxImages = 10;
 })
 export default class ServiceResponsePage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly pictures = inject(PicturePicker);
   private readonly service = inject(ServicesFeatureService);
@@ -111,7 +111,7 @@ export default class ServiceResponsePage {
       if (chosen.length <= maxImages) this.append(chosen);
       else await this.tell('select_max_image_msg');
     } catch {
-      await this.shared.presentAlert(this.labels['SHARED']['some_issue_msg']);
+      await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
     }
   }
 
@@ -144,14 +144,13 @@ export default class ServiceResponsePage {
       schedule: { date: this.date(), time: this.time() },
     };
     const send = () => this.service.submitResponse(this.edit, request, this.responseImgs());
-    if (!(await this.busy.while(send, this.text('submitting_response')))) return;
+    if (!(await this.busy.while(send, this.labels.text('SERVICE_RESPONSE.submitting_response'))))
+      return;
     this.nav.back();
     await this.tell('service_request_submitted_msg');
   }
 
-  private tell(message: string): Promise<void> {
-    return this.shared.presentAlert(this.text(message));
+  private tell(message: KeyOf<'SERVICE_RESPONSE'>): Promise<void> {
+    return this.shared.presentAlert(this.labels.text(`SERVICE_RESPONSE.${message}`));
   }
-
-  private readonly text = (key: string) => this.labels['SERVICE_RESPONSE'][key];
 }

@@ -32,7 +32,7 @@ import { LanguageService } from '../../language.service';
 })
 export default class AddLanguagesPage {
   private readonly busy = inject(Busy);
-  private readonly labels = inject(LabelService).labels;
+  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly service = inject(LanguageService);
   private readonly shared = inject(SharedService);
@@ -57,9 +57,10 @@ export default class AddLanguagesPage {
   protected async onClickSave(): Promise<void> {
     const changed = this.languages()?.filter(({ id }) => this.toggled.has(id)) ?? [];
     if (!(await this.busy.while(() => this.service.addLanguages(changed)))) return;
-    const { SHARED, ADD_LANGUAGES } = this.labels;
-    await this.shared.showAlert(ADD_LANGUAGES['languages_saved_success_msg'], SHARED['ok'], () =>
-      this.nav.navigateBack('all-languages'),
+    await this.shared.showAlert(
+      this.labels.text('ADD_LANGUAGES.languages_saved_success_msg'),
+      this.labels.text('SHARED.ok'),
+      () => this.nav.navigateBack('all-languages'),
     );
   }
 }

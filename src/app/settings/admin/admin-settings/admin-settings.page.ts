@@ -160,18 +160,20 @@ export default class AdminSettingsPage {
 
   protected async onClickSaveSettings(): Promise<void> {
     const store = this.store()!;
-    const text = this.labels.labels['ADMIN_SETTINGS'];
     const isComplete =
       store.storeName &&
       store.storePhone &&
       store.welcomeMsg &&
       (store.storeInfo || !store.allowStoreInfo) &&
       (store.commentMsg || !store.allowComment);
-    if (!isComplete) return this.shared.presentAlert(text['please_fill_all_the_details']);
+    if (!isComplete)
+      return this.shared.presentAlert(
+        this.labels.text('ADMIN_SETTINGS.please_fill_all_the_details'),
+      );
 
     const save = () =>
       this.settings.saveSettingsData(this.storeForm, this.invoiceForm, this.appForm);
     if (await this.busy.while(save))
-      await this.shared.presentAlert(text['data_saved_successfully']);
+      await this.shared.presentAlert(this.labels.text('ADMIN_SETTINGS.data_saved_successfully'));
   }
 }

@@ -15,7 +15,7 @@ import { addIcons } from 'ionicons';
 import { addOutline, starOutline, trashOutline } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
-import { LabelService } from '../../../core/label.service';
+import { type KeyOf, LabelService } from '../../../core/label.service';
 import { ManualOrder } from '../../../core/manual-order';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
@@ -79,10 +79,14 @@ export default class AllLanguagesPage {
     return this.settle(() => this.service.deleteLang(id), langName, 'delete_lang_success_msg');
   }
 
-  private async settle(save: () => Promise<void>, name: string, done: string): Promise<void> {
+  private async settle(
+    save: () => Promise<void>,
+    name: string,
+    done: KeyOf<'ALL_LANGUAGES'>,
+  ): Promise<void> {
     const isSaved = await this.busy.while(save);
     void this.list.load();
-    const told = this.labels.text('ALL_LANGUAGES', done, { language: name });
+    const told = this.labels.text(`ALL_LANGUAGES.${done}`, { language: name });
     if (isSaved) await this.shared.presentAlert(told);
   }
 }

@@ -39,7 +39,7 @@ export default class SelectLanguagePage {
     try {
       await firstValueFrom(this.translate.use(code));
     } catch {
-      return this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
+      return this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
     }
     await this.memory.set('appLang', code);
     this.labels.intializeSubscriptions();

@@ -76,21 +76,22 @@ export default class RegionChoice {
   // ---- found from the phone's position
 
   private async getNearestStoreRegion(): Promise<void> {
-    const texts = this.labels.labels['SHOP_CATEGORIES'];
     let nearest: NearestRegion = { status: 'failure' };
     await this.busy.while(async () => {
       nearest = await this.getRegion();
-    }, texts['getting_nearest_store_location']);
+    }, this.labels.text('SHOP_CATEGORIES.getting_nearest_store_location'));
     const { status, deliverable, region } = nearest;
     if (status !== 'success') {
-      return this.retryRegionAlert(texts['issue_in_getting_nearest_store_location']);
+      return this.retryRegionAlert(
+        this.labels.text('SHOP_CATEGORIES.issue_in_getting_nearest_store_location'),
+      );
     }
     const served = deliverable && region ? { pincode: null, vendorId: null, ...region } : null;
     await this.memory.set('region', served);
     this.showItsGoods();
     if (served) return;
-    const button = this.labels.labels['SHARED']['exit_app'];
-    const message = texts['not_delivering_in_your_location_msg'];
+    const button = this.labels.text('SHARED.exit_app');
+    const message = this.labels.text('SHOP_CATEGORIES.not_delivering_in_your_location_msg');
     await this.shared.showAlert(message, button, exitApp, false);
   }
 
@@ -105,7 +106,7 @@ export default class RegionChoice {
   }
 
   private async retryRegionAlert(message: string): Promise<void> {
-    const button = this.labels.labels['SHARED']['retry'];
+    const button = this.labels.text('SHARED.retry');
     await this.shared.showAlert(message, button, () => this.getNearestStoreRegion(), false);
   }
 }

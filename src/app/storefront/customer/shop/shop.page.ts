@@ -210,11 +210,10 @@ export default class ShopPage {
   }
 
   protected async chooseSort(): Promise<void> {
-    const texts = this.labels.labels['SHOP'];
     const sheet = await this.actionSheets.create({
-      htmlAttributes: { 'aria-label': texts[this.sort().label] },
+      htmlAttributes: { 'aria-label': this.labels.text(`SHOP.${this.sort().label}`) },
       buttons: sorts.map((sort) => ({
-        text: texts[sort.label],
+        text: this.labels.text(`SHOP.${sort.label}`),
         role: sort === this.sort() ? 'selected' : undefined,
         handler: () => this.sortBy(sort),
       })),

@@ -40,7 +40,7 @@ export default class CreateSubscriptionPage {
     // The variant picker, which opened this dialog, is gone by now.
     if (this.product().data.isPriceList) this.bus.publish('productVariantSubscribed', line);
     await this.close(line);
-    await this.shared.presentToast(this.labels.labels['CREATE_ORDER']['subscribed']);
+    await this.shared.presentToast(this.labels.text('CREATE_ORDER.subscribed'));
   }
 
   protected async close(line?: OrderLine): Promise<void> {

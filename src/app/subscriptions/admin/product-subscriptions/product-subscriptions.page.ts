@@ -104,10 +104,14 @@ export default class ProductSubscriptionsPage {
     const form = this.settings.values();
     if (!form) return;
     if (!isFilled(form)) {
-      return this.shared.presentAlert(this.text('please_fill_all_the_details'));
+      return this.shared.presentAlert(
+        this.labels.text('PRODUCT_SUBSCRIPTIONS.please_fill_all_the_details'),
+      );
     }
     if (await this.busy.while(() => this.service.saveSettings(this.settings))) {
-      await this.shared.presentAlert(this.text('settings_has_been_saved_successfully'));
+      await this.shared.presentAlert(
+        this.labels.text('PRODUCT_SUBSCRIPTIONS.settings_has_been_saved_successfully'),
+      );
     }
   }
 
@@ -117,23 +121,25 @@ export default class ProductSubscriptionsPage {
     const { id, active } = subscription;
     if (!(await this.busy.while(() => this.service.toggleActive(id, !active)))) return;
     this.subscriptions.value.update((list) => withToggled(list, subscription));
-    await this.shared.presentToast(this.text('status_changed_msg'));
+    await this.shared.presentToast(this.labels.text('PRODUCT_SUBSCRIPTIONS.status_changed_msg'));
   }
 
   protected async removeSubConfirm(id: string): Promise<void> {
-    const question = this.text('remove_sub_alert_msg');
-    if (!(await this.shared.confirmDeletion(question, this.text('remove')))) return;
+    const question = this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_sub_alert_msg');
+    if (
+      !(await this.shared.confirmDeletion(
+        question,
+        this.labels.text('PRODUCT_SUBSCRIPTIONS.remove'),
+      ))
+    )
+      return;
     if (!(await this.busy.while(() => this.service.removeSub(id)))) return;
     this.subscriptions.value.update((list) => list?.filter((one) => one.id !== id));
-    await this.shared.presentAlert(this.text('sub_removed_success'));
+    await this.shared.presentAlert(this.labels.text('PRODUCT_SUBSCRIPTIONS.sub_removed_success'));
   }
 
   protected messageUser(userId: string): void {
     void this.nav.navigateForward(['admin-chat', { userId }], { state: { userId } });
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['PRODUCT_SUBSCRIPTIONS'][key];
   }
 }
 

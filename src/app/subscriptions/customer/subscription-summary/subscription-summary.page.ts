@@ -99,6 +99,6 @@ export default class SubscriptionSummaryPage {
     };
     if (!(await this.busy.while(subscribe))) return;
     const outcome = isDone ? 'subscription_created_success_msg' : 'subscription_failed_msg';
-    await this.shared.presentAlert(this.labels.labels['SUBSCRIPTION_SUMMARY'][outcome]);
+    await this.shared.presentAlert(this.labels.text(`SUBSCRIPTION_SUMMARY.${outcome}`));
   }
 }

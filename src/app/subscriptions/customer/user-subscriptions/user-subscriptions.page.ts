@@ -39,8 +39,6 @@ export default class UserSubscriptionsPage {
     const { id, active } = subscription;
     if (!(await this.busy.while(() => this.service.toggleActive(id, !active)))) return;
     this.subscriptions.value.update((list) => withToggled(list, subscription));
-    await this.shared.presentToast(
-      this.labels.labels['PRODUCT_SUBSCRIPTIONS']['status_changed_msg'],
-    );
+    await this.shared.presentToast(this.labels.text('PRODUCT_SUBSCRIPTIONS.status_changed_msg'));
   }
 }

@@ -72,7 +72,8 @@ export default class AddVendorPage {
     const vendor = this.vendor();
     const name = vendor.name.trim();
     const phone = withCountryCode(vendor.phone.replace(/[^\d+]/g, ''), this.defaultCountryCode);
-    if (!name || !phone) return this.shared.presentAlert(this.text('add_vendor_name_msg'));
+    if (!name || !phone)
+      return this.shared.presentAlert(this.labels.text('ADD_VENDOR.add_vendor_name_msg'));
     const saved = { ...vendor, name, phone };
     if (!(await this.busy.while(() => this.vendors.saveVendor(this.edit, saved)))) return;
     // The form is ready for the next one.
@@ -80,10 +81,6 @@ export default class AddVendorPage {
       this.vendor.set(newVendor());
       this.edit = new Edit();
     }
-    await this.shared.presentAlert(this.text('vendor_saved_msg'));
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['ADD_VENDOR'][key];
+    await this.shared.presentAlert(this.labels.text('ADD_VENDOR.vendor_saved_msg'));
   }
 }

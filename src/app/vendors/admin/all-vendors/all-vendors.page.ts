@@ -64,7 +64,7 @@ export default class AllVendorsPage {
   protected async toggleActive(active: boolean): Promise<void> {
     this.isMultiVendorActive.value.set(active);
     if (await this.busy.while(() => this.service.toggleMultiVendorActive(active))) {
-      await this.shared.presentToast(this.labels.labels['SHARED']['status_changed']);
+      await this.shared.presentToast(this.labels.text('SHARED.status_changed'));
     } else {
       this.isMultiVendorActive.value.set(!active);
     }
@@ -79,13 +79,14 @@ export default class AllVendorsPage {
   }
 
   protected async deleteVendor(id: string): Promise<void> {
-    if (!(await this.shared.presentAlertConfirm(this.text('delete_vendor_alert_msg')))) return;
+    if (
+      !(await this.shared.presentAlertConfirm(
+        this.labels.text('ALL_VENDORS.delete_vendor_alert_msg'),
+      ))
+    )
+      return;
     if (!(await this.busy.while(() => this.service.deleteVendor(id)))) return;
     void this.vendors.load();
-    await this.shared.presentAlert(this.text('vendor_deleted'));
-  }
-
-  private text(key: string): string {
-    return this.labels.labels['ALL_VENDORS'][key];
+    await this.shared.presentAlert(this.labels.text('ALL_VENDORS.vendor_deleted'));
   }
 }

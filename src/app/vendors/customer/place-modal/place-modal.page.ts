@@ -51,7 +51,7 @@ export default class PlaceModalPage {
     const { mapsKey } = this.config.environment;
     const failed = (error: unknown) => {
       this.logger.log(error, 'place-modal:offerPlaces');
-      void this.shared.presentAlert(this.labels.labels['SHARED']['some_issue_msg']);
+      void this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
     };
     const pick = (place: UserPlace) => this.pick(place);
     await offerPlaces(this.field().nativeElement, pick, failed, mapsKey).catch(failed);
@@ -60,7 +60,7 @@ export default class PlaceModalPage {
   private pick(place: UserPlace): void {
     if (place.lat !== undefined) return this.userPlace.set(place);
     void this.shared.presentAlert(
-      this.labels.text('PLACE_MODAL', 'no_details', { place: place.place }),
+      this.labels.text('PLACE_MODAL.no_details', { place: place.place }),
     );
   }
 

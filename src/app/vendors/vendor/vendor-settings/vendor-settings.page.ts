@@ -43,7 +43,7 @@ export default class VendorSettingsPage {
     const setting = { activeByVendor: this.activeByVendor() };
     const uid = this.session.uid();
     if (await this.busy.while(() => this.vendors.updateVendorInfo(uid, setting))) {
-      await this.shared.presentAlert(this.labels.labels['SHARED']['data_saved']);
+      await this.shared.presentAlert(this.labels.text('SHARED.data_saved'));
     }
   }
 }

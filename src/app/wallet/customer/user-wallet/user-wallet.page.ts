@@ -94,13 +94,13 @@ export default class UserWalletPage {
     const amount = Number(this.amount());
     this.changeInAmnt();
     if (!(amount > 0))
-      return this.shared.presentToast(this.labels.labels['USER_WALLET']['enter_valid_amount']);
+      return this.shared.presentToast(this.labels.text('USER_WALLET.enter_valid_amount'));
     const { limit } = this.offer.value()!;
     const { balance } = this.purse()!;
     if (amount + balance > limit) {
       const most = { amount: `${this.currencyCode} ${limit}` };
       return this.shared.presentAlert(
-        this.labels.text('USER_WALLET', 'max_limit_for_adding_money_in_wallet', most),
+        this.labels.text('USER_WALLET.max_limit_for_adding_money_in_wallet', most),
       );
     }
     const { gateway, choice, settings } = way;
