@@ -6,6 +6,7 @@ import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
 import type { Picture } from '../../common/records.ts';
 import { stockNews } from '../../common/stock-news.ts';
+import { isUsedUp } from '../../common/stock.ts';
 import { type Order, type Product, read, type User } from '../records.ts';
 import { optionsOf, readPlaceRegions, recordsOf, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
@@ -142,17 +143,15 @@ const listOptions: Step = {
   },
 };
 
-const isSoldOut = (stock: string | undefined) => stock === '0';
-
 /** Whether something of the product can be had again. */
 function isBack({ before, after }: Change): boolean {
   if (!before || !after) return false;
   const [old, now] = [before.data, after.data] as unknown as [Product, Product];
-  const single = isSoldOut(old.productQty) && !isSoldOut(now.productQty);
+  const single = isUsedUp(old.productQty) && !isUsedUp(now.productQty);
   const row = (now.priceList ?? []).some(
     ({ weight, totalQuantity }) =>
-      !isSoldOut(totalQuantity) &&
-      isSoldOut(old.priceList?.find((other) => other.weight === weight)?.totalQuantity),
+      !isUsedUp(totalQuantity) &&
+      isUsedUp(old.priceList?.find((other) => other.weight === weight)?.totalQuantity),
   );
   return single || row;
 }

@@ -1,4 +1,5 @@
 import type { MemberBenefits } from '../../../common/money.ts';
+import { isSoldOut, isUsedUp } from '../../../common/stock.ts';
 import type { Product, ProductColor } from '../catalogue/product';
 import type { StoredImage } from '../core/image-upload';
 import type { MembershipPlan } from '../membership/membership';
@@ -100,12 +101,12 @@ export interface CartLine {
 export type LineInCart = CartLine & { id: string };
 
 /** Sold out, and not to be had without stock. */
-export const isOutOfStock = ({ totalQty, stopWhenNoQty }: CartLine): boolean =>
-  totalQty === '0' && stopWhenNoQty;
+export const isOutOfStock = (line: CartLine): boolean => isSoldOut(line, line.totalQty);
 
 /** More than the store has. Of sold-out goods that may still be ordered there is always enough. */
-export const exceedsStock = ({ quantity, totalQty, stopWhenNoQty }: CartLine): boolean =>
-  quantity > Number.parseInt(totalQty, 10) && (totalQty !== '0' || stopWhenNoQty);
+export const exceedsStock = (line: CartLine): boolean =>
+  line.quantity > Number.parseInt(line.totalQty, 10) &&
+  (!isUsedUp(line.totalQty) || isOutOfStock(line));
 
 /** Whether there may be one more. */
 export const canAddOne = ({ quantity, maxQty, totalQty }: CartLine): boolean =>

@@ -165,7 +165,3 @@ export interface ProductRecord {
   id: string;
   data: Product;
 }
-
-/** Its stock is used up, or that of any row of its price list. An empty stock isn't kept. */
-export const isOutOfStock = ({ isPriceList, priceList = [], productQty }: Product): boolean =>
-  isPriceList ? priceList.some(({ totalQuantity }) => totalQuantity === '0') : productQty === '0';
