@@ -263,7 +263,7 @@ export function orders(calendar: Calendar): Records {
             completed: paid,
             mode: order.paidBy,
             details:
-              order.paidBy === 'cash' ? { amount: total } : { paymentId: `pay_sandbox_${id}` },
+              order.paidBy === 'cash' ? { amount: total } : { paymentId: `razorpay_sandbox_${id}` },
             ...(order.paidBy === 'razorpay' && { status: 'completed' }),
           }
         : { completed: false, mode: null, details: null },
@@ -273,7 +273,7 @@ export function orders(calendar: Calendar): Records {
       wallet: 0,
       cashback: 0,
       online: order.paidBy === 'razorpay' ? total : 0,
-      ...(order.paidBy === 'razorpay' && { mode: 'razorpay', ref: `pay_sandbox_${id}` }),
+      ...(order.paidBy === 'razorpay' && { mode: 'razorpay', ref: `razorpay_sandbox_${id}` }),
       refunded: 0,
       stock: [],
     };

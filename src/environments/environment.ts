@@ -19,7 +19,6 @@ export interface Environment {
     /** By which a browser's page shows that it is this app, for a store that answers no others. */
     appCheckKey?: string;
   };
-  webClientId: string;
 
   /** Empty in a store without this search engine. */
   ALGOLIA_APP_ID: string;
@@ -99,7 +98,6 @@ const localServer: Environment['firebase'] = {
 export const environment: Environment = {
   production: true,
   firebase: typeof CLOUD === 'undefined' ? localServer : CLOUD,
-  webClientId: '',
 
   ALGOLIA_APP_ID: '',
   ALGOLIA_APP_KEY: 'local',

@@ -63,7 +63,7 @@ export class Sandbox {
   async open(
     gateway: GatewayName,
     payment: Pick<SandboxPayment, 'amount' | 'currency'> & Partial<SandboxPayment>,
-    reference = `${gateway === 'razorpay' ? 'pay' : gateway}_sandbox_${randomUUID().slice(0, 13)}`,
+    reference = `${gateway}_sandbox_${randomUUID().slice(0, 13)}`,
   ): Promise<string> {
     await this.db.set(`sandboxPayments/${reference}`, {
       gateway,

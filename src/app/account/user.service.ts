@@ -29,7 +29,7 @@ export class UserService {
   private readonly memory = inject(PhoneMemory);
   private readonly session = inject(Session);
   private readonly shared = inject(SharedService);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly uploads = inject(Uploads);
 
   private userName = '';
@@ -104,7 +104,7 @@ export class UserService {
     customerGstNo: string,
     customInput: string,
   ): Promise<void> {
-    const phoneNo = withCountryCode(phone, this.config.environment.defaultCountryCode);
+    const phoneNo = withCountryCode(phone, this.environment.defaultCountryCode);
     const lowercaseName = name.toLowerCase();
     const identity = { name, lowercaseName, email, phoneNo, birthday, customerGstNo, customInput };
     await this.update(`users/${uid}`, identity);

@@ -108,7 +108,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   private readonly labels = inject(LabelService);
   private readonly payments = inject(PaymentService);
   private readonly shared = inject(SharedService);
-  protected readonly taxType = inject(ConfigService).environment.taxType;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly booking = new Followed<Booking>((hear) =>
     this.bookings.getBookingData(this.id(), hear),

@@ -43,7 +43,7 @@ import { type StoredOrder, cashToCollect, isUnderWay } from './order';
   imports: [IonButton, IonCard, IonIcon, TranslatePipe],
 })
 export class CashToCollectComponent {
-  private readonly currencyCode = inject(ConfigService).environment.currencyCode;
+  private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
 
@@ -53,7 +53,7 @@ export class CashToCollectComponent {
   readonly received = output();
 
   protected readonly amount = computed(() =>
-    showAmount(cashToCollect(this.order()), this.currencyCode),
+    showAmount(cashToCollect(this.order()), this.environment.currencyCode),
   );
   protected readonly canReceiveCash = computed(
     () => this.canWork() && (isUnderWay(this.order()) || this.order().status === 'Delivered'),

@@ -29,7 +29,7 @@ import { StatusBadgeComponent } from './status-badge.component';
   ],
 })
 export class OrderCardComponent {
-  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  protected readonly environment = inject(ConfigService).environment;
 
   readonly order = input.required<Order>();
   /** The screen's own labels. */

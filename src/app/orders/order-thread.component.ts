@@ -31,7 +31,9 @@ import { WriteBarComponent } from '../chat/conversation/write-bar.component';
   selector: 'app-order-thread',
   template: `
     <app-modal-header
-      [headerTxt]="('ORDER_PAYMENT.order' | translate) + ': ' + orderIdPrefix + orderId()"
+      [headerTxt]="
+        ('ORDER_PAYMENT.order' | translate) + ': ' + environment.orderIdPrefix + orderId()
+      "
       (closed)="closeModal()"
     />
     <ion-content class="ground">
@@ -96,7 +98,7 @@ export class OrderThreadComponent implements OnInit, OnDestroy {
   private last = { msg: '', request: new SingleRequest() };
 
   private readonly content = viewChild.required(IonContent);
-  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  protected readonly environment = inject(ConfigService).environment;
   protected readonly avatars: Record<Author, string> = {
     admin: 'assets/img/admin-pic.png',
     user: 'assets/img/user-pic.gif',

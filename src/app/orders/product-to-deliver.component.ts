@@ -16,7 +16,7 @@ import type { ProductToDeliver } from './products-to-deliver';
       <ng-content />
       @for (part of product().quantityPerOrder; track $index) {
         <button (click)="picked.emit(part.orderId)">
-          <bdi>{{ orderIdPrefix }}{{ part.orderId }}-</bdi>
+          <bdi>{{ environment.orderIdPrefix }}{{ part.orderId }}-</bdi>
           <b class="link">
             {{ part.quantity }}
             @if (part.weight) {
@@ -39,7 +39,7 @@ import type { ProductToDeliver } from './products-to-deliver';
   imports: [ImagePreloader],
 })
 export class ProductToDeliverComponent {
-  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  protected readonly environment = inject(ConfigService).environment;
 
   readonly product = input.required<ProductToDeliver>();
   /** The number of the order to look at. */

@@ -69,7 +69,7 @@ export class ConversationComponent {
   private readonly pictures = inject(PicturePicker);
   private readonly shared = inject(SharedService);
   private readonly memory = inject(PhoneMemory);
-  private readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  private readonly environment = inject(ConfigService).environment;
 
   /** Whose conversation it is; nobody's while the screen is left, so that nothing counts as read meanwhile. */
   readonly customerId = input<string>();
@@ -161,7 +161,7 @@ export class ConversationComponent {
 
   private isWanted({ message, orderId }: ChatMessage): boolean {
     const wanted = this.searchMsg().trim().toLocaleLowerCase();
-    const text = `${message ?? ''} ${orderId ? this.orderIdPrefix + orderId : ''}`;
+    const text = `${message ?? ''} ${orderId ? this.environment.orderIdPrefix + orderId : ''}`;
     return text.toLocaleLowerCase().includes(wanted);
   }
 

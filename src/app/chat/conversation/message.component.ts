@@ -65,7 +65,7 @@ export class MessageComponent {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
-  private readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  private readonly environment = inject(ConfigService).environment;
 
   /** Empty while it is on its way. */
   readonly msgId = input('');
@@ -97,7 +97,7 @@ export class MessageComponent {
     if (!icon) return undefined;
     const label = `CHAT_BOT.order_${status.toLowerCase()}`;
     // Orders of the older kind have no number.
-    return { icon, label, order: products ? '' : `${this.orderIdPrefix}${orderId}` };
+    return { icon, label, order: products ? '' : `${this.environment.orderIdPrefix}${orderId}` };
   });
 
   /** What somebody wrote; the store's own news of a product is told in the app's language. */

@@ -27,7 +27,7 @@ import { openLocalMap } from './local-map';
   host: { dir: 'ltr' },
 })
 export class MapComponent {
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly destroyed = inject(DestroyRef);
   private readonly logger = inject(LogglyLoggerService);
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -72,7 +72,7 @@ export class MapComponent {
 
   private async open(): Promise<DrawnMap> {
     const start: MapStart = { centre: this.centre(), pinMoved: (to) => this.pin.set(to) };
-    const { mapsKey, destinationMarkerUrl } = this.config.environment;
+    const { mapsKey, destinationMarkerUrl } = this.environment;
     if (mapsKey) {
       try {
         const { openGoogleMap } = await import('./google-map');

@@ -6,9 +6,9 @@ import { showAmount } from '../money';
 /** An amount in the store's currency. */
 @Pipe({ name: 'showAmount' })
 export class ShowAmountPipe implements PipeTransform {
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
 
   transform(amount: Typed): string {
-    return showAmount(amount, this.config.environment.currencyCode);
+    return showAmount(amount, this.environment.currencyCode);
   }
 }

@@ -13,13 +13,13 @@ import { type PriceSection, priceRows } from './price-rows';
   imports: [IonCard, ShowAmountPipe, TranslatePipe],
 })
 export class PriceDetailsComponent {
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
 
   readonly order = input.required<Order>();
   /** Whose labels the card shows; the payment screens' cards end with the amount to pay there. */
   readonly section = input.required<PriceSection>();
 
   protected readonly rows = computed(() =>
-    priceRows(this.order(), this.section(), this.config.environment.taxType),
+    priceRows(this.order(), this.section(), this.environment.taxType),
   );
 }

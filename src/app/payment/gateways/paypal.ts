@@ -41,7 +41,7 @@ export class PaypalCheckout implements Gateway<PaypalSettings> {
     cssClass: 'custom-modal',
   };
 
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly functions = inject(ServerFunctions);
   private readonly pages = inject(GatewayPages);
 
@@ -52,7 +52,7 @@ export class PaypalCheckout implements Gateway<PaypalSettings> {
   async load(clientId: string): Promise<PaypalClient> {
     if (isSandbox(clientId)) return new (await import('./sandbox')).SandboxPaypal(this.pages);
     const { loadScript } = await import('@paypal/paypal-js');
-    const paypal = await loadScript({ clientId, currency: this.config.environment.currencyCode });
+    const paypal = await loadScript({ clientId, currency: this.environment.currencyCode });
     if (!paypal?.Buttons) throw new Error("PayPal's script can't be loaded.");
     return paypal as PaypalClient;
   }

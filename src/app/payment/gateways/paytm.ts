@@ -44,7 +44,7 @@ export class PaytmCheckout implements Gateway {
     { name: 'key', label: 'paytm_key', isSecret: true },
   ];
 
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly users = inject(UserService);
   private readonly session = inject(Session);
   private readonly functions = inject(ServerFunctions);
@@ -52,7 +52,7 @@ export class PaytmCheckout implements Gateway {
   private script?: Promise<PaytmScript['CheckoutJS']>;
 
   isOffered({ active }: GatewaySettings): boolean {
-    const { currencyCode, envPaytmActive } = this.config.environment;
+    const { currencyCode, envPaytmActive } = this.environment;
     // It takes rupees, whatever the store's prices are in.
     return active === true && envPaytmActive && currencyCode === 'INR';
   }
@@ -80,7 +80,7 @@ export class PaytmCheckout implements Gateway {
       checksum: string;
       token?: string;
     }>('payments-getCheckSumApi', payment);
-    const parameters = paytmParameters({ ...payment, mid }, this.config.environment.paytm);
+    const parameters = paytmParameters({ ...payment, mid }, this.environment.paytm);
     return { parameters: { ...parameters, CHECKSUMHASH: checksum }, token };
   }
 
@@ -114,7 +114,7 @@ export class PaytmCheckout implements Gateway {
   }
 
   private async load(mid: string): Promise<PaytmScript['CheckoutJS']> {
-    const place = paytmAddress(this.config.environment.paytm);
+    const place = paytmAddress(this.environment.paytm);
     const address = `${place}/merchantpgpui/checkoutjs/merchants/${mid}.js`;
     try {
       const { CheckoutJS } = await loadScript<PaytmScript>(address, 'Paytm');

@@ -41,7 +41,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
     { name: 'keySecret', label: 'razorpay_key_secret', isSecret: true },
   ];
 
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly users = inject(UserService);
   private readonly functions = inject(ServerFunctions);
   private readonly pages = inject(GatewayPages);
@@ -61,7 +61,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
     settings: { id: key = '' },
     keep,
   }: Bill<RazorpaySettings>): Promise<RazorpayPayment | undefined> {
-    const { razorpay, currencyCode: currency } = this.config.environment;
+    const { razorpay, currencyCode: currency } = this.environment;
     const { description, image, theme } = razorpay;
     const options = {
       description,

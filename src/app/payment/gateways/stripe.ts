@@ -57,7 +57,7 @@ export class StripeCheckout implements Gateway<StripeSettings> {
   ];
   readonly form = { page: () => import('../customer/stripe/stripe.page') };
 
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly functions = inject(ServerFunctions);
   private readonly memory = inject(PhoneMemory);
   private readonly pages = inject(GatewayPages);
@@ -80,7 +80,7 @@ export class StripeCheckout implements Gateway<StripeSettings> {
     const charge = () =>
       this.functions.call<Charge>('payments-payWithStripe', {
         amount: Math.round(amount * 100),
-        currency: this.config.environment.currencyCode,
+        currency: this.environment.currencyCode,
         token: card,
       });
     let answer = await charge();

@@ -32,7 +32,7 @@ import { feeCaption, isOffered } from './payment-mode';
   ],
 })
 export class PaymentModesComponent {
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
 
   readonly amounts = input.required<PaymentAmounts<AmountDue>>();
   readonly choose = output<PaymentWay>();
@@ -53,7 +53,7 @@ export class PaymentModesComponent {
   protected readonly fees = computed(() => {
     const amounts = this.amounts();
     if (amounts.paymentType() === 'partial') return {};
-    const money = (amount: number) => showAmount(amount, this.config.environment.currencyCode);
+    const money = (amount: number) => showAmount(amount, this.environment.currencyCode);
     return Object.fromEntries(
       this.ways().map((way) => [way.choice, feeCaption(amounts.feeOf(way) ?? {}, money)]),
     );

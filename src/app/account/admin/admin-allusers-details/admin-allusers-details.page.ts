@@ -102,10 +102,10 @@ export default class AdminAllusersDetailsPage {
   private readonly shop = inject(Shop);
   private readonly wallet = inject(WalletService);
   protected readonly actions = inject(PersonActions);
-  private readonly config = inject(ConfigService).environment;
-  protected readonly orderIdPrefix = this.config.orderIdPrefix;
+  private readonly environment = inject(ConfigService).environment;
+  protected readonly orderIdPrefix = this.environment.orderIdPrefix;
   /** Retailers have prices of their own. */
-  protected readonly priceForRetail = this.config.priceForRetail;
+  protected readonly priceForRetail = this.environment.priceForRetail;
 
   private readonly opened = inject(Router).currentNavigation()?.extras.state;
   protected readonly uid: string = this.opened?.['uid'];

@@ -26,7 +26,8 @@ type Purse = 'wallet' | 'cashback';
       {{ 'ADMIN_ALLUSERS_DETAILS.charge_user' | translate }}
     </ion-button>
     <ion-button (click)="getMoneyAddType()">
-      {{ 'ADMIN_ALLUSERS_DETAILS.add_money' | translate }} {{ currencyCode | currencySymbol }}
+      {{ 'ADMIN_ALLUSERS_DETAILS.add_money' | translate }}
+      {{ environment.currencyCode | currencySymbol }}
     </ion-button>
   `,
   imports: [CurrencySymbolPipe, IonButton, IonIcon, TranslatePipe],
@@ -37,7 +38,7 @@ export class MoneyComponent {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly wallet = inject(WalletService);
-  protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   readonly uid = input.required<string>();
   /** Undefined until it is known. */

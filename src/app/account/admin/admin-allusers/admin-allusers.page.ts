@@ -65,7 +65,7 @@ export default class AdminAllusersPage {
   private readonly nav = inject(NavController);
   protected readonly actions = inject(PersonActions);
   /** Retailers have prices of their own. */
-  protected readonly priceForRetail = inject(ConfigService).environment.priceForRetail;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly section = signal<keyof UserDirectoryService['lists']>('Users');
   protected readonly searchUser = signal('');

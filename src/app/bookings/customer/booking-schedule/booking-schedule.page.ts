@@ -70,7 +70,7 @@ export default class BookingSchedulePage {
   protected readonly duration = inject(ProductUtilsService).getBookingDuration(this.data ?? {});
   protected readonly totals = this.data && getTotalAmount(this.data.item);
   protected readonly customInput = this.data?.item.additionalInfo?.customInput;
-  protected readonly taxType = inject(ConfigService).environment.taxType;
+  protected readonly environment = inject(ConfigService).environment;
 
   /** The same over every try. */
   private readonly id = newId();

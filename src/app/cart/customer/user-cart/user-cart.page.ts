@@ -72,7 +72,7 @@ export default class UserCartPage {
   private readonly cards = inject(CardActions);
   private readonly cartLines = inject(CartLinesService);
   private readonly check = inject(CartCheckService);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly memory = inject(PhoneMemory);
   private readonly shared = inject(SharedService);
   private readonly labels = inject(LabelService);
@@ -214,7 +214,7 @@ export default class UserCartPage {
     if (total && shopInactive) return inactiveMsg || this.labels.text('SHARED.not_available');
     const issue = checkoutIssue(lines, total, this.limits);
     if (!issue) return undefined;
-    const amount = `${this.config.environment.currencyCode} ${issue.amount}`;
+    const amount = `${this.environment.currencyCode} ${issue.amount}`;
     return this.labels.text(issue.label, { amount });
   }
 

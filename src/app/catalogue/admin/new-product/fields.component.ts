@@ -74,7 +74,7 @@ export class FieldsComponent {
   /** It is a vendor who edits it. */
   readonly isVendor = input.required<boolean>();
 
-  protected readonly config = inject(ConfigService);
+  protected readonly environment = inject(ConfigService).environment;
   protected readonly isFilterActive = new Answer(() => this.filters.getActiveStatus());
   /** Offered as the product's owner. */
   protected readonly activeVendors = new Answer(async () =>
@@ -103,7 +103,7 @@ export class FieldsComponent {
   constructor() {
     addIcons({ add, closeCircle });
     void this.isFilterActive.load();
-    if (this.config.environment.multiVendor) void this.activeVendors.load();
+    if (this.environment.multiVendor) void this.activeVendors.load();
   }
 
   /** Answers what the switch is to show. */

@@ -32,7 +32,7 @@ export class ImagesComponent {
   /** A new one stands at the end. */
   readonly grown = output();
 
-  private readonly limit = inject(ConfigService).environment.productImageLimit;
+  private readonly environment = inject(ConfigService).environment;
 
   protected readonly stored = computed(() => this.product().images ?? []);
   protected readonly coverUrl = computed(() => this.product().coverPic?.url);
@@ -46,7 +46,7 @@ export class ImagesComponent {
 
   protected async imageActionSheet(): Promise<void> {
     if (this.disabeAddImgsBtn()) {
-      const most = { count: this.limit ?? 0 };
+      const most = { count: this.environment.productImageLimit ?? 0 };
       return this.shared.presentToast(this.labels.text('NEW_PRODUCT.max_product_img_limit', most));
     }
     const source = await this.pictures.ask(
@@ -60,7 +60,7 @@ export class ImagesComponent {
   }
 
   private disabeAddImgsBtn(): boolean {
-    return this.shown().length >= (this.limit ?? Infinity);
+    return this.shown().length >= (this.environment.productImageLimit ?? Infinity);
   }
 
   @logged()

@@ -80,7 +80,7 @@ const outcomes: Record<string, [done: Label, failed: Label]> = {
 })
 export default class NewProductPage {
   private readonly busy = inject(Busy);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly injector = inject(Injector);
   private readonly labels = inject(LabelService);
   private readonly lists = inject(ProductListsService);
@@ -204,7 +204,7 @@ export default class NewProductPage {
   }
 
   private faultText(fault: KeyOf<'NEW_PRODUCT'>): string {
-    return this.labels.text(`NEW_PRODUCT.${fault}`, { tax: this.config.environment.taxType });
+    return this.labels.text(`NEW_PRODUCT.${fault}`, { tax: this.environment.taxType });
   }
 
   // ---- deleting

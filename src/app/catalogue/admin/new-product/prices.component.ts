@@ -63,7 +63,7 @@ export class PricesComponent {
 
   readonly product = model.required<Product>();
 
-  protected readonly config = inject(ConfigService);
+  protected readonly environment = inject(ConfigService).environment;
   /** What the rows of a price list can be. */
   protected readonly variantTypes = new Answer(() => this.variants.getVariantsTypeData());
 

@@ -43,7 +43,7 @@ export default class AdminHomePage {
   private readonly chat = inject(ChatService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
-  private readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  private readonly environment = inject(ConfigService).environment;
 
   protected readonly lastMsgs = this.chat.lastMsgs;
   protected readonly isWhole = this.chat.isWhole;
@@ -70,7 +70,7 @@ export default class AdminHomePage {
     if (line === pictureSent) return this.labels.text('CHAT_BOT.picture_sent');
     const { orderId, status } = readNotice(line) ?? {};
     if (!status) return line;
-    const order = `${this.orderIdPrefix}${orderId}`;
+    const order = `${this.environment.orderIdPrefix}${orderId}`;
     const key = `order_${status.toLowerCase()}` as KeyOf<'CHAT_BOT'>;
     return this.labels.text(`CHAT_BOT.${key}`, { order }) || line;
   }

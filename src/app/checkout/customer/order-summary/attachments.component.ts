@@ -29,5 +29,5 @@ import { PictureRowComponent } from './picture-row.component';
 export class AttachmentsComponent {
   readonly attachments = input.required<Attachments>();
 
-  protected readonly taxType = inject(ConfigService).environment.taxType;
+  protected readonly environment = inject(ConfigService).environment;
 }

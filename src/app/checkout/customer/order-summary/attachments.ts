@@ -8,7 +8,7 @@ import type { Checkout } from './checkout';
 
 /** What the customer adds to the order: comments and pictures, documents, and a tax number. */
 export class Attachments {
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly pictures = inject(PicturePicker);
@@ -49,7 +49,7 @@ export class Attachments {
 
   // ---- documents
 
-  private limit = (): number => this.config.environment.orderUploadedDocImgsLimit;
+  private limit = (): number => this.environment.orderUploadedDocImgsLimit;
 
   addDocuments(): Promise<void> {
     return this.pick((added) => {

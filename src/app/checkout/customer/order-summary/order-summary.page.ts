@@ -96,7 +96,7 @@ export default class OrderSummaryPage {
   private readonly cartCheck = inject(CartCheckService);
   private readonly orders = inject(OrderService);
   private readonly users = inject(UserService);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly memory = inject(PhoneMemory);
   private readonly shared = inject(SharedService);
   private readonly labels = inject(LabelService);
@@ -243,7 +243,7 @@ export default class OrderSummaryPage {
       (!isPickup && prices.delivery.minAmount) || 0,
     );
     if (this.checkout.isOnlyMembership() || goods >= least) return undefined;
-    const amount = showAmount(least, this.config.environment.currencyCode);
+    const amount = showAmount(least, this.environment.currencyCode);
     return this.labels.text('USER_CART.min_amount_for_order_place_msg', { amount });
   }
 

@@ -17,5 +17,5 @@ export class TotalsComponent {
   /** How many lines the order has. */
   readonly count = input.required<number>();
 
-  protected readonly taxType = inject(ConfigService).environment.taxType;
+  protected readonly environment = inject(ConfigService).environment;
 }

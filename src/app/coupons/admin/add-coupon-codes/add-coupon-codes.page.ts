@@ -92,7 +92,7 @@ export default class AddCouponCodesPage {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
 
-  protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
+  protected readonly environment = inject(ConfigService).environment;
   protected readonly minDate = writeDate(new Date(), 'YYYY-MM-DD');
   protected readonly types = ['percentage', 'flat'] as const;
   protected readonly statuses = ['all', 'selected'] as const;

@@ -29,7 +29,7 @@ import { type BulkNavigation, BulkNavigationService } from '../../bulk-navigatio
 export default class BulkNavigationsPage {
   private readonly dialogs = inject(Dialogs);
   private readonly service = inject(BulkNavigationService);
-  private readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  private readonly environment = inject(ConfigService).environment;
 
   /** Undefined until they have been read. */
   protected readonly bulkNavigations = signal<BulkNavigation[] | undefined>(undefined);
@@ -53,7 +53,7 @@ export default class BulkNavigationsPage {
   }
 
   protected orderNumbers({ orders }: BulkNavigation): string {
-    return orders.map(({ orderId }) => `${this.orderIdPrefix}:${orderId}`).join(', ');
+    return orders.map(({ orderId }) => `${this.environment.orderIdPrefix}:${orderId}`).join(', ');
   }
 
   protected async createTrip(): Promise<void> {

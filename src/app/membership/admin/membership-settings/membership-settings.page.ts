@@ -67,7 +67,7 @@ export default class MembershipSettingsPage {
   private readonly memberships = inject(MembershipService);
   private readonly shared = inject(SharedService);
 
-  protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly settings = new SettingsForm(
     async () => formValues(noProgramme, await this.memberships.getMembershipSettings()),

@@ -60,7 +60,7 @@ type Section = 'pending' | 'completed' | 'products';
 export default class AdminOrdersPage {
   private readonly lists = inject(OrderListsService);
   private readonly nav = inject(NavController);
-  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly section = signal<Section>('pending');
   protected readonly searchOrder = signal('');
@@ -131,7 +131,8 @@ export default class AdminOrdersPage {
     return texts.some((text) => `${text}`.toLocaleLowerCase().includes(wanted));
   }
 
-  private readonly numberOf = (orderId: number | null) => `${this.orderIdPrefix}${orderId ?? ''}`;
+  private readonly numberOf = (orderId: number | null) =>
+    `${this.environment.orderIdPrefix}${orderId ?? ''}`;
 
   protected onClickViewDetails(orderId: number | null): void {
     void this.nav.navigateForward('order-details', { state: { orderId } });

@@ -25,7 +25,7 @@ type Entry =
 /** What the staff put into an order, and what it costs. */
 export class OrderLines {
   private readonly cartLines = inject(CartLinesService);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly dialogs = inject(Dialogs);
   private readonly engine = inject(SearchEngineService);
   private readonly labels = inject(LabelService);
@@ -111,7 +111,7 @@ export class OrderLines {
     return {
       ...product,
       dealDiscount: dealDiscount(product.deal, id, new Date()) || undefined,
-      isRetailer: subRole === 'retailer' && this.config.environment.priceForRetail,
+      isRetailer: subRole === 'retailer' && this.environment.priceForRetail,
     };
   }
 

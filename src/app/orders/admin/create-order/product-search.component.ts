@@ -45,7 +45,7 @@ export class ProductSearchComponent {
 
   /** How long nothing is typed before the store is asked. */
   protected readonly doneTypingInterval = 1000;
-  protected readonly subscriptionFeature = inject(ConfigService).environment.subscriptionFeature;
+  protected readonly environment = inject(ConfigService).environment;
 
   constructor() {
     addIcons({ repeat });

@@ -77,7 +77,7 @@ export default class OrderDetailsPage {
   /** The number that people see. */
   protected readonly orderId: number =
     inject(Router).currentNavigation()?.extras.state?.['orderId'];
-  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly stored = new Followed<StoredOrder>((hear) =>
     this.records.followOrder(this.orderId, hear),

@@ -66,7 +66,7 @@ export default class UserOrderDetailsPage {
   /** The visible number. */
   protected readonly orderId: number =
     inject(Router).currentNavigation()?.extras.state?.['orderId'];
-  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly order = new Followed<StoredOrder>((hear) =>
     this.records.followOrder(this.orderId, hear),

@@ -82,8 +82,7 @@ export default class ResaleOrderPage {
   protected readonly products = this.opening?.orderedProducts ?? [];
   /** Whose details these are for the viewer, as the labels begin. */
   protected readonly viewer = this.opening?.viewBy === 'reseller' ? 'your' : 'reseller';
-  protected readonly taxType = inject(ConfigService).environment.taxType;
-  protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly reseller = signal(this.stored?.reseller ?? { name: '', gstNo: '' });
   protected readonly customer = signal(

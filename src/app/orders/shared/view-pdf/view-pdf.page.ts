@@ -38,7 +38,7 @@ import { PdfDocumentComponent } from './pdf-document.component';
   ],
 })
 export default class ViewPdfPage {
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly links = inject(LinkOpener);
   private readonly state = inject(Router).currentNavigation()?.extras.state ?? {};
@@ -51,7 +51,7 @@ export default class ViewPdfPage {
   ionViewWillEnter(): void {
     this.headerText.set(
       this.orderId
-        ? `${this.config.environment.orderIdPrefix}${this.orderId}`
+        ? `${this.environment.orderIdPrefix}${this.orderId}`
         : this.labels.text('SHARED.invoice'),
     );
   }

@@ -72,7 +72,7 @@ export default class VendorOrderDetailsPage {
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
   private readonly vendors = inject(VendorService);
-  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly vendorId = this.session.uid;
   private readonly opened: VendorOrderView | undefined =

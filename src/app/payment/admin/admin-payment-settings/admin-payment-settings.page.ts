@@ -75,7 +75,7 @@ export default class AdminPaymentSettingsPage {
   private readonly settings = inject(AdminSettingsService);
   private readonly shared = inject(SharedService);
 
-  protected readonly currency = inject(ConfigService).environment.currencyCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   // Several documents in one form, which shows when all have arrived.
   private readonly infoForm = new SettingsForm(() => this.readInfo(), undefined, {

@@ -66,7 +66,7 @@ export default class OrderPaymentPage {
     | { orderId: number; userId: string }
     | undefined;
   protected readonly orderId = this.state?.orderId ?? 0;
-  protected readonly orderIdPrefix = inject(ConfigService).environment.orderIdPrefix;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly showLoader = signal(true);
   protected readonly amounts = new PaymentAmounts();

@@ -57,7 +57,7 @@ export class BottomComponent {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
 
-  protected readonly hasRatings = inject(ConfigService).environment.productRatings;
+  protected readonly environment = inject(ConfigService).environment;
   private readonly utils = inject(ProductUtilsService);
   protected readonly duration = computed(() => this.utils.getBookingDuration(this.product()));
   protected readonly stockAttributes = computed(() => {

@@ -34,7 +34,7 @@ export class Ordering {
   private readonly cards = inject(CardActions);
   private readonly cart = inject(CartService);
   private readonly cartLines = inject(CartLinesService);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
@@ -89,7 +89,7 @@ export class Ordering {
       default:
         if (this.checkPdtStock()) return 'notify';
         if (product.productType !== 'quotation') return 'buy';
-        return this.config.environment.RFQFeature ? 'quote' : undefined;
+        return this.environment.RFQFeature ? 'quote' : undefined;
     }
   });
   readonly hasQuantity = computed(() => this.way() === 'buy' || this.way() === 'quote');
@@ -97,7 +97,7 @@ export class Ordering {
   readonly subSettings = new Answer(() => this.subscriptions.getSettings());
   readonly isSubscriptionActive = computed(
     () =>
-      this.config.environment.subscriptionFeature &&
+      this.environment.subscriptionFeature &&
       this.subSettings.value()?.isActive === true &&
       this.product()?.subscription?.isAllowed === true &&
       this.isForSale(),

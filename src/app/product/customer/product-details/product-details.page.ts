@@ -58,7 +58,7 @@ import { TopComponent } from './top.component';
 export default class ProductDetailsPage {
   protected readonly cards = inject(CardActions);
   private readonly busy = inject(Busy);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly display = inject(ProductDisplayService);
   private readonly extras = inject(ProductExtrasService);
   private readonly search = inject(SearchEngineService);
@@ -204,7 +204,7 @@ export default class ProductDetailsPage {
   // ---- what stands around it
 
   private async readRatings(id: string): Promise<void> {
-    if (!this.config.environment.productRatings) return;
+    if (!this.environment.productRatings) return;
     const ratings = await this.ratingService.getLimitedProductRatings(id);
     if (id === this.productId()) this.ratings.set(ratings);
   }
@@ -218,7 +218,7 @@ export default class ProductDetailsPage {
 
   private async checkVendorDetails({ vendorId }: Product): Promise<void> {
     this.vendorName.set('');
-    if (!vendorId || !this.config.environment.multiVendor) return;
+    if (!vendorId || !this.environment.multiVendor) return;
     const feature = await this.vendors.getActiveStatus();
     if (!feature?.active || !feature.showVendorInfo) return;
     const vendor = await this.vendors.getVendorData(vendorId);

@@ -22,20 +22,20 @@ interface Shared {
 /** Hands a product on: as a link, its pictures, or its description. */
 export class Sharing {
   private readonly actionSheets = inject(ActionSheetController);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly sharing = inject(SharingService);
   private readonly shop = inject(Shop);
 
-  readonly isProductSharing = () => this.config.environment.productSharing;
+  readonly isProductSharing = () => this.environment.productSharing;
 
   constructor() {
     addIcons({ close, images, share });
   }
 
   async share(shown: Shared): Promise<void> {
-    if (this.config.environment.shareCatalogue) await this.openShareActionsheet(shown);
+    if (this.environment.shareCatalogue) await this.openShareActionsheet(shown);
     else await this.shareProduct(shown);
   }
 
@@ -87,7 +87,7 @@ export class Sharing {
       {
         product: product.prodName,
         store,
-        amount: `${this.config.environment.currencyCode}${discountedPrice}`,
+        amount: `${this.environment.currencyCode}${discountedPrice}`,
       },
     );
   }

@@ -60,7 +60,7 @@ export class TopComponent {
   readonly isOffSale = input.required<boolean>();
   readonly showProductPrices = input.required<boolean>();
 
-  protected readonly taxType = inject(ConfigService).environment.taxType;
+  protected readonly environment = inject(ConfigService).environment;
   protected readonly isPriceSlabsAvailable = isPriceSlabsAvailable;
   protected readonly getProductImages = computed(() => {
     const { images = [], coverPic } = this.product();

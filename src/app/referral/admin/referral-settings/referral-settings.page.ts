@@ -44,7 +44,7 @@ export default class ReferralSettingsPage {
   private readonly referrals = inject(ReferralService);
   private readonly shared = inject(SharedService);
 
-  protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly settings = new SettingsForm(
     async () => formValues(noSettings, await this.referrals.getReferralSettings()),

@@ -99,14 +99,14 @@ export default class AdminSettingsPage {
   private readonly settings = inject(AdminSettingsService);
   private readonly shared = inject(SharedService);
 
-  protected readonly defaultCountryCode = inject(ConfigService).environment.defaultCountryCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   // Three documents in one form.
   protected readonly storeForm = new SettingsForm(
     async () => this.formOf(await this.settings.getSettingsData()),
     (store) => ({
       ...store,
-      storePhone: withCountryCode(store.storePhone, this.defaultCountryCode),
+      storePhone: withCountryCode(store.storePhone, this.environment.defaultCountryCode),
     }),
     // The old town's position must not stay with the new town.
     { whole: ['storeAddress', 'externalContact'] },
@@ -137,7 +137,7 @@ export default class AdminSettingsPage {
     const opening = stored ? { ...newStore, allowComment: false, allowStoreInfo: false } : newStore;
     return formValues(opening, {
       ...stored,
-      storePhone: withoutCountryCode(stored?.storePhone ?? '', this.defaultCountryCode),
+      storePhone: withoutCountryCode(stored?.storePhone ?? '', this.environment.defaultCountryCode),
       storeAddress: formValues(noAddress, stored?.storeAddress),
       externalContact: formValues(newStore.externalContact, stored?.externalContact),
     });

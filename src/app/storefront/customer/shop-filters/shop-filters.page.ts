@@ -88,8 +88,7 @@ export default class ShopFiltersPage {
   readonly priceRange = model<AppliedFilters['priceRange']>({ lower: 1, upper: noPriceLimit });
   readonly adminFilters = model<AdminFilterChoice[]>([]);
 
-  protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
-  protected readonly productRatings = inject(ConfigService).environment.productRatings;
+  protected readonly environment = inject(ConfigService).environment;
 
   /** The brands in a category's listing, the categories in a brand's. */
   protected readonly parentFilter = signal<{ id: string; name: string; isChecked: boolean }[]>([]);

@@ -37,7 +37,7 @@ import { CategoryGridComponent } from '../../../widgets/category-grid/category-g
 })
 export default class ShopSubcategoriesPage {
   private readonly categories = inject(CategoriesService);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
@@ -74,7 +74,7 @@ export default class ShopSubcategoriesPage {
   }
 
   protected async goToSearch(): Promise<void> {
-    const mayGuestsSearch = this.config.environment.openAlgoliaSearch;
+    const mayGuestsSearch = this.environment.openAlgoliaSearch;
     if (mayGuestsSearch || this.session.uid()) await this.nav.navigateForward('search-items');
     else await this.shared.openLoginModal();
   }

@@ -107,7 +107,7 @@ export default class ShopPage {
   private readonly actionSheets = inject(ActionSheetController);
   private readonly brands = inject(BrandsService);
   private readonly categories = inject(CategoriesService);
-  private readonly config = inject(ConfigService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly settings = inject(AdminSettingsService);
   private readonly filtersService = inject(FiltersService);
   private readonly labels = inject(LabelService);
@@ -133,7 +133,7 @@ export default class ShopPage {
   protected readonly sort = signal<(typeof sorts)[number]>(sorts[0]);
   protected readonly filters = new ListingFilters(this.state);
   protected readonly listing = signal(this.chosenListing());
-  protected readonly view = signal(this.config.environment.defaultProductView);
+  protected readonly view = signal(this.environment.defaultProductView);
 
   protected readonly search = new ListingSearch(this.state.categoryId ?? '');
   protected readonly isSearchOpen = signal(false);
@@ -246,7 +246,7 @@ export default class ShopPage {
   // ---- search
 
   protected async toggleSearch(): Promise<void> {
-    const mayGuestsSearch = this.config.environment.openAlgoliaSearch;
+    const mayGuestsSearch = this.environment.openAlgoliaSearch;
     if (!mayGuestsSearch && !this.session.uid()) return this.shared.openLoginModal();
     this.isSearchOpen.update((isOpen) => !isOpen);
     void this.search.searchInCatOrSubcat('');

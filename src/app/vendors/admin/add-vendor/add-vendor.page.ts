@@ -49,7 +49,7 @@ export default class AddVendorPage {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly vendors = inject(VendorService);
-  protected readonly defaultCountryCode = inject(ConfigService).environment.defaultCountryCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   private readonly vendorData: StoredVendor | undefined =
     inject(Router).currentNavigation()?.extras.state?.['vendorData'];
@@ -64,14 +64,17 @@ export default class AddVendorPage {
       details,
       email,
       name,
-      phone: withoutCountryCode(phone, this.defaultCountryCode),
+      phone: withoutCountryCode(phone, this.environment.defaultCountryCode),
     };
   }
 
   protected async saveVendor(): Promise<void> {
     const vendor = this.vendor();
     const name = vendor.name.trim();
-    const phone = withCountryCode(vendor.phone.replace(/[^\d+]/g, ''), this.defaultCountryCode);
+    const phone = withCountryCode(
+      vendor.phone.replace(/[^\d+]/g, ''),
+      this.environment.defaultCountryCode,
+    );
     if (!name || !phone)
       return this.shared.presentAlert(this.labels.text('ADD_VENDOR.add_vendor_name_msg'));
     const saved = { ...vendor, name, phone };

@@ -80,7 +80,7 @@ export default class WalletSettingsPage {
   private readonly shared = inject(SharedService);
   private readonly wallets = inject(WalletService);
 
-  protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   protected readonly section = signal<unknown>('settings');
   protected readonly settings = new SettingsForm(
@@ -111,7 +111,7 @@ export default class WalletSettingsPage {
     const limit = form.maxUserWalletAmnt ?? 0;
     if (limit > highestLimit) {
       const key = 'maximum_amount_in_user_wallet_should_be_less_than_or_equal_to';
-      const amount = `${this.currencyCode} ${highestLimit}`;
+      const amount = `${this.environment.currencyCode} ${highestLimit}`;
       return this.shared.presentAlert(this.labels.text(`WALLET_SETTINGS.${key}`, { amount }));
     }
     if (!limit)

@@ -50,7 +50,7 @@ export default class UserWalletPage {
   private readonly shared = inject(SharedService);
   private readonly gateways = inject(Gateways);
   private readonly wallet = inject(WalletService);
-  protected readonly currencyCode = inject(ConfigService).environment.currencyCode;
+  protected readonly environment = inject(ConfigService).environment;
 
   private uid = '';
   /** Undefined until it is known. */
@@ -98,7 +98,7 @@ export default class UserWalletPage {
     const { limit } = this.offer.value()!;
     const { balance } = this.purse()!;
     if (amount + balance > limit) {
-      const most = { amount: `${this.currencyCode} ${limit}` };
+      const most = { amount: `${this.environment.currencyCode} ${limit}` };
       return this.shared.presentAlert(
         this.labels.text('USER_WALLET.max_limit_for_adding_money_in_wallet', most),
       );
