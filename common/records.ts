@@ -24,6 +24,12 @@ export interface UserRecord<Time> {
   longitude?: number;
 }
 
+/** What customers may know of a delivery agent, `agents/{uid}`. */
+export type AgentRecord = Pick<UserRecord<never>, 'name' | 'phoneNo' | 'latitude' | 'longitude'> & {
+  /** The picture's address. */
+  dP?: string;
+};
+
 export interface Plan {
   months: number;
   price: number;

@@ -1,4 +1,5 @@
 // What the owner of a store in the cloud orders from the own machine.
+import { introduceAgents } from './agents.ts';
 import type { Fields } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
 import type { Host } from './host.ts';
@@ -24,6 +25,7 @@ export const begin = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void>
 /** Opens the store or brings it up to date. Answers what its owner has not set up yet, a sentence each. */
 export async function open(host: Host & { search: Engines }, records: Records): Promise<string[]> {
   await begin(host, records);
+  await introduceAgents(host.db);
   const { phoneNo: phone } = await read<{ phoneNo: string }>(host.db, OWNER);
   // New functions may miss the first minutes, and with them the owner's first sign-in.
   const admins = await host.db.count('users', { where: [['role', '==', 'admin']] });

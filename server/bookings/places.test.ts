@@ -38,6 +38,9 @@ it.each<[string, string, object, string]>([
       new Set(['added', 'not_available']),
     );
     const [id, uid] = answers[0]!.status === 'added' ? ['b1', 'meera'] : ['b2', 'rahul'];
+    const asked = { kind: name.endsWith('Booking') ? 'bookings' : 'appointments', ...schedule };
+    const open = await shop.call('bookings-getOpenSlots', { ...asked, item: data.item }, 'sara2');
+    expect(open).toEqual({ slots: [] });
     // Sent again, its answer lost.
     expect(await book(id!, uid!)).toEqual({ status: 'added' });
     const kind = name.endsWith('Booking') ? 'bookings' : 'appointments';

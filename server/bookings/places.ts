@@ -17,7 +17,7 @@ interface Week {
   schedules?: { day: string; active?: boolean; schedule?: Slot[] }[];
 }
 
-interface Bookable extends Product {
+export interface Bookable extends Product {
   allowPayment?: boolean;
   scheduleData?: Week;
   appointment?: { schedules?: { single?: Week; variant?: Week[] } };
@@ -128,45 +128,62 @@ async function findBooked(documents: Transaction, id: string) {
   return booking && product && { booking, product: product.data };
 }
 
-async function hasPlace(
+const isSame = (one: Slot, other?: Slot) => one.start === other?.start && one.end === other.end;
+
+const hasPlace = async (
   host: Host,
   documents: Transaction,
   kind: SlotKind,
   { item, schedule }: NewBooking,
   product: Bookable,
-): Promise<boolean> {
-  const { date, day, slot } = schedule!;
-  const isSame = (one?: Slot) => one?.start === slot.start && one.end === slot.end;
+): Promise<boolean> =>
+  (await openSlots(host, documents, kind, { item, ...schedule! }, product)).some((slot) =>
+    isSame(slot, schedule!.slot),
+  );
+
+/** Of the day's slots those that still have a place. */
+export async function openSlots(
+  host: Host,
+  documents: Pick<Transaction, 'query'>,
+  kind: SlotKind,
+  { item, date, day }: Pick<NewBooking, 'item'> & Pick<Schedule, 'date' | 'day'>,
+  product: Bookable,
+): Promise<Slot[]> {
   const { single, variant = [] } = product.appointment?.schedules ?? {};
   const ofRow =
     item.variant === undefined ? single : variant.find((row) => row.name === item.variant);
   const week = kind === 'bookings' ? product.scheduleData : ofRow;
   const weekday = week?.schedules?.find((one) => one.day === day && one.active);
-  const limit = weekday?.schedule?.find(isSame)?.slotLimit ?? 0;
 
-  const taken = async (field: string, value: string) => {
+  const bookedOf = async (field: string, value: string) => {
     const where: [string, '==', unknown][] = [
       [field, '==', value],
       ['schedule.date', '==', date],
     ];
     const booked = await documents.query<Booked>(kind, { where });
-    return booked.filter((one) => isSame(one.data.schedule?.slot) && isKept(host, one));
+    return booked.filter((one) => isKept(host, one)).map(({ data }) => data);
   };
-  const ofItem = await taken('item.id', item.id);
-  if (ofItem.filter(({ data }) => data.item.variant === item.variant).length >= limit) return false;
+  const ofItem = (await bookedOf('item.id', item.id)).filter(
+    (one) => one.item.variant === item.variant,
+  );
+  const taken = (booked: Booked[], slot: Slot) =>
+    booked.filter(({ schedule }) => isSame(slot, schedule?.slot)).length;
+  const open = (weekday?.schedule ?? []).filter(
+    (slot) => taken(ofItem, slot) < (slot.slotLimit ?? 0),
+  );
 
   // A vendor may take fewer at a time than all its services together.
   const { vendorId } = product;
   if (!vendorId || !(await read<{ active: boolean }>(host.db, 'features/multiVendor')).active) {
-    return true;
+    return open;
   }
   const { appointmentSlotLimit } = await read<{ appointmentSlotLimit: number }>(
     host.db,
     `features/multiVendor/vendors/${vendorId}`,
   );
-  return (
-    !appointmentSlotLimit || (await taken('vendor.id', vendorId)).length < appointmentSlotLimit
-  );
+  if (!appointmentSlotLimit) return open;
+  const ofVendor = await bookedOf('vendor.id', vendorId);
+  return open.filter((slot) => taken(ofVendor, slot) < appointmentSlotLimit);
 }
 
 const isKept = (host: Host, { data: { status, createdAt, keptAt = createdAt } }: Doc<Booked>) =>

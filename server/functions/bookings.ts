@@ -1,7 +1,9 @@
 import {
+  type Bookable,
   book,
   keepPlace,
   moveBooking,
+  openSlots,
   type NewBooking,
   type Schedule,
   type SlotKind,
@@ -18,6 +20,20 @@ export const addBooking = (host: Host, argument: unknown, caller: Caller) =>
 
 export const addAppointment = (host: Host, argument: unknown, caller: Caller) =>
   add(host, 'appointments', argument, caller);
+
+/** Which slots of a day still have a place. Nobody needs to see for that who has taken the others. */
+export async function getOpenSlots(host: Host, argument: unknown, caller: Caller) {
+  await signedIn(host, caller);
+  const asked = record(argument);
+  const item = record<NewBooking['item']>(asked['item'], 'The service');
+  const kind = asked['kind'] === 'appointments' ? 'appointments' : 'bookings';
+  const product = await host.db.get<Bookable>(`products/${id(item.id, 'The service')}`);
+  if (!product) return { slots: [] };
+  const day = { date: text(asked['date'], 'The date'), day: text(asked['day'], 'The day') };
+  const which = { item: item as NewBooking['item'], ...day };
+  const slots = await openSlots(host, host.db, kind, which, product.data);
+  return { slots: slots.map(({ start, end }) => ({ start, end })) };
+}
 
 /** For the staff, and for the vendor of the service. */
 export async function changeBookingSlot(host: Host, argument: unknown, caller: Caller) {

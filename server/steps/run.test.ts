@@ -180,6 +180,15 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     { 'chats/rahul': {} },
   ],
   [
+    'customers see where an agent is, and nobody who is none any more',
+    [
+      ['dev', 'users/dev', { latitude: 28.7, longitude: 77.3 }],
+      ['anita', 'users/rahul', { role: 'deliveryAgent' }],
+      ['anita', 'users/rahul', { role: 'user' }],
+    ],
+    { 'agents/dev': { latitude: 28.7, longitude: 77.3 }, 'agents/rahul': undefined },
+  ],
+  [
     "a vendor's record moves to its owner, and the goods follow",
     [
       ['', 'products/tea', { vendorId: 'new' }],

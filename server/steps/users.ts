@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { introduceAgent } from '../agents.ts';
 import { takeFromList } from '../db.ts';
 import { forget } from '../farewell.ts';
 import { isStaff } from '../calls/callers.ts';
@@ -55,6 +56,14 @@ const owner: Step = {
     const { phoneNo } = await read<{ phoneNo: string }>(host.db, 'secrets/owner');
     if (!phoneNo || (await host.accounts.find(after.id))?.phoneNo !== phoneNo) return;
     await host.db.update(after.path, { role: 'admin' });
+  },
+};
+
+const agent: Step = {
+  on: 'users/{uid}',
+  async run(host, { before, written, after, params: { uid = '' } }) {
+    const isOrWas = [before, written, after].some((user) => user?.data['role'] === 'deliveryAgent');
+    if (isOrWas) await introduceAgent(host.db, uid);
   },
 };
 
@@ -172,6 +181,7 @@ export const userSteps: Step[] = [
   contact,
   onePersonAPhone,
   newUser,
+  agent,
   countUsers,
   membershipEnd,
   block,

@@ -1,4 +1,4 @@
-import type { UserRecord as SharedUser } from '../../../common/records.ts';
+import type { AgentRecord, UserRecord as SharedUser } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { UserAddress } from '../addresses/user-address';
 import type { SocialProvider } from '../core/platform/sign-in';
@@ -56,6 +56,9 @@ export interface User extends SharedUser<Moment> {
 }
 
 export type StoredUser = User & { id: string };
+
+/** What others may know of who brings the orders. */
+export type DeliveryAgent = AgentRecord & { id: string };
 
 /** An account as the staff's lists hold it. */
 export interface UserRecord {

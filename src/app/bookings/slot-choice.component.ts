@@ -98,16 +98,12 @@ export class SlotChoiceComponent {
   private async findFull(active: ReturnType<typeof getSchedules>[number] | undefined) {
     const [kind, item] = [this.kind(), this.item()];
     this.full.set([]);
-    // Guests may not count.
     if (!active || !this.session.uid()) return;
-    const hasPlace = await Promise.all(
-      active.schedules.map((slot) =>
-        this.places
-          .hasPlace(kind, item, bookedSlot(active, slot), slot.slotLimit)
-          .catch(() => true),
-      ),
-    );
-    if (this.active() === active) this.full.set(active.schedules.filter((_, i) => !hasPlace[i]));
+    const day = { date: writeDate(active.date, 'DD-MM-YYYY'), day: active.day };
+    const open = await this.places.open(kind, item, day).catch(() => active.schedules);
+    const isOpen = ({ start, end }: ScheduleSlot) =>
+      open.some((slot) => slot.start === start && slot.end === end);
+    if (this.active() === active) this.full.set(active.schedules.filter((slot) => !isOpen(slot)));
   }
 }
 

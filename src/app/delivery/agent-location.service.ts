@@ -33,7 +33,7 @@ export class AgentLocationService {
     hear: (position: LatLng | undefined) => void,
   ): Unsubscribe {
     return onSnapshot(
-      doc(this.db, `users/${agentId}`),
+      doc(this.db, `agents/${agentId}`),
       (agent) => {
         const { latitude: lat, longitude: lng } = agent.data() ?? {};
         hear(lat === undefined || lng === undefined ? undefined : { lat, lng });

@@ -4,12 +4,12 @@ import {
   type Unsubscribe,
   collection,
   doc,
+  getDoc,
   getDocsFromServer,
-  query,
   serverTimestamp,
-  where,
 } from 'firebase/firestore';
-import type { StoredUser, User } from '../account/user';
+import type { AgentRecord } from '../../../common/records.ts';
+import type { DeliveryAgent } from '../account/user';
 import { UserService } from '../account/user.service';
 import { ChatService } from '../chat/chat.service';
 import { Database } from '../core/cloud';
@@ -133,12 +133,16 @@ export class OrderStatusService {
   // ---- delivery agents
 
   /** Tells who they are, now and after each change; nothing when they can't be read. */
-  getAllDeliveryAgents(hear: (agents: StoredUser[] | undefined) => void): Unsubscribe {
-    return followRecords<User>(
-      query(collection(this.db, 'users'), where('role', '==', 'deliveryAgent')),
-      hear,
-      (error) => this.logger.log(error, 'user-service:getAllDeliveryAgents'),
+  getAllDeliveryAgents(hear: (agents: DeliveryAgent[] | undefined) => void): Unsubscribe {
+    return followRecords<AgentRecord>(collection(this.db, 'agents'), hear, (error) =>
+      this.logger.log(error, 'user-service:getAllDeliveryAgents'),
     );
+  }
+
+  /** What the customer may know of who brings an order; nothing when it is no agent any more. */
+  @logged<AgentRecord | undefined>(undefined)
+  async getDeliveryAgent(id: string): Promise<AgentRecord | undefined> {
+    return (await getDoc(doc(this.db, `agents/${id}`))).data();
   }
 
   @logged(toCaller)

@@ -49,7 +49,7 @@ import { Shop } from '../../../settings/shop.service';
 import { purseOf } from '../../../wallet/wallet';
 import { WalletTransactionComponent } from '../../../wallet/wallet-transaction.component';
 import { WalletService } from '../../../wallet/wallet.service';
-import { type StoredUser, type User, givenName } from '../../user';
+import { type DeliveryAgent, type User, givenName } from '../../user';
 import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, givenRoles } from '../person-actions';
 import { MoneyComponent } from './money.component';
@@ -132,7 +132,7 @@ export default class AdminAllusersDetailsPage {
   protected readonly orders = new Followed<StoredOrder[]>((hear) =>
     this.records.followOrders(this.uid, hear),
   );
-  protected readonly agents = new Followed<StoredUser[]>((hear) =>
+  protected readonly agents = new Followed<DeliveryAgent[]>((hear) =>
     this.orderStatus.getAllDeliveryAgents(hear),
   );
   protected readonly addresses = new Answer(() => this.addressBook.getUserAddresses(this.uid));

@@ -1,0 +1,28 @@
+// Customers see who brings their order, and where that person is. The account itself is closed to them, so the store keeps
+// a record beside it with what they may know.
+import type { AgentRecord } from '../common/records.ts';
+import type { Db } from './db.ts';
+import type { User } from './records.ts';
+
+/** Writes the record as the account stands by now, or takes it away with the role. */
+export const introduceAgent = (db: Db, uid: string): Promise<void> =>
+  db.transaction(async (documents) => {
+    const path = `agents/${uid}`;
+    const [user, known] = await Promise.all([
+      documents.get<User & AgentRecord>(`users/${uid}`),
+      documents.get(path),
+    ]);
+    if (user?.data.role !== 'deliveryAgent') {
+      if (known) documents.delete(path);
+      return;
+    }
+    const { name = '', phoneNo = '', dP = '', latitude, longitude } = user.data;
+    const isPlaced = latitude !== undefined && longitude !== undefined;
+    documents.set(path, { name, phoneNo, dP, ...(isPlaced && { latitude, longitude }) });
+  });
+
+/** For stores that had agents before these records. */
+export async function introduceAgents(db: Db): Promise<void> {
+  const agents = await db.query('users', { where: [['role', '==', 'deliveryAgent']] });
+  for (const { id } of agents) await introduceAgent(db, id);
+}
