@@ -22,9 +22,12 @@ export interface Bill {
 const MARGIN = 40;
 const GREY = '#666666';
 
+/** No font here has them. */
+const emoji = /\p{RGI_Emoji}/gv;
+
 /** Phones write some of the texts, and an endless word takes minutes and all the memory. */
 const cut = <Texts extends string[]>(texts: Texts) =>
-  texts.map((text) => String(text).slice(0, 300)) as Texts;
+  texts.map((text) => String(text).slice(0, 300).replace(emoji, '')) as Texts;
 
 const withShortTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bill => ({
   ...bill,
@@ -38,7 +41,8 @@ const withShortTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bill 
 export async function drawBill(written: Bill): Promise<Uint8Array> {
   await loadLetters();
   const bill = withShortTexts(written);
-  const page = new PDFDocument({ size: 'A4', margin: MARGIN, info: { Title: bill.title } });
+  const info = { Title: bill.title };
+  const page = new PDFDocument({ size: 'A4', margin: MARGIN, info, bufferPages: true });
   const { promise, resolve: done, reject } = Promise.withResolvers<Uint8Array>();
   const parts: Buffer[] = [];
   page.on('data', (part: Buffer) => parts.push(part));
@@ -46,21 +50,17 @@ export async function drawBill(written: Bill): Promise<Uint8Array> {
   page.on('error', reject);
 
   const y = drawHead(page, bill) + 15;
-  const names = bill.columns.map(({ name }) => name);
-  const rows = drawTable(
-    page,
-    { ...bill, rows: [names, ...bill.rows], boldRow: 0, line: '#cccccc' },
-    y,
-  );
-  const last = bill.totals.length - 1;
+  const heading = bill.columns.map(({ name }) => name);
+  const rows = drawTable(page, { ...bill, heading, line: '#cccccc' }, y);
   const totals = {
     columns: [{ width: '*' }, { width: 100, right: true }],
     rows: bill.totals,
-    boldRow: last,
+    isLastBold: true,
   } as const;
   page.x = MARGIN;
   page.y = drawTable(page, totals, rows + 10, 300);
   if (bill.signature) drawPicture(page, bill.signature, 60);
+  drawPageNumbers(page);
   page.end();
   return promise;
 }
@@ -97,14 +97,16 @@ function drawPerson(
 interface Table {
   columns: readonly { width: number | '*'; right?: boolean }[];
   rows: string[][];
-  boldRow: number;
+  /** Stands above the rows, on each page. */
+  heading?: string[];
+  isLastBold?: boolean;
   /** The colour of the lines between the rows. */
   line?: string;
 }
 
 function drawTable(
   page: PDFKit.PDFDocument,
-  { columns, rows, boldRow, line }: Table,
+  { columns, rows, heading, isLastBold = false, line }: Table,
   top: number,
   left = MARGIN,
 ): number {
@@ -112,16 +114,12 @@ function drawTable(
   const fixed = columns.reduce((sum, { width }) => sum + (width === '*' ? 0 : width), 0);
   const padding = 4;
   let y = top;
-  for (const [number, row] of rows.entries()) {
+  const drawRow = (row: string[], isBold: boolean) => {
     let x = left;
     const cells = row.map((text, at) => {
       const { width: given, right: isRight } = columns[at];
       const width = given === '*' ? right - left - fixed : given;
-      const style = {
-        size: 8,
-        isBold: number === boldRow,
-        align: isRight ? 'right' : 'left',
-      } as const;
+      const style = { size: 8, isBold, align: isRight ? 'right' : 'left' } as const;
       const cell = { text, style, x: x + padding, width: width - 2 * padding };
       x += width;
       return { ...cell, height: write(page, text, cell.width, style) };
@@ -130,13 +128,27 @@ function drawTable(
     if (y + height > page.page.height - MARGIN) {
       page.addPage();
       y = MARGIN;
+      if (heading && row !== heading) drawRow(heading, true);
     }
     for (const { text, width, style, x: at } of cells)
       write(page, text, width, style, { x: at, y: y + padding });
     y += height;
     if (line) page.moveTo(left, y).lineTo(right, y).lineWidth(0.5).stroke(line);
-  }
+  };
+  if (heading) drawRow(heading, true);
+  for (const row of rows) drawRow(row, isLastBold && row === rows.at(-1));
   return y;
+}
+
+function drawPageNumbers(page: PDFKit.PDFDocument): void {
+  const { count } = page.bufferedPageRange();
+  for (let at = 0; count > 1 && at < count; at++) {
+    page.switchToPage(at);
+    const { width, height } = page.page;
+    const place = { x: MARGIN, y: height - MARGIN + 10 };
+    page.fillColor(GREY);
+    write(page, `${at + 1} / ${count}`, width - 2 * MARGIN, { size: 8, align: 'right' }, place);
+  }
 }
 
 /** JPEG and PNG only; a paper without its logo is better than none. */

@@ -34,6 +34,7 @@ const eastAsian = (code: string, name: string): Files => {
 };
 
 const ownFont = [
+  'Arabic',
   'Devanagari',
   'Bengali',
   'Gurmukhi',
@@ -52,15 +53,9 @@ const fonts: [letters: RegExp, files: Files][] = [
   ]),
   [/[\p{Script=Hiragana}\p{Script=Katakana}]/u, eastAsian('jp', 'JP')],
   [/\p{Script=Hangul}/u, eastAsian('kr', 'KR')],
+  // Behind the other two: Chinese signs are drawn as the text's own country draws them.
   [/\p{Script=Han}/u, eastAsian('sc', 'Hans')],
 ];
-
-/** The files that have this letter. Chinese signs are drawn as the text's own country draws them. */
-function filesOf(letter: string, text: string): Files {
-  const [letters, files] = fonts.find(([known]) => known.test(letter)) ?? [undefined, dejavu];
-  if (letters !== fonts.at(-1)![0]) return files;
-  return fonts.slice(-3).find(([known]) => known.test(text))![1];
-}
 
 const read = new Map<string, Font>();
 /** Only what a paper needs is read, once. */
@@ -74,10 +69,17 @@ function open(file: string): Font {
     new harfbuzz.Face(new harfbuzz.Blob(new Uint8Array(bytes).buffer)),
   );
   // Here the PDF library asks for the glyphs of a text.
-  font.layout = (text) => shaped(text, font, shaper);
+  font.layout = (text, features) => shaped(text, font, shaper, features as Way | undefined);
   read.set(file, font);
   return font;
 }
+
+const unseen = /\p{Default_Ignorable_Code_Point}/u;
+
+const has = (file: string, text: string): boolean =>
+  Array.from(text).every(
+    (letter) => unseen.test(letter) || open(file).hasGlyphForCodePoint(letter.codePointAt(0)!),
+  );
 
 /** Marks a font as having no names for its glyphs: to read thousands of them takes longer than all the rest. */
 function withoutNames(bytes: Buffer): void {
@@ -88,9 +90,14 @@ function withoutNames(bytes: Buffer): void {
   }
 }
 
-function shaped(text: string, font: Font, shaper: HarfBuzz.Font): GlyphRun {
+/** Which way a text runs, said as the PDF library hands it on: as a wish for that way's forms of letters. */
+export type Way = ['ltra' | 'rtla'];
+
+function shaped(text: string, font: Font, shaper: HarfBuzz.Font, way?: Way): GlyphRun {
   const buffer = new harfbuzz.Buffer();
   buffer.addText(text);
+  // Signs and digits alone don't tell.
+  if (way) buffer.setDirection(harfbuzz.Direction[way[0] === 'rtla' ? 'RTL' : 'LTR']);
   buffer.guessSegmentProperties();
   harfbuzz.shape(shaper, buffer);
   const found = buffer.getGlyphInfos();
@@ -111,6 +118,7 @@ const codePoints = (text: string) => Array.from(text, (letter) => letter.codePoi
 export interface Run {
   text: string;
   font: Font;
+  way?: Way;
 }
 
 /** A letter with the marks that stand on it. */
@@ -118,17 +126,24 @@ export const letters = new Intl.Segmenter();
 
 /** Cuts a text where another font has to go on. */
 export function runsOf(text: string, isBold: boolean): Run[] {
-  if (!fonts.some(([known]) => known.test(text)))
-    return [{ text, font: open(dejavu[isBold ? 1 : 0]) }];
+  const files = (of: typeof fonts) => of.map(([, both]) => both[isBold ? 1 : 0]);
+  const own = fonts.filter(([known]) => known.test(text));
+  const latin = dejavu[isBold ? 1 : 0];
+  if (own.length === 0 && has(latin, text)) return [{ text, font: open(latin) }];
   const runs: (Run & { file: string })[] = [];
   for (const { segment } of letters.segment(text)) {
-    const file = filesOf(segment, text)[isBold ? 1 : 0];
+    const isLetter = own.some(([known]) => known.test(segment));
+    // Many scripts share a sign that only their own fonts have, such as "。" or "।".
+    const order = isLetter ? [...files(own), latin] : [latin, ...files(own), ...files(fonts)];
+    const found = order.find((one) => has(one, segment));
+    const file = found ?? latin;
+    const sign = found ? segment : '□';
     const last = runs.at(-1);
-    if (last?.file === file) last.text += segment;
-    else runs.push({ text: segment, font: open(file), file });
+    if (last?.file === file) last.text += sign;
+    else runs.push({ text: sign, font: open(file), file });
   }
   return runs;
 }
 
-export const widthOf = ({ text, font }: Run): number =>
-  font.layout(text).advanceWidth / font.unitsPerEm;
+export const widthOf = ({ text, font, way }: Run): number =>
+  font.layout(text, way).advanceWidth / font.unitsPerEm;

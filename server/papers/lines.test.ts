@@ -1,3 +1,4 @@
+import type { Font } from 'fontkit';
 import { beforeAll, expect, it } from 'vitest';
 import { drawBill } from './bill.ts';
 import { inOneLine } from './letterhead.ts';
@@ -7,43 +8,65 @@ import { write } from './lines.ts';
 beforeAll(loadLetters);
 
 it.each([
-  'मीरा शर्मा',
-  'শ্রীকান্ত',
-  'ਗੁਰਪ੍ਰੀਤ',
-  'કૃષ્ણ',
-  'ଶ୍ରୀକାନ୍ତ',
-  'ஸ்ரீனிவாசன்',
-  'శ్రీనివాస్',
-  'ಶ್ರೀನಿವಾಸ',
-  'ശ്രീകുമാർ',
-  'ผู้ซื้อ',
-  'محمد علی ڪراچي',
-  '王小明',
-  '山田さくら',
-  '김민수',
-  'Юлия ₹ Żółć',
-])('has every letter of %s, plain and bold', (name) => {
+  'मीरा शर्मा। गली ५॥ "कॅश" ₹५०',
+  'শ্রীকান্ত। ৳৫০ ক্যাশ॥',
+  'ਗੁਰਪ੍ਰੀਤ। ਸੜਕ ੫, ੴ',
+  'કૃષ્ણ। ૫૦૦ ગ્રામ, કૅશ',
+  'ଶ୍ରୀକାନ୍ତ। ୫୦୦ ଗ୍ରାମ',
+  'ஸ்ரீனிவாசன். தெரு 5',
+  'శ్రీనివాస్। వీధి 5',
+  'ಶ್ರೀನಿವಾಸ। ರಸ್ತೆ 5',
+  'ശ്രീകുമാർ। റോഡ് 5',
+  'ผู้ซื้อ ฿๕๐ ฯลฯ “ร้าน”',
+  'شارع الوردة ٨، «بيت»؛ هل؟ ٥٠٪',
+  'کش‌بک، «پیک»؟ ۱۲٫۵',
+  'محمد علی ہاشمی، گلی ۵۔ یہ ۂ ۃ ۓ ہے؟',
+  'محمد ڪراچي ۽ سنڌ ۾، ڪيش',
+  '《大米》，“好”；王小明：１２号（二楼）、！？……——￥５。',
+  'コーヒー・ラージ、「特選」。（１２ＡＢ）〒１００ 〜！？',
+  '김민수（서울）「커피」, 1개〔대〕 ￦',
+  'Юлия «Дом» — № 5, ёж…',
+  '₹ Żółć Ñandú ¿Qué? „Größe“ l’été œuf €',
+  '１２「」。',
+])('has every letter of %s, plain and bold', (text) => {
   for (const isBold of [false, true]) {
-    const glyphs = runsOf(name, isBold).flatMap(({ text, font }) => font.layout(text).glyphs);
+    const runs = runsOf(text, isBold);
+    expect(runs.map((run) => run.text).join('')).toBe(text);
+    const glyphs = runs.flatMap((run) => run.font.layout(run.text).glyphs);
     expect(glyphs.map(({ id }) => id)).not.toContain(0);
   }
 });
 
-/** What stands where in a line, from left to right. */
-function seen(text: string): string[] {
+/** The letters of a line as they are seen, from left to right. */
+function seen(line: string): string {
   const runs: { text: string; x: number }[] = [];
+  let font: Font;
   const page = {
-    font: () => page,
+    font: (next: Font) => {
+      font = next;
+      return page;
+    },
     fontSize: () => page,
-    text: (run: string, x: number) => runs.push({ text: run.replace(/[\u2066-\u2069]/g, ''), x }),
+    text: (run: string, x: number, { features }: { features: string[] }) => {
+      const { glyphs } = font.layout(run, features);
+      runs.push({ text: String.fromCodePoint(...glyphs.flatMap((one) => one.codePoints)), x });
+    },
   };
-  write(page as never, text, 500, { size: 10 }, { x: 0, y: 0 });
-  return runs.toSorted((a, b) => a.x - b.x).flatMap((run) => run.text.trim() || []);
+  write(page as never, line, 500, { size: 10 }, { x: 0, y: 0 });
+  const text = runs
+    .toSorted((a, b) => a.x - b.x)
+    .map((run) => run.text)
+    .join('');
+  return text.replace(/[\u2066-\u2069]/g, '');
 }
 
-it('keeps Arabic words in their order, and the size behind the name', () => {
-  expect(seen('Rose Street 8, محمد أحمد, Pune').join('|')).toBe('Rose Street 8,|محمد أحمد|, Pune');
-  expect(seen(inOneLine(['محمد أحمد', '500 g'])).join(' ')).toBe('محمد أحمد , 500 g');
+const fromTheRight = (text: string) => Array.from(text).reverse().join('');
+
+it('lets Arabic run from the right, but not its numbers nor what stands beside it', () => {
+  const name = fromTheRight('محمد أحمد');
+  expect(seen('Rose Street 8, محمد أحمد, Pune')).toBe(`Rose Street 8, ${name}, Pune`);
+  expect(seen(inOneLine(['محمد أحمد', '500 g']))).toBe(`${name}, 500 g`);
+  expect(seen('گلی ۱۲، لاہور۔')).toBe(`${fromTheRight('، لاہور۔')}۱۲${fromTheRight('گلی ')}`);
 });
 
 it('breaks an endless word, and goes on with the next page', async () => {

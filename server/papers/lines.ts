@@ -1,6 +1,6 @@
 // Sets the texts of the store's papers in lines, with names in any script, mixed as people write them.
 import makeBidi from 'bidi-js';
-import { type Run, letters, runsOf, widthOf } from './letters.ts';
+import { type Run, type Way, letters, runsOf, widthOf } from './letters.ts';
 
 const bidi = makeBidi();
 
@@ -29,7 +29,7 @@ export function write(
       const options: PDFKit.Mixins.TextOptions = {
         lineBreak: false,
         baseline: 'alphabetic',
-        features: [],
+        features: run.way,
       };
       page.font(run.font as never).fontSize(size);
       page.text(run.text, x, place!.y + size * (1 + LINE * at), options);
@@ -93,7 +93,9 @@ function inSight(line: string, isBold: boolean): Run[] {
     }
   }
   return parts.flatMap(({ text, level }) => {
-    const runs = runsOf(text, isBold);
-    return level % 2 ? runs.reverse() : runs;
+    const isLeftwards = level % 2 === 1;
+    const way: Way = [isLeftwards ? 'rtla' : 'ltra'];
+    const runs = runsOf(text, isBold).map((run) => ({ ...run, way }));
+    return isLeftwards ? runs.reverse() : runs;
   });
 }
