@@ -47,7 +47,7 @@ function seen(line: string): string {
       return page;
     },
     fontSize: () => page,
-    text: (run: string, x: number, { features }: { features: string[] }) => {
+    text: (run: string, x: number, _y: number, { features }: { features: string[] }) => {
       const { glyphs } = font.layout(run, features);
       runs.push({ text: String.fromCodePoint(...glyphs.flatMap((one) => one.codePoints)), x });
     },
