@@ -24,12 +24,11 @@ export class OrderAgainService {
 
   /** As the catalogue has them now. What lies in the cart already stays as it is. */
   async fillCart(products: OrderLine[]): Promise<void> {
-    let lines: OrderLine[] = [];
     // What the cart may ask afterwards wants taps.
-    await this.busy.while(async () => {
-      lines = (await this.cartCheck.compareCartWithUpdatedCart(products)).cartList;
-    });
-    for (const line of lines) {
+    const checked = await this.busy.answer(() =>
+      this.cartCheck.compareCartWithUpdatedCart(products),
+    );
+    for (const line of checked?.cartList ?? []) {
       if (line.orderType === 'membership' || this.cart.productAlreadyAddedToCart(line)) continue;
       await this.cart.addProductToCart(withoutOrder(line));
     }

@@ -112,9 +112,8 @@ export class MoneyComponent {
   }
 
   private async move(ask: () => Promise<string>, waiting?: string): Promise<void> {
-    let message = '';
-    const isAnswered = await this.busy.while(async () => (message = await ask()), waiting);
-    if (isAnswered) await this.shared.presentAlert(message);
+    const message = await this.busy.answer(ask, waiting);
+    if (message) await this.shared.presentAlert(message);
     this.moved.emit();
   }
 

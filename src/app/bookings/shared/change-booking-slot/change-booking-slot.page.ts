@@ -45,11 +45,10 @@ export default class ChangeBookingSlotPage implements OnInit {
   }
 
   protected async changeSlot({ schedule }: ChosenSlot): Promise<void> {
-    let hasPlace = false;
-    const isDone = await this.busy.while(async () => {
-      hasPlace = await this.bookings.changeBookingSlot(this.booking(), schedule);
-    });
-    if (!isDone) return;
+    const hasPlace = await this.busy.answer(() =>
+      this.bookings.changeBookingSlot(this.booking(), schedule),
+    );
+    if (hasPlace === undefined) return;
     if (hasPlace) await this.modals.dismiss();
     else await this.shared.presentAlert(this.labels.text('BOOKING_SCHEDULE.slot_not_available'));
   }

@@ -79,11 +79,9 @@ export default class AllRegionsPage {
 
   /** What has no region yet would vanish from the shop without a word. */
   private async mayHideGoods(): Promise<boolean> {
-    let unseen = { categories: 0, brands: 0 };
-    const isCounted = await this.busy.while(async () => {
-      unseen = await this.service.countWithoutRegion();
-    });
-    if (!isCounted || unseen.categories + unseen.brands === 0) return isCounted;
+    const unseen = await this.busy.answer(() => this.service.countWithoutRegion());
+    if (!unseen) return false;
+    if (unseen.categories + unseen.brands === 0) return true;
     const question = this.labels.text('ALL_REGIONS.unseen_with_regions_msg', unseen);
     return this.shared.presentAlertConfirm(question);
   }

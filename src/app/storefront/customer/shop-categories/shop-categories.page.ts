@@ -331,8 +331,7 @@ export default class ShopCategoriesPage {
     if (!uid) return this.shared.openLoginModal();
     const message = this.labels.text('SHOP_CATEGORIES.sending_price_request');
     const [busy, requests] = await Promise.all([this.busy(), this.priceRequests()]);
-    let answer = '';
-    const ask = async () => (answer = await requests.sendPriceRequest(uid));
-    if (await busy.while(ask, message)) await this.shared.presentAlert(answer);
+    const answer = await busy.answer(() => requests.sendPriceRequest(uid), message);
+    if (answer) await this.shared.presentAlert(answer);
   }
 }

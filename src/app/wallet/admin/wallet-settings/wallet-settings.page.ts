@@ -135,12 +135,11 @@ export default class WalletSettingsPage {
       return this.shared.presentToast(
         this.labels.text('WALLET_SETTINGS.please_enter_valid_amount'),
       );
-    let message = '';
-    const add = async () => {
-      message = await this.wallets.addAmountToUsersByAdmin(wholeAmount(typed.amount));
-    };
-    if (await this.busy.while(add, this.labels.text('WALLET_SETTINGS.adding_money')))
-      await this.shared.presentAlert(message);
+    const message = await this.busy.answer(
+      () => this.wallets.addAmountToUsersByAdmin(wholeAmount(typed.amount)),
+      this.labels.text('WALLET_SETTINGS.adding_money'),
+    );
+    if (message) await this.shared.presentAlert(message);
   }
 
   // ---- cashback
