@@ -80,7 +80,8 @@ beforeEach(async () => {
   host = new TestHost();
   signIn = 'MISSING_RECAPTCHA_TOKEN';
   const search = new Engines(keysIn(host.db), 'my-shop');
-  const owner = ownersOrders(() => Object.assign(host, { search }) as never);
+  const files = { letPagesRead: async () => true };
+  const owner = ownersOrders(() => Object.assign(host, { search, files }) as never);
   const port = await openPort(
     (request, response) => void owner(request as never, response as never),
   );

@@ -1,6 +1,6 @@
 // Cloud Storage as the admin SDK speaks with it, over the files of the local store: no emulator comes with its package.
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { RequestError, readBytes, send } from '../../protocol/http.ts';
+import { RequestError, readBytes, readText, send } from '../../protocol/http.ts';
 import { parts } from '../../protocol/storage.ts';
 import type { NewFile } from '../../steps/step.ts';
 import { turns } from '../../turns.ts';
@@ -16,6 +16,8 @@ export function bucketAddress(files: LocalFiles, uploaded: (file: NewFile) => vo
     crc32c: crc32c(await files.bytes(file)),
     metadata: { [TOKENS]: file.token },
   });
+
+  let settings: { cors?: unknown[] } = {};
 
   async function store(path: string, seen: string | null, body: Buffer, type?: string) {
     if (Number(seen) !== (files.find(path)?.created ?? 0)) throw new RequestError(412, 'Changed.');
@@ -57,6 +59,13 @@ export function bucketAddress(files: LocalFiles, uploaded: (file: NewFile) => vo
 
   return async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://bucket');
+    if (/^(\/storage\/v1)?\/b\/[^/]+$/.test(pathname)) {
+      if (request.method === 'PATCH') settings = JSON.parse(await readText(request)) as object;
+      send(response, 200, settings);
+      return true;
+    }
+    // Without leave, other pages than the bucket's own get no file to read.
+    if (!settings.cors && searchParams.get('alt') === 'media') delete request.headers.origin;
     const found = /^(?:\/upload\/storage\/v1)?\/b\/[^/]+\/o(?:\/(.+))?$/.exec(pathname);
     if (!found) return false;
     try {

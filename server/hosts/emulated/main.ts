@@ -4,7 +4,7 @@ import { getStorage } from 'firebase-admin/storage';
 import type { WriteEvent } from '../firebase/follow.ts';
 import { cloudFunctions } from '../firebase/functions.ts';
 import { FirebaseFiles } from '../firebase/files.ts';
-import { firebaseHost } from '../firebase/host.ts';
+import { type CloudHost, firebaseHost } from '../firebase/host.ts';
 import { ownersOrders } from '../firebase/owner.ts';
 import { shopAddress } from '../firebase/settings.ts';
 import { Sandbox, localGateways } from '../local/gateways.ts';
@@ -21,12 +21,16 @@ async function writer({ data, document }: WriteEvent): Promise<string | undefine
   return distant<typeof writers>('writers').find(micros ?? document);
 }
 
+function openHost(): CloudHost {
+  // The SDK looks for it when it is first asked for the bucket.
+  process.env['STORAGE_EMULATOR_HOST'] = addressOn(shopAddress.value(), 3);
+  return firebaseHost();
+}
+
 export const { api, after, files, daily } = cloudFunctions(() => {
   const address = shopAddress.value();
   const [bucket, rest] = [addressOn(address, 3), addressOn(address, 4)];
-  // The SDK looks for it when it is first asked for the bucket.
-  process.env['STORAGE_EMULATOR_HOST'] = bucket;
-  const host = firebaseHost();
+  const host = openHost();
   return {
     ...host,
     files: new FirebaseFiles(getStorage().bucket(), bucket),
@@ -37,7 +41,7 @@ export const { api, after, files, daily } = cloudFunctions(() => {
   };
 }, writer);
 
-export const owner = ownersOrders(firebaseHost);
+export const owner = ownersOrders(openHost);
 
 /** Asks the process of the other ports, where phones listen and search. */
 const distant = <Service extends object>(name: string) =>

@@ -56,6 +56,23 @@ export class FirebaseFiles implements Files {
     return files.map(({ name }) => name);
   }
 
+  /**
+   * The app reads papers from another address than its own, which a new bucket allows to nobody.
+   * False when the store may not change that.
+   */
+  async letPagesRead(): Promise<boolean> {
+    const everywhere = { origin: ['*'], method: ['GET'], responseHeader: ['Content-Type'] };
+    try {
+      const [{ cors: known = [] }] = await this.bucket.getMetadata();
+      if (known.some(({ origin }) => origin?.includes('*'))) return true;
+      await this.bucket.setCorsConfiguration([...known, { ...everywhere, maxAgeSeconds: 3600 }]);
+      return true;
+    } catch (error) {
+      if (codeOf(error) === 403) return false;
+      throw error;
+    }
+  }
+
   private async find(path: string) {
     try {
       const [{ contentType = '', generation, metadata }] = await this.bucket

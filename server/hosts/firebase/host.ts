@@ -15,7 +15,12 @@ import { FirebaseFiles } from './files.ts';
 import { FirebasePush } from './push.ts';
 import { shopAddress, zone } from './settings.ts';
 
-export function firebaseHost(): Host & { search: Engines } {
+export interface CloudHost extends Host {
+  files: FirebaseFiles;
+  search: Engines;
+}
+
+export function firebaseHost(): CloudHost {
   const db = new FirebaseDb(getFirestore());
   const keys = keysIn(db);
   const publicAddress = shopAddress.value();

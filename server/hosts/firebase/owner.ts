@@ -1,25 +1,28 @@
 import { onRequest } from 'firebase-functions/v2/https';
 import type { Fields } from '../../db.ts';
-import type { Host } from '../../host.ts';
 import { open } from '../../owner.ts';
 import { send } from '../../protocol/http.ts';
 import { hashOf, ownerAddress } from '../../protocol/owner.ts';
 import { type RoleOrder, giveRole } from '../../roles.ts';
-import type { Engines } from '../../services/search.ts';
+import type { CloudHost } from './host.ts';
 import { ownerKey } from './settings.ts';
 
 /** Dates come as texts. As everywhere, their names tell them. */
 const dated = (name: string, value: unknown) =>
   name.endsWith('At') ? new Date(value as string) : value;
 
+const NO_PAPERS =
+  'Invoices stay blank in the app: give the role "Storage Admin" to the account that ends in "-compute@developer.gserviceaccount.com".';
+
 /** For `npm run cloud` and `npm run role`. */
-export function ownersOrders(openHost: () => Host & { search: Engines }) {
-  let host: ReturnType<typeof openHost>;
+export function ownersOrders(openHost: () => CloudHost) {
+  let host: CloudHost;
   const isOwner = (key = '') => hashOf(key) === ownerKey.value();
   const answer = ownerAddress(isOwner, {
-    open: async ({ records }: { records: string }) => ({
-      missing: await open(host, JSON.parse(records, dated) as Record<string, Fields>),
-    }),
+    async open({ records }: { records: string }) {
+      const missing = await open(host, JSON.parse(records, dated) as Record<string, Fields>);
+      return { missing: (await host.files.letPagesRead()) ? missing : [NO_PAPERS, ...missing] };
+    },
     role: async (order: RoleOrder) => ({ name: await giveRole(host, order) }),
   });
   // It tells the search engines of every product.
