@@ -8,6 +8,7 @@ import { type Owner, hashOf } from '../server/protocol/owner.ts';
 import { ToolError } from '../server/roles.ts';
 import { type Shop, firstRecords } from '../server/seed/first.ts';
 import { Calendar } from '../server/seed/sample.ts';
+import firebase from '../firebase.json' with { type: 'json' };
 import untranslated from '../src/assets/i18n/untranslated.json' with { type: 'json' };
 import { buildForCloud } from './build.ts';
 import { asEnv, bundle, bundled } from './bundle.ts';
@@ -21,7 +22,9 @@ export async function openStore(project: string, ask: Ask, tool = new FirebaseTo
   // Whatever may be missing is looked for first: nobody should wait for a build in vain.
   console.log('Looking at the project: a minute or two the first time …');
   const app = await webApp(tool);
-  const settings = settingsOf(project, await regionOf(project, tool));
+  const region = await regionOf(project, tool);
+  const { name, defaultUrl } = await siteOf(project, tool);
+  const settings = settingsOf(project, region, defaultUrl);
   // A store that answers its own apps alone doesn't answer this script either.
   const isKnown = settings.APP_CHECK === 'true' || (await isOpen(project, app));
   const shop: Shop = isKnown ? {} : await askForShop(ask);
@@ -41,7 +44,7 @@ export async function openStore(project: string, ask: Ask, tool = new FirebaseTo
   console.log('Putting everything in its place: some ten minutes the first time …');
   // Indexes that somebody made by hand stay.
   await tool.deploy('firestore', '--non-interactive');
-  await deployStore(project, settings, tool);
+  await deployStore(project, settings, tool, name.split('/').at(-1)!);
 
   const calendar = new Calendar(new Date(), settings.TIME_ZONE);
   const records = JSON.stringify(firstRecords(calendar, shop));
@@ -51,10 +54,18 @@ export async function openStore(project: string, ask: Ask, tool = new FirebaseTo
   return { address: settings.SHOP_ADDRESS, shop, missing };
 }
 
-async function deployStore(project: string, settings: Settings, tool: FirebaseTool): Promise<void> {
+async function deployStore(
+  project: string,
+  settings: Settings,
+  tool: FirebaseTool,
+  site: string,
+): Promise<void> {
+  const config = `firebase.${project}.json`;
+  writeFileSync(config, JSON.stringify({ ...firebase, hosting: { ...firebase.hosting, site } }));
   // Without asking, it gives the rules of files their look at the documents, and takes away functions that the store no
   // longer has.
-  const deploy = () => tool.deploy('functions,storage,hosting', '--force', '--interactive');
+  const deploy = () =>
+    tool.deploy('functions,storage,hosting', '--force', '--interactive', '--config', config);
   try {
     await deploy();
   } catch (error) {
@@ -131,6 +142,28 @@ async function regionOf(project: string, tool: FirebaseTool): Promise<string> {
   return REGIONS[found.locationId] ?? found.locationId;
 }
 
+interface Site {
+  /** `projects/my-shop/sites/my-shop` */
+  name: string;
+  defaultUrl: string;
+  type?: string;
+}
+
+/** Where the app is served, made when there is none yet: a project's first site has its name, unless others have taken it. */
+async function siteOf(project: string, tool: FirebaseTool): Promise<Site> {
+  const { sites } = await tool.ask<{ sites: Site[] }>('hosting:sites:list');
+  const known = sites.find(({ type }) => type === 'DEFAULT_SITE') ?? sites[0];
+  if (known) return known;
+  const make = (name: string) => tool.ask<Site>('hosting:sites:create', name);
+  try {
+    return await make(project);
+  } catch (error) {
+    const [, free] = /try something like `(.+?)`/.exec(String((error as Error).cause)) ?? [];
+    if (!free) throw error;
+    return make(free);
+  }
+}
+
 /** Google answers why it can't send a code. Here it can't in any case: nobody has shown to be no robot. */
 async function expectSignIn(project: string, { apiKey }: WebApp, owner: string): Promise<void> {
   const sendCode = 'https://identitytoolkit.googleapis.com/v1/accounts:sendVerificationCode';
@@ -185,14 +218,14 @@ interface Settings {
 const settingsFile = (project: string) => `.env.${project}`;
 
 /** The owner may change them in a file, which the first run makes. */
-function settingsOf(project: string, region: string): Settings {
+function settingsOf(project: string, region: string, address: string): Settings {
   const file = settingsFile(project);
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   const first: Omit<Settings, 'FILES_REGION'> = {
     REGION: region,
     // Rented machines count in UTC, wherever their people live.
     TIME_ZONE: timeZone === 'UTC' ? 'Asia/Kolkata' : timeZone,
-    SHOP_ADDRESS: `https://${project}.web.app`,
+    SHOP_ADDRESS: address,
     APP_CHECK_KEY: '',
     APP_CHECK: 'false',
   };

@@ -44,6 +44,21 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
       `Your organisation keeps strangers out, so that no customer could order: switch off "Domain restricted sharing" for this project, then run the same again: https://console.cloud.google.com/iam-admin/orgpolicies/list?project=${project}`,
   ],
   [
+    /maxScale may not exceed|Quota exceeded for total allowable/,
+    (project) =>
+      `Google lets this project run too few machines: ask for more of what is named above, then run the same again: https://console.cloud.google.com/iam-admin/quotas?project=${project}`,
+  ],
+  [
+    /constraints\/gcp\.resourceLocations/,
+    (project) =>
+      `Your organisation forbids this region: allow it under "Resource Location Restriction" for this project, then run the same again: https://console.cloud.google.com/iam-admin/orgpolicies/list?project=${project}`,
+  ],
+  [
+    /failed to modify the IAM policy/,
+    (project) =>
+      `This Google account may not give the store its rights: let the project's owner give it the role "Owner" first: https://console.cloud.google.com/iam-admin/iam?project=${project}`,
+  ],
+  [
     /Failed to list Firebase/,
     (project) =>
       `This Google account has no Firebase project "${project}": make one at https://console.firebase.google.com, or change the account with npx ${TOOL} login --reauth`,
@@ -52,9 +67,12 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
 
 const adviceOn = (text: string) => ADVICE.find(([sign]) => sign.test(text))?.[1];
 
-/** New projects refuse the first functions while Google spreads their rights. */
+/**
+ * New projects refuse the first functions while Google spreads their rights. Only lines that complain count: whatever it
+ * fails at, a first deployment tells of its preparations too.
+ */
 const NOT_READY =
-  /first time using 2nd gen|Service Agent|service (agent|identity)|few minutes|wait a minute|Quota exceeded/;
+  /^(⚠|!|Error:|-) .*(first time using 2nd gen|Service Agent|service identity|few minutes|wait a minute|Quota exceeded for quota metric)/m;
 const PATIENCE = 5;
 
 export class FirebaseTool {
@@ -80,7 +98,6 @@ export class FirebaseTool {
       const order = ['deploy', '--only', ...what];
       const { text, succeeded } = await this.run(order, process.stdout);
       if (succeeded) return;
-      // Whatever it failed at, a first deployment has also told of its preparations.
       if (adviceOn(text) || !NOT_READY.test(text))
         throw this.complaint(text, 'see above. Often it helps to run the same again.');
       if (attempt === PATIENCE) {
