@@ -94,7 +94,7 @@ export default class DeliveryOrdersPage {
 
   protected async openActionSheet(): Promise<void> {
     const sheet = await this.actionSheets.create({
-      htmlAttributes: { 'aria-label': this.labels.text('SHARED.more') },
+      htmlAttributes: { 'aria-label': this.labels.text('SHARED.show_more') },
       buttons: [
         {
           text: this.labels.text('DELIVERY_ORDERS.custom_labels'),
