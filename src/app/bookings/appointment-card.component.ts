@@ -33,12 +33,13 @@ import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
         <dt>{{ 'APPOINTMENT_BOOKINGS.booking_date' | translate }}</dt>
         <dd>
           <bdi
-            >{{ shown.schedule.date }}, {{ shown.schedule.slot.start | writtenDate }} –
+            >{{ shown.schedule.date | writtenDate }},
+            {{ shown.schedule.slot.start | writtenDate }} –
             {{ shown.schedule.slot.end | writtenDate }}</bdi
           >
         </dd>
         <dt>{{ 'APPOINTMENT_BOOKINGS.booked_at' | translate }}</dt>
-        <dd>{{ shown.createdAt | showDate: 'DD/MM/YYYY' }}</dd>
+        <dd>{{ shown.createdAt | showDate }}</dd>
       </dl>
       <ng-content />
     </ion-card>

@@ -75,7 +75,7 @@ export class SlotChoiceComponent {
   protected readonly full = signal<ScheduleSlot[]>([]);
 
   protected readonly convert24to12 = convert24to12;
-  protected readonly getDate = (date: Date) => showDate(date, 'DD MMM');
+  protected readonly getDate = (date: Date) => showDate(date, 'day');
 
   constructor() {
     effect(() => void this.findFull(this.active()));

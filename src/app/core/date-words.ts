@@ -147,13 +147,29 @@ function inUnits(count: string, unit: Unit): string {
   return new Intl.NumberFormat(tagOf(language()), format).format(Number(count));
 }
 
+const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
+
+/** "27-12-2026", "Mar 05, 2024" and "March 08", as records hold them, in the order in which the app writes dates. */
+const inOrder = (written: string): string =>
+  written
+    .replace(
+      /\b(\d\d)-(\d\d)-(\d{4})\b/g,
+      (_, day, month, year) => `${Number(day)} ${months[month - 1]} ${year}`,
+    )
+    .replace(
+      /\b([A-Z][a-z]+) (\d\d)\b(?:, (\d{4}))?/g,
+      (_, month, day, year) => `${Number(day)} ${month}${year ? ` ${year}` : ''}`,
+    );
+
 /** A date, time or duration that is written in English, as records hold some, in the app's language: "19 Dec, 08:30 PM". */
 export function inWords(written: string): string {
   const code = language();
-  if (code === 'en') return written;
+  // "10:00 AM" never breaks.
+  const whole = inOrder(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
+  if (code === 'en') return whole;
   const words = wordsOf(code);
-  return written.replace(
-    /([\d.]+) (month|day|hr|min)s?\b|[A-Za-z]+/g,
+  return whole.replace(
+    /([\d.]+)\s(month|day|hr|min)s?\b|[A-Za-z]+/g,
     (part, count?: string, unit?: string) =>
       count && unit ? inUnits(count, units[unit]) : (words.get(part) ?? part),
   );

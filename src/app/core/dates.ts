@@ -12,27 +12,26 @@ export type Moment =
   | { toDate(): Date }
   | { seconds: number; nanoseconds: number };
 
-/** The ways in which the app writes dates and times; the first is the usual one. */
-export type DateForm =
-  | 'D MMM YYYY'
-  | 'D MMM YYYY, H:mm'
-  | 'H:mm'
-  | 'DD MMM'
-  | 'DD MMM YYYY'
-  | 'D MMMM YYYY'
-  | 'DD MMMM YYYY'
-  | 'DD/MM/YYYY'
-  | 'MMM D, YYYY'
-  | 'MMM D, YYYY, h:mm:ss A'
-  | 'ddd, MMM DD, YYYY'
-  | 'ddd'
-  | 'dddd'
-  | 'dddd, MMMM DD'
-  // as records and fields of a form hold them
+/** How people read them, on every screen alike. */
+const shownForms = {
+  date: 'D MMM YYYY',
+  moment: 'D MMM YYYY, hh:mm A',
+  time: 'hh:mm A',
+  weekday: 'ddd',
+  /** Of a day that is near. */
+  day: 'D MMM',
+};
+export type ShownForm = keyof typeof shownForms;
+
+/** As records and fields of a form hold them. */
+export type StoredForm =
   | 'hh:mm A'
   | 'HH:mm'
   | 'DD-MM-YYYY'
-  | 'YYYY-MM-DD';
+  | 'YYYY-MM-DD'
+  | 'dddd'
+  | 'dddd, MMMM DD'
+  | 'ddd, MMM DD, YYYY';
 
 /** As records name them. */
 export const weekdays = [
@@ -58,16 +57,16 @@ export function toDate(moment: Moment | null | undefined): Date | undefined {
 }
 
 /** As records and fields of a form hold it, in English. Empty when there is no moment. */
-export function writeDate(moment: Moment | null | undefined, form: DateForm): string {
+export function writeDate(moment: Moment | null | undefined, form: StoredForm): string {
   const date = toDate(moment);
   return date ? dayjs(date).format(form) : '';
 }
 
 /** For people, in the app's language. */
-export const showDate = (
-  moment: Moment | null | undefined,
-  form: DateForm = 'D MMM YYYY',
-): string => inWords(writeDate(moment, form));
+export function showDate(moment: Moment | null | undefined, form: ShownForm = 'date'): string {
+  const date = toDate(moment);
+  return date ? inWords(dayjs(date).format(shownForms[form])) : '';
+}
 
 /** The text that names a day's delivery slots, as in "Sat Dec 19 2026". */
 export const dayText = (day: Date): string => dayjs(day).format('ddd MMM DD YYYY');

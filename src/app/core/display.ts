@@ -2,7 +2,7 @@ import { showDate, timeOn } from './dates';
 
 /** "14:30" as "02:30 PM"; a text that is no time stays as it is. */
 export const convert24to12 = (time: string): string =>
-  showDate(timeOn(new Date(), time), 'hh:mm A') || time;
+  showDate(timeOn(new Date(), time), 'time') || time;
 
 /** The colour of a rating's filled stars. */
 export function getStarColor(rating: number): string {

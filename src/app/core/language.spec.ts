@@ -7,7 +7,6 @@ import {
 } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { inWords, timeAgo } from './date-words';
-import { showDate } from './dates';
 import { IsolatingParser } from './isolating-parser';
 import { LabelService } from './label.service';
 import { language } from './language';
@@ -27,9 +26,10 @@ it.each([
   ['pa', '19 ਦਸੰਬਰ 2026', '08:30 PM - 09:15 PM', '30 ਮਿੰਟ', '2 ਘੰਟੇ ਪਹਿਲਾਂ'],
 ])('dates and times in %s', (code, date, times, duration, ago) => {
   language.set(code);
-  expect(showDate('2026-12-19', 'D MMMM YYYY')).toBe(date);
-  expect(inWords('08:30 PM - 09:15 PM')).toBe(times);
-  expect(inWords('30 mins')).toBe(duration);
+  const shown = (written: string) => inWords(written).replaceAll('\u00a0', ' ');
+  expect(shown('December 19, 2026')).toBe(date);
+  expect(shown('08:30 PM - 09:15 PM')).toBe(times);
+  expect(shown('30 mins')).toBe(duration);
   expect(timeAgo(2, 'hour')).toBe(ago);
 });
 

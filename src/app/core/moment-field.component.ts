@@ -53,9 +53,7 @@ export class MomentFieldComponent {
   /** Changes to the text of a moment that has this day or this time; empty without one. */
   readonly value = model.required<string | Date>();
 
-  protected readonly shown = computed(() =>
-    showDate(this.value(), this.kind() === 'date' ? 'DD MMM YYYY' : 'hh:mm A'),
-  );
+  protected readonly shown = computed(() => showDate(this.value(), this.kind()));
   protected readonly picked = computed(() =>
     writeDate(this.value(), this.kind() === 'date' ? 'YYYY-MM-DD' : 'HH:mm'),
   );

@@ -1,4 +1,3 @@
-import { showDate } from '../core/dates';
 import { deliverySchedule, isWindowOffered } from './delivery-schedule';
 
 const week = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
@@ -17,7 +16,7 @@ it.each([
   ['no schedule', { ...open, isDeliverySchedule: false }, '10:00', '', 0],
 ])('offers dates: %s', (_case, settings, time, days, firstHour) => {
   const schedule = deliverySchedule(settings, new Date(`2026-12-23T${time}:00`));
-  expect(schedule.dates.map((date) => showDate(date, 'DD MMM').slice(0, 2)).join(' ')).toBe(days);
+  expect(schedule.dates.map((date) => date.getDate()).join(' ')).toBe(days);
   expect(schedule.firstHour).toBe(firstHour);
 });
 

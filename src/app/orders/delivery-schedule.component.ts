@@ -37,8 +37,7 @@ import { ShowDatePipe } from '../core/pipes/show-date.pipe';
       <p>
         {{
           (scheduledTime() ? 'ORDER_DETAILS.at' : 'ORDER_DETAILS.at_any_time')
-            | translate
-              : { date: day | showDate: 'MMM D, YYYY', time: scheduledTime() | writtenDate }
+            | translate: { date: day | showDate, time: scheduledTime() | writtenDate }
         }}
       </p>
     }

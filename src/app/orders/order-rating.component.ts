@@ -26,7 +26,7 @@ import type { OrderRating } from './order';
       }
       <p class="fine">
         {{ 'PRODUCT_DETAILS.rated_on' | translate }}
-        {{ rating().createdAt | showDate: 'DD MMMM YYYY' }}
+        {{ rating().createdAt | showDate }}
       </p>
     </ion-card>
   `,

@@ -14,7 +14,7 @@ import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
       <div class="row">
         <div class="grow">
           <h2>{{ 'PICKUP_ORDERS.order_id' | translate }}: {{ parcel.orderId }}</h2>
-          <p class="fine">{{ parcel.createdAt | showDate: 'MMM D, YYYY, h:mm:ss A' }}</p>
+          <p class="fine">{{ parcel.createdAt | showDate: 'moment' }}</p>
         </div>
         <ng-content select="ion-badge" />
       </div>
@@ -30,7 +30,7 @@ import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
       </ol>
       <p>
         {{ 'PICKUP_ORDERS.pickup_at' | translate }}:
-        {{ parcel.pickup.date + ' ' + parcel.pickup.time | writtenDate }}
+        {{ parcel.pickup.date + ', ' + parcel.pickup.time | writtenDate }}
       </p>
       @if (parcel.packageDetails) {
         <p><b>{{ 'PICKUP_ORDERS.package_details' | translate }}</b>: {{ parcel.packageDetails }}</p>

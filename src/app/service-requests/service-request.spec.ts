@@ -1,4 +1,4 @@
-import { showDate, weekdays } from '../core/dates';
+import { weekdays } from '../core/dates';
 import { noSchedule, offeredDays } from './service-request';
 
 describe('the days offered for a service', () => {
@@ -11,6 +11,6 @@ describe('the days offered for a service', () => {
     { maxDays: 7, days: [], offered: [] },
   ])('$maxDays ahead on $days', ({ maxDays, days, offered }) => {
     const found = offeredDays({ ...noSchedule, maxDays, days }, monday);
-    expect(found.map((day) => showDate(day, 'DD MMM'))).toEqual(offered.map((day) => `${day} Dec`));
+    expect(found.map((day) => `${day.getDate()}`)).toEqual(offered);
   });
 });

@@ -20,7 +20,7 @@ import { WalletNotePipe } from './wallet-note.pipe';
       @if (transaction().reason; as reason) {
         <p class="fine">{{ reason | walletNote }}</p>
       }
-      <p class="fine">{{ transaction().createdAt | showDate: 'MMM D, YYYY, h:mm:ss A' }}</p>
+      <p class="fine">{{ transaction().createdAt | showDate: 'moment' }}</p>
     </ion-card>
   `,
   imports: [IonCard, ShowDatePipe, WalletNotePipe],

@@ -90,5 +90,4 @@ export class BottomComponent {
 }
 
 /** The day that the store entered, whatever the phone's time zone is. */
-const storeDay = (moment?: Moment) =>
-  showDate(toDate(moment)?.toISOString().slice(0, 10), 'D MMMM YYYY');
+const storeDay = (moment?: Moment) => showDate(toDate(moment)?.toISOString().slice(0, 10));
