@@ -1,13 +1,78 @@
 // Takes everything personal of a customer out of the store. The orders stay: the books need them.
-import type { Db } from './db.ts';
+import { PARCELS } from './bookings/parcels.ts';
+import type { Db, Fields } from './db.ts';
 import type { Host } from './host.ts';
 
-interface Subscription {
-  payment?: { mode?: string };
-}
+/** What the books need of other records. All else goes, so also whatever is added to them one day. */
+const ACCOUNT = [
+  'createdAt',
+  'lastAccessAt',
+  'loginMode',
+  'membership',
+  'role',
+  'setFromUI',
+  'wallet',
+];
+const BOOKING = [
+  'bookingId',
+  'createdAt',
+  'invoice',
+  'item.addOns',
+  'item.allowPayment',
+  'item.coverPic',
+  'item.gst',
+  'item.id',
+  'item.name',
+  'item.price',
+  'item.totalGst',
+  'payment',
+  'schedule',
+  'status',
+  'user.id',
+  'vendor',
+];
+const PARCEL = [
+  'cancelData',
+  'createdAt',
+  'delivery',
+  'orderId',
+  'payment',
+  'pickup.date',
+  'pickup.time',
+  'status',
+  'user.id',
+  'weight',
+];
+
+/** The app expects these of every account. */
+const NOBODY = {
+  name: '',
+  lowercaseName: '',
+  email: '',
+  phoneNo: '',
+  dP: '',
+  defaultAddress: null,
+  deviceTokens: [],
+  paymentInfo: null,
+  readTerms: false,
+  vacations: { active: false, start: null, end: null },
+  active: false,
+};
+
+/** Where records of customers lie that no book needs, the field that says whose they are, and where their files lie. */
+const OTHERS: [collection: string, owner: string, files?: string][] = [
+  ['appointments', 'user.id'],
+  ['feedbacks', 'userId', 'feedbacks'],
+  ['forms', 'userId'],
+  ['media/images/chats', 'userId'],
+  ['serviceRequests', 'userId', 'serviceRequests'],
+  // Nobody is left to take the goods.
+  ['subscriptions', 'user.id'],
+];
 
 /** With a `role` for who is gone for good: the staff's lists and what reaches all customers go by it. */
 export async function forget(host: Host, uid: string, role?: 'gone'): Promise<void> {
+  const { db } = host;
   const user = `users/${uid}`;
   const collections = [
     `${user}/addresses`,
@@ -17,33 +82,54 @@ export async function forget(host: Host, uid: string, role?: 'gone'): Promise<vo
     ...['access', 'products', 'search'].map((kind) => `${user}/analytics/${kind}/data`),
     `chats/${uid}/messages`,
   ];
-  for (const collection of collections) await empty(host.db, collection);
-  await host.db.delete(`chats/${uid}`);
-  await host.db.delete(`userMetaData/${uid}`);
-  for (const prefix of [`profile/${uid}/`, `chats/${uid}/`]) {
-    for (const path of await host.files.list(prefix)) await host.files.delete(path);
+  for (const collection of collections) {
+    for (const { path } of await db.query(collection)) await db.delete(path);
   }
-  const plans = await host.db.query<Subscription>('subscriptions', {
-    where: [['user.id', '==', uid]],
-  });
-  for (const { path, data } of plans) {
-    // Nobody is left to take the goods and pay for them.
-    if (data.payment?.mode === 'cash') await host.db.update(path, { active: false });
+  for (const kind of ['chats', 'priceRequests', 'userMetaData']) await db.delete(`${kind}/${uid}`);
+  for (const folder of ['chats', 'forms', 'profile']) await deleteFiles(host, `${folder}/${uid}/`);
+  for (const [collection, owner, files] of OTHERS) {
+    for (const { id, path } of await db.query(collection, { where: [[owner, '==', uid]] })) {
+      if (files) await deleteFiles(host, `${files}/${id}/`);
+      await db.delete(path);
+    }
   }
-  if (!(await host.db.get(user))) return;
-  await host.db.update(user, {
-    name: '',
-    lowercaseName: '',
-    email: '',
-    phoneNo: '',
-    dP: '',
-    defaultAddress: null,
-    deviceTokens: [],
-    active: false,
-    ...(role && { role }),
-  });
+  for (const { path } of await db.query('bookings', { where: [['user.id', '==', uid]] })) {
+    await keepOnly(db, path, BOOKING, ({ status }) => ({
+      // Nobody waits for it any more.
+      status: status === 'pending' || status === 'accepted' ? 'rejected' : status,
+    }));
+  }
+  for (const { path, data } of await db.query(PARCELS, { where: [['user.id', '==', uid]] })) {
+    // One that is under way still has to find its door.
+    const isOver = data['status'] === 'delivered' || data['status'] === 'cancelled';
+    if (isOver) await keepOnly(db, path, PARCEL, () => ({ drop: {} }));
+  }
+  await keepOnly(db, user, ACCOUNT, () => ({ ...NOBODY, ...(role && { role }) }));
 }
 
-async function empty(db: Db, collection: string): Promise<void> {
-  for (const { path } of await db.query(collection)) await db.delete(path);
+async function deleteFiles({ files }: Host, prefix: string): Promise<void> {
+  for (const path of await files.list(prefix)) await files.delete(path);
 }
+
+/** Empties a record but for these fields, and those of its inner records. */
+const keepOnly = (
+  db: Db,
+  path: string,
+  fields: string[],
+  changes: (stored: Fields) => Fields,
+): Promise<void> =>
+  db.transaction(async (documents) => {
+    const stored = await documents.get(path);
+    if (!stored) return;
+    const left: Fields = {};
+    for (const field of fields) {
+      const [name, inner] = field.split('.') as [string, string?];
+      const value = stored.data[name];
+      if (!inner) {
+        if (value !== undefined) left[name] = value;
+      } else if ((value as Fields | undefined)?.[inner] !== undefined) {
+        left[name] = { ...(left[name] as Fields), [inner]: (value as Fields)[inner] };
+      }
+    }
+    documents.set(path, { ...left, ...changes(stored.data) });
+  });

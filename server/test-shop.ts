@@ -47,6 +47,7 @@ const person = (name: string, role: string, more: Fields = {}) => ({
   name,
   role,
   active: true,
+  setFromUI: true,
   phoneNo: `+91 ${name}`,
   wallet: { balance: 0, cashback: 0 },
   ...more,

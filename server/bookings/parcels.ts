@@ -18,7 +18,7 @@ interface Parcel {
   delivery?: { cost: number; agentId?: string };
 }
 
-const PARCELS = 'features/pickDrop/orders';
+export const PARCELS = 'features/pickDrop/orders';
 
 /** Numbers a new parcel, takes its price from the wallet and gives it to an agent. */
 export async function registerParcel(host: Host, id: string): Promise<void> {

@@ -37,16 +37,45 @@ it.each([
 ])('%s', async (_, by, deleteData, account, name, role) => {
   await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
   await shop.db.set('users/meera/addresses/home', { city: 'New Delhi' });
-  const plan = { user: { id: 'meera' }, active: true, payment: { mode: 'cash' } };
-  await shop.db.set('subscriptions/s1', plan);
+  const personal = {
+    user: { id: 'meera', name: 'Meera' },
+    userId: 'meera',
+    more: 'Meera, 8 Rose Street',
+  };
+  const places = [
+    ...['appointments/a', 'feedbacks/f', 'forms/f', 'priceRequests/meera', 'serviceRequests/s'],
+    ...['subscriptions/s', 'bookings/b', 'features/pickDrop/orders/p'],
+  ];
+  for (const path of places) await shop.db.set(path, { ...personal, status: 'accepted' });
+  await shop.db.update('features/pickDrop/orders/p', { status: 'delivered' });
+  await shop.db.update('users/meera', { birthday: '1990-05-01', more: 'Meera' });
+  await shop.settled();
   await shop.writeAs(by, 'block/meera', { deleteData });
   await shop.settled();
   const found = await shop.accounts.find('meera');
   expect(found && { disabled: found.disabled }).toEqual(account);
   expect(await shop.read('users/meera')).toMatchObject({ name, role });
   expect(await shop.db.query('users/meera/addresses')).toHaveLength(name ? 1 : 0);
-  expect(await shop.read('subscriptions/s1')).toMatchObject({ active: name !== '' });
+  const left = JSON.stringify(
+    await Promise.all([...places, 'users/meera'].map((path) => shop.read(path))),
+  );
+  expect(/Meera|1990/.test(left)).toBe(name !== '');
+  expect(await shop.read('bookings/b')).toMatchObject({
+    user: { id: 'meera' },
+    status: name ? 'accepted' : 'rejected',
+  });
   if (role === 'gone') expect(await shop.read('analytics/users')).toEqual({ count: 5 });
+});
+
+it('who is let in again after such a ban has the number back, and is asked for a name', async () => {
+  await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
+  for (const mark of [{ deleteData: true }, undefined]) {
+    await shop.writeAs('anita', 'block/meera', mark);
+    await shop.settled();
+  }
+  const newcomer = { name: 'user', phoneNo: '+911', setFromUI: true };
+  expect(await shop.read('users/meera')).toMatchObject({ ...newcomer, wallet: { balance: 100 } });
+  expect(await shop.read('chats/meera')).toMatchObject({ userPhoneNo: '+911' });
 });
 
 const phone = (uid: string, ...deviceTokens: string[]) =>

@@ -111,9 +111,14 @@ const unblock: Step = {
   async run(host, { after, params: { uid = '' } }) {
     if (after) return;
     await host.accounts.enable(uid);
-    // A ban may have taken the conversation away.
     const user = await host.db.get<User>(`users/${uid}`);
-    if (user) await openThread(host, uid, user.data);
+    if (!user) return;
+    // A ban may have taken all data away. By this name, the app knows whom it has to ask for one.
+    const account = user.data.name ? undefined : await host.accounts.find(uid);
+    const { phoneNo = '', email = '' } = account ?? {};
+    const anew = account && { name: 'user', lowercaseName: 'user', phoneNo, email };
+    if (anew) await host.db.update(user.path, anew);
+    await openThread(host, uid, { ...user.data, ...anew });
   },
 };
 
