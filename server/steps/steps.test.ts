@@ -43,8 +43,14 @@ it.each([
     more: 'Meera, 8 Rose Street',
   };
   const places = [
-    ...['appointments/a', 'feedbacks/f', 'forms/f', 'priceRequests/meera', 'serviceRequests/s'],
-    ...['subscriptions/s', 'bookings/b', 'features/pickDrop/orders/p'],
+    'appointments/a',
+    'bookings/b',
+    'features/pickDrop/orders/p',
+    'feedbacks/f',
+    'forms/f',
+    'priceRequests/meera',
+    'serviceRequests/s',
+    'subscriptions/s',
   ];
   for (const path of places) await shop.db.set(path, { ...personal, status: 'accepted' });
   await shop.db.update('features/pickDrop/orders/p', { status: 'delivered' });
