@@ -5,7 +5,7 @@ import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
 import type { Picture } from '../../common/records.ts';
-import { stockNews } from '../../common/stock-news.ts';
+import { sentence } from '../../common/sentences.ts';
 import { isUsedUp } from '../../common/stock.ts';
 import { type Order, type Product, read, type User } from '../records.ts';
 import { optionsOf, readPlaceRegions, recordsOf, searchRecord } from '../search-record.ts';
@@ -167,7 +167,7 @@ const backInStock = (on: string): Step => ({
     await forEachOf(requests, host, async (request) => {
       const asked = request.data.createdAt?.getTime() ?? 0;
       await sayTo(host, request.id, `stock-${after.id}-${asked}`, {
-        message: stockNews(prodName),
+        message: sentence('backInStock', { name: prodName }),
         btns: [{ txt: 'View product', task: 'productView' }],
         productId: change.params['id'],
       });

@@ -18,16 +18,15 @@ import {
   timeOutline,
   walletOutline,
 } from 'ionicons/icons';
-import { readStockNews } from '../../../../common/stock-news.ts';
 import { ConfigService } from '../../core/config.service';
 import { Dialogs } from '../../core/dialogs';
 import type { AddressImageUpload, StoredImage } from '../../core/image-upload';
-import { LabelService } from '../../core/label.service';
 import { DateAgoPipe } from '../../core/pipes/date-ago.pipe';
 import { LinkedTextComponent } from '../../core/linked-text.component';
 import type { Author, ChatMessage, MessageButton } from '../chat-message';
 import { PictureGridComponent } from '../picture-grid/picture-grid.component';
 import { OlderOrderComponent } from './older-order.component';
+import { StoredSentencePipe } from '../../core/pipes/stored-sentence.pipe';
 import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
 
 const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> = {
@@ -50,6 +49,7 @@ const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> =
   templateUrl: './message.component.html',
   styleUrl: './message.component.scss',
   imports: [
+    StoredSentencePipe,
     StoredWordPipe,
     DateAgoPipe,
     IonButton,
@@ -63,7 +63,6 @@ const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> =
 })
 export class MessageComponent {
   private readonly dialogs = inject(Dialogs);
-  private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly environment = inject(ConfigService).environment;
 
@@ -98,13 +97,6 @@ export class MessageComponent {
     const label = `CHAT_BOT.order_${status.toLowerCase()}`;
     // Orders of the older kind have no number.
     return { icon, label, order: products ? '' : `${this.environment.orderIdPrefix}${orderId}` };
-  });
-
-  /** What somebody wrote; the store's own news of a product is told in the app's language. */
-  protected readonly text = computed(() => {
-    const { message, productId } = this.msgData();
-    const name = productId && readStockNews(message ?? '');
-    return name ? this.labels.text('CHAT_BOT.back_in_stock', { name }) : message?.trim();
   });
 
   /** Pictures are shown once there are some. */

@@ -1,0 +1,32 @@
+// Sentences that the store and the phones write into records. Phones of all languages read these, so they are in English,
+// and each phone shows its own.
+
+const sentences = {
+  backInStock: '{{name}} is back in stock.',
+  pricesChanged: 'The products or prices changed before payment.',
+  priceWish: 'I would like to buy {{quantity}} units of "{{product}}". Please send me your price.',
+  serviceDone: 'We have completed your request for {{service}}',
+  serviceWish: 'I have sent a request for {{service}}',
+};
+
+export type Sentence = keyof typeof sentences;
+type Values = Record<string, string | number | undefined>;
+
+const blank = /\{\{(\w+)\}\}/g;
+
+export const sentence = (which: Sentence, values: Values = {}): string =>
+  sentences[which].replace(blank, (_, name: string) => String(values[name]));
+
+const patterns = Object.entries(sentences).map(([which, text]): [Sentence, RegExp] => [
+  which as Sentence,
+  new RegExp(`^${text.replaceAll('.', '\\.').replace(blank, '(?<$1>.+)')}$`, 's'),
+]);
+
+/** Which of them a record's text is, and what was filled in; nothing for what people write. */
+export function readSentence(text: string): [Sentence, Record<string, string>] | undefined {
+  for (const [which, pattern] of patterns) {
+    const found = pattern.exec(text);
+    if (found) return [which, { ...found.groups }];
+  }
+  return undefined;
+}
