@@ -1,0 +1,197 @@
+// The sample store after three busy years, to see how the app does with long lists.
+import type { DatabaseSync } from 'node:sqlite';
+import { Documents } from '../database/documents.ts';
+import type { Doc, Fields } from '../db.ts';
+import { LocalDb } from '../hosts/local/db.ts';
+import type { LocalHost } from '../hosts/local/host.ts';
+import { nameOf } from './people.ts';
+import { EVERYWHERE, type Records } from './sample.ts';
+
+export const GROWN = {
+  products: 20_000,
+  categories: 300,
+  /** In the first of the new categories. */
+  inOneCategory: 4000,
+  orders: 8000,
+  /** Orders that wait for the store, the newest. */
+  openOrders: 560,
+  /** Meera's. */
+  ordersOfOne: 628,
+  customers: 4000,
+  bookings: 5000,
+  sections: 60,
+  pincodes: 3000,
+};
+
+const HOUR = 3_600_000;
+const YEARS = 3 * 365 * 24 * HOUR;
+const AT_ONCE = 500;
+
+const FIRST =
+  'Aarav Asha Bina Dilip Farah Gita Hari Isha Jaya Kiran Lata Mohan Nisha Omar Priya Ravi';
+const LAST = 'Bose Das Gupta Iyer Jain Khan Kumar Mehta Nair Patel Rao Roy Sen Shah Singh Verma';
+const name = (n: number) => {
+  const [first, last] = [FIRST.split(' '), LAST.split(' ')];
+  return `${first[n % first.length]} ${last[Math.floor(n / first.length) % last.length]}`;
+};
+
+/**
+ * Adds to the sample store copies of its own records. They are as the steps after a write have left the sample's, so no step
+ * looks at them: that would take an hour. The store has to be opened anew afterwards.
+ */
+export async function grow(host: LocalHost, sqlite: DatabaseSync): Promise<void> {
+  const db = new LocalDb(new Documents(sqlite));
+  const documents = await grownRecords(host);
+  for (let first = 0; first < documents.length; first += AT_ONCE) {
+    await db.transaction(async (write) => {
+      for (const [path, fields] of documents.slice(first, first + AT_ONCE)) write.set(path, fields);
+    });
+  }
+  host.search.clear();
+  await host.search.load(db, new Documents(sqlite));
+}
+
+async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
+  const { db, publicAddress } = host;
+  const samples = async (collection: string, fits: (data: Fields) => unknown = () => true) =>
+    (await db.query(collection)).filter(({ data }) => fits(data));
+  const data = async (path: string) => (await db.get(path))!.data;
+  const records: Records = {};
+  /** The nth copy of some samples, with all its times moved back evenly over the years. */
+  const copy = (from: Doc[], n: number, count: number, newest: Date) => {
+    const sample = from[n % from.length]!;
+    const created = (sample.data['createdAt'] ?? newest) as Date;
+    const time = newest.getTime() - ((n + 1) * YEARS) / count;
+    return { sample, fields: moved(sample.data, time - created.getTime()) as Fields };
+  };
+  const today = host.now();
+
+  const [category] = await samples('categories', ({ isSubcategories }) => !isSubcategories);
+  for (let n = 0; n < GROWN.categories; n++) {
+    const sortedAt = new Date(today.getTime() - YEARS - n * HOUR);
+    records[`categories/aisle-${n}`] = { ...category!.data, name: `Aisle ${n + 1}`, sortedAt };
+  }
+
+  const goods = await samples('products', ({ status, productType, options }) => {
+    return status && !productType && !(options as unknown[] | undefined)?.length;
+  });
+  for (let n = 0; n < GROWN.products; n++) {
+    const { fields } = copy(goods, n, GROWN.products, today);
+    const aisle = n < GROWN.inOneCategory ? 0 : n % GROWN.categories;
+    const prodName = `${String(fields['prodName'])} ${n + 1}`;
+    records[`products/p${n}`] = {
+      ...fields,
+      prodName,
+      nameToSearch: prodName.toLowerCase(),
+      productCode: `P${n + 1}`,
+      categories: [`aisle-${aisle}`],
+      dynamicLink: `${publicAddress}/product-details/p${n}/`,
+    };
+  }
+
+  const meera = await data('users/meera');
+  for (let n = 0; n < GROWN.customers; n++) {
+    const lastAccessAt = new Date(today.getTime() - (n + 1) * HOUR);
+    const phoneNo = `+9191${String(10_000_000 + n * 7919).slice(-8)}`;
+    const person = { name: name(n), phoneNo };
+    records[`users/c${n}`] = {
+      ...meera,
+      ...person,
+      lowercaseName: person.name.toLowerCase(),
+      email: `c${n}@example.com`,
+      lastAccessAt,
+      defaultAddress: { ...(meera['defaultAddress'] as Fields), ...person },
+    };
+    records[`chats/c${n}`] = {
+      name: person.name,
+      userPhoneNo: phoneNo,
+      unreadMsgs: n % 40 ? 0 : 1,
+      unreadAdminMsgs: 0,
+      totalMsgs: 1,
+      adminActive: false,
+      userActive: false,
+      lastMessage: 'Thank you!',
+      lastMessageAt: lastAccessAt,
+    };
+    records[`chats/c${n}/messages/thanks`] = {
+      type: 'txt',
+      author: 'user',
+      message: 'Thank you!',
+      createdAt: lastAccessAt,
+      isRead: n % 40 > 0,
+      published: true,
+    };
+  }
+
+  const isOpen = ({ status }: Fields) => ['Pending', 'Confirmed'].includes(status as string);
+  const orders = await samples('orders', ({ orderType }) => orderType !== 'quotation');
+  const open = orders.filter((order) => isOpen(order.data));
+  const done = orders.filter((order) => order.data['status'] === 'Delivered');
+  const { last } = (await data('counters/orders')) as { last: number };
+  for (let n = 0; n < GROWN.orders; n++) {
+    const isNew = n < GROWN.openOrders;
+    const { sample, fields } = copy(isNew ? open : done, n, GROWN.orders, today);
+    const isMeeras = n % Math.floor(GROWN.orders / GROWN.ordersOfOne) === 0;
+    const customer = n % GROWN.customers;
+    records[`orders/o${n}`] = {
+      ...fields,
+      // The oldest has the first number.
+      orderId: last + GROWN.orders - n,
+      msgId: `order-o${n}`,
+      userId: isMeeras ? 'meera' : `c${customer}`,
+      userName: isMeeras ? nameOf('meera') : name(customer),
+      ...(!isNew && n % 4 === 0 && { deliveryAgentId: 'dev', deliveryStatus: 'completed' }),
+    };
+    records[`ledger/o${n}`] = await data(`ledger/${sample.id}`);
+  }
+  records['counters/orders'] = { last: last + GROWN.orders };
+
+  const booked = await samples('bookings');
+  const { last: lastBooking } = (await data('counters/bookings')) as { last: number };
+  for (let n = 0; n < GROWN.bookings; n++) {
+    const { fields } = copy(booked, n, GROWN.bookings, today);
+    const id = n % GROWN.customers;
+    records[`bookings/b${n}`] = {
+      ...fields,
+      bookingId: `B${lastBooking + GROWN.bookings - n}`,
+      user: { ...(fields['user'] as Fields), id: `c${id}`, name: name(id) },
+    };
+  }
+  records['counters/bookings'] = { last: lastBooking + GROWN.bookings };
+
+  const home = await data('pages/homepage');
+  const sections = home['sections'] as Fields[];
+  const shelf = await samples('widgets/home-favourites/products');
+  for (let n = sections.length; n < GROWN.sections; n++) {
+    const widgetID = `shelf-${n}`;
+    sections.push({ type: 'productCarousel', widgetID, sectionName: `Shelf ${n}`, ...EVERYWHERE });
+    records[`widgets/${widgetID}`] = {};
+    for (const { id, data: product } of shelf) {
+      records[`widgets/${widgetID}/products/${id}`] = product;
+    }
+  }
+  records['pages/homepage'] = home;
+
+  const delivery = await data('features/delivery');
+  const [pincode] = delivery['deliveryPincodes'] as Fields[];
+  const more = Array.from({ length: GROWN.pincodes }, (_, n) => ({
+    ...pincode,
+    pincode: String(200_000 + n),
+  }));
+  const deliveryPincodes = [...(delivery['deliveryPincodes'] as Fields[]), ...more];
+  records['features/delivery'] = { ...delivery, deliveryPincodes };
+
+  for (const kind of ['products', 'users'] as const) {
+    const { count } = (await data(`analytics/${kind}`)) as { count: number };
+    const added = kind === 'products' ? GROWN.products : GROWN.customers;
+    records[`analytics/${kind}`] = { ...(await data(`analytics/${kind}`)), count: count + added };
+  }
+  return Object.entries(records);
+}
+
+function moved(value: unknown, by: number): unknown {
+  if (value instanceof Date) return new Date(value.getTime() + by);
+  if (Array.isArray(value)) return value.map((item) => moved(item, by));
+  if (!value || Object.getPrototypeOf(value) !== Object.prototype) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, moved(item, by)]));
+}
