@@ -80,7 +80,11 @@ test("a vendor's old screen goes along with what was done on another", async ({ 
   for (const page of [first, second]) {
     await signIn(page, people.vendor);
     await openTab(page, en.SIDEMENU.orders);
-    await button(page, en.SHARED.view).last().click();
+    await page
+      .getByRole('button', { name: en.SHARED.view })
+      .filter({ visible: true })
+      .last()
+      .click();
     await expect(button(page, dispatch_ready)).toBeVisible();
   }
   await button(first, dispatch_ready).click();

@@ -65,7 +65,9 @@ for (const [what, fail] of Object.entries(failures)) {
 
     await expect(cartButton(page)).toHaveText(en.SHOP_CATEGORIES.my_cart);
     await openTab(page, en.SIDEMENU.my_orders);
-    await expect(button(page, en.USER_ORDER_HISTORY.view_order)).toHaveCount(1);
+    await expect(page.getByRole('button', { name: en.USER_ORDER_HISTORY.view_order })).toHaveCount(
+      1,
+    );
   });
 }
 

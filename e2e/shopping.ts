@@ -70,8 +70,8 @@ export const listed = (page: Page, number: string) =>
   page.locator('ion-card').filter({ hasText: `: ${number}`, visible: true });
 
 export async function openOrder(page: Page, number: string): Promise<void> {
-  const view = { name: en.ADMIN_ORDERS.view_order, exact: true };
-  await listed(page, number).getByRole('button', view).click();
+  const view = listed(page, number).getByRole('button', { name: en.ADMIN_ORDERS.view_order });
+  await view.click();
 }
 
 /** As the administrator, from the list of orders. */

@@ -18,7 +18,7 @@ import { getStarColor } from './display';
       @for (icon of icons(); track $index) {
         <button
           type="button"
-          [attr.aria-label]="$index + 1 + ' / 5'"
+          [attr.aria-label]="(of() ? of() + ': ' : '') + ($index + 1) + ' / 5'"
           [attr.aria-pressed]="$index + 1 === rating()"
           (click)="picked.emit($index + 1)"
         >
@@ -50,6 +50,8 @@ export class StarsComponent {
   /** 0 while there is none. */
   readonly rating = input.required<number>();
   readonly readOnly = input(false);
+  /** What is rated, where several things can be. */
+  readonly of = input('');
   readonly picked = output<number>();
 
   protected readonly icons = computed(() =>

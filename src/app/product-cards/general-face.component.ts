@@ -63,6 +63,9 @@ addIcons({ chevronDown, heart, heartOutline, trashOutline });
     :host(.good-card) .grow {
       flex: initial;
     }
+    :host(.good-card) app-buy-control {
+      margin-inline: 0;
+    }
   `,
   host: { '[class]': "listType() === 'grid' ? 'good-card' : 'row top'" },
   imports: [

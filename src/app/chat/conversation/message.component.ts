@@ -11,6 +11,7 @@ import {
   checkmark,
   checkmarkCircleOutline,
   checkmarkDoneOutline,
+  chevronForward,
   closeCircleOutline,
   cubeOutline,
   receiptOutline,
@@ -121,7 +122,13 @@ export class MessageComponent {
 
   constructor() {
     addIcons({ bicycleOutline, cardOutline, checkmark, checkmarkCircleOutline });
-    addIcons({ checkmarkDoneOutline, closeCircleOutline, cubeOutline, receiptOutline });
+    addIcons({
+      checkmarkDoneOutline,
+      chevronForward,
+      closeCircleOutline,
+      cubeOutline,
+      receiptOutline,
+    });
     addIcons({ returnDownBackOutline, timeOutline, walletOutline });
   }
 

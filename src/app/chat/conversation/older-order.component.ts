@@ -24,7 +24,7 @@ import { OlderOrdersService } from '../older-orders.service';
         @if (canChange()) {
           <button
             class="icon-btn"
-            [attr.aria-label]="'SHARED.delete' | translate"
+            [attr.aria-label]="('SHARED.delete' | translate) + ' ' + line.name"
             (click)="onClickDeleteProductConfirm(line.productId)"
           >
             <ion-icon name="trash-outline" />

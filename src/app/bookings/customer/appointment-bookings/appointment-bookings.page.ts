@@ -21,7 +21,10 @@ import { AppointmentService } from '../../appointment.service';
         <app-appointment-card [appointment]="appointment" />
       } @empty {
         @if (appointments.value()) {
-          <p class="blank">{{ 'APPOINTMENT_BOOKINGS.no_appointments' | translate }}</p>
+          <div class="blank">
+            <img src="assets/img/no-bookings.png" alt="" />
+            <p>{{ 'APPOINTMENT_BOOKINGS.no_appointments' | translate }}</p>
+          </div>
         } @else {
           <app-waiting [isLate]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
