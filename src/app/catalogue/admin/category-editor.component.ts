@@ -145,8 +145,14 @@ export class CategoryEditorComponent implements OnInit {
     const opened = this.opened();
     if (!opened) return;
     this.edit = new Edit({ ...opened, ...this.fields() }, { whole: ['image', 'banner'] });
-    void this.products()?.load();
     this.destroyRef.onDestroy(() => this.products()?.stop());
+  }
+
+  /** It may hold thousands of products, which nobody needs who changes its name. */
+  protected open(section: unknown): void {
+    const isFirst = section === 'products' && !this.products()?.value();
+    this.section.set(section);
+    if (isFirst) void this.products()?.load();
   }
 
   private fields(): Partial<Category> {
