@@ -92,7 +92,7 @@ export interface LineRecord extends PricedLine {
   name?: string;
   color?: { name?: string };
   description?: string;
-  pack?: { weight: string; variantType?: string };
+  pack?: { weight: string; variantType?: string; price?: number };
   isCod?: boolean;
   vendorId?: string;
   vendorStatus?: { id: string; status: string; unavailableQty: number };

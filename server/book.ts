@@ -1,17 +1,22 @@
 // What was really taken for an order, a booking or a subscription, and what went back. Clients neither read nor write it.
+import { rounded } from '../common/money.ts';
+import type { Purse } from '../common/payment.ts';
 import type { Transaction } from './db.ts';
 import { type Proof, refPath } from './gateways/proof.ts';
 import type { Host } from './host.ts';
 import { type Movement, prepareMoves } from './wallet.ts';
 
+/** What the store holds of a customer's money for one thing. What goes back leaves the book in the same transaction. */
 export interface Book {
   wallet?: number;
   cashback?: number;
   /** Paid through a gateway. */
   online?: number;
-  /** Gone back to the customer already, of what isn't cashback. */
+  /** Cash and transfers, once the staff have said that they came. */
+  received?: number;
+  /** Older books name what went back beside what came in. */
   refunded?: number;
-  /** How often everything has been given back. What is taken afterwards counts anew. */
+  /** How often money went back: the movements of each time have keys of their own. */
   round?: number;
 }
 
@@ -24,8 +29,61 @@ export function bookPath(target: string): string {
 /** What a customer pays from the wallet. */
 type Parts = Required<Pick<Book, 'wallet' | 'cashback'>>;
 
-export const takenInAll = ({ wallet = 0, cashback = 0, online = 0 }: Book): number =>
-  wallet + cashback + online;
+/** In the order in which it goes back: who has paid with money gets money. */
+const KINDS = ['online', 'received', 'wallet', 'cashback'] as const;
+
+export const heldInAll = (book: Book): number =>
+  rounded(KINDS.reduce((sum, kind) => sum + (book[kind] ?? 0), 0) - (book.refunded ?? 0));
+
+/**
+ * The one rule for what goes back: what came in, less what the customer gets for it (`worth`), less what went back before.
+ * That has left the book already, so the same question asked again answers nothing.
+ */
+export function goesBack(book: Book, worth: number): { back: Purse; left: Book } {
+  let open = heldInAll(book) - Math.max(0, worth);
+  let gone = book.refunded ?? 0;
+  const back: Purse = { balance: 0, cashback: 0 };
+  const left: Book = { refunded: 0 };
+  for (const kind of KINDS) {
+    const held = book[kind];
+    if (held === undefined) continue;
+    const before = Math.min(gone, held);
+    const now = Math.max(0, Math.min(open, held - before));
+    gone -= before;
+    open -= now;
+    left[kind] = rounded(held - before - now);
+    back[kind === 'cashback' ? 'cashback' : 'balance'] += now;
+  }
+  return { back: { balance: rounded(back.balance), cashback: rounded(back.cashback) }, left };
+}
+
+/** Asks the rule, for a transaction that has more to read. `write` answers the book as it is from then on. */
+export async function prepareBack(
+  documents: Transaction,
+  /** Such as `orders/o1`. */
+  target: string,
+  { uid, book, worth, message }: { uid: string; book: Book; worth: number; message: string },
+): Promise<{ amount: number; write: () => Book }> {
+  const { back, left } = goesBack(book, worth);
+  const { round = 0 } = book;
+  const [kind, id] = target.split('/');
+  const movements = (['balance', 'cashback'] as const).map((purse) => ({
+    key: `back-${kind}-${purse}-${round}-${id}`,
+    purse,
+    amount: back[purse],
+    message,
+  }));
+  const wallet = await prepareMoves(documents, uid, movements);
+  const amount = wallet.covered ? rounded(back.balance + back.cashback) : 0;
+  return {
+    amount,
+    write() {
+      if (amount === 0) return book;
+      wallet.write();
+      return { ...book, ...left, round: round + 1 };
+    },
+  };
+}
 
 /** From what the book holds to what it is to hold. */
 export const toHold = (
@@ -47,27 +105,6 @@ export const toHold = (
     message,
   },
 ];
-
-/** All that is left of what was taken, once for each round. `word` begins the movements' keys. */
-export function toGiveBack(book: Book, word: string, id: string, message: string): Movement[] {
-  const { wallet = 0, cashback = 0, online = 0, refunded = 0, round = 0 } = book;
-  const left = wallet + online - refunded;
-  return [
-    {
-      key: `${word}-balance-${round}-${id}`,
-      purse: 'balance',
-      amount: Math.max(0, left),
-      message,
-    },
-    {
-      key: `${word}-cashback-${round}-${id}`,
-      purse: 'cashback',
-      // What the other money didn't cover has used up cashback.
-      amount: Math.max(0, cashback + Math.min(0, left)),
-      message,
-    },
-  ];
-}
 
 /** What a gateway's payment was used for: it counts once. */
 export interface Use {

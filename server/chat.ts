@@ -1,4 +1,5 @@
 // What the store says by itself in a customer's conversation.
+import { noticeLine } from '../common/order-notice.ts';
 import { type Fields, increment, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
 
@@ -16,6 +17,8 @@ export function sayTo(host: Host, uid: string, id: string, message: Fields): Pro
     // What everybody gets would bury the conversations in which somebody waits for an answer.
     const isLatest =
       message['type'] !== 'broadcast' && (!lastMessageAt || lastMessageAt <= createdAt);
+    const { orderId, status } = message as { orderId?: number; status?: string };
+    const notice = message['type'] === 'order' ? noticeLine(orderId, status) : '';
     const isAway = thread?.data.userActive === false;
     documents.set(path, {
       type: 'txt',
@@ -28,7 +31,7 @@ export function sayTo(host: Host, uid: string, id: string, message: Fields): Pro
     if (!thread) return;
     documents.update(thread.path, {
       ...(isLatest && {
-        lastMessage: message['message'] || message['title'] || '',
+        lastMessage: message['message'] || message['title'] || notice,
         lastMessageAt: createdAt,
       }),
       totalMsgs: increment(1),

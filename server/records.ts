@@ -33,7 +33,9 @@ export interface Line extends LineRecord {
 export interface Payment {
   completed: boolean;
   mode: string | null;
-  details: Fields | null;
+  details: (Fields & { amount?: number }) | null;
+  /** The staff have seen the money of a transfer. */
+  received?: boolean;
   status?: string;
 }
 

@@ -1,6 +1,7 @@
 // Parcels that customers have fetched and brought, paid from the wallet.
 import { type ParcelRates, parcelCost } from '../../common/parcel.ts';
 import { straightKm } from '../../common/places.ts';
+import { type Book, bookPath, prepareBack, RETURNED } from '../book.ts';
 import type { Host } from '../host.ts';
 import { positionOf } from '../orders/checkout.ts';
 import { nextNumber } from '../orders/register.ts';
@@ -45,7 +46,10 @@ export async function registerParcel(host: Host, id: string): Promise<void> {
     const wallet = isOpen && agentId ? await prepareMoves(documents, user.id, [debit]) : undefined;
     const isRefused = isOpen && !wallet?.covered;
     number.take();
-    if (wallet?.covered) wallet.write();
+    if (wallet?.covered) {
+      wallet.write();
+      documents.set(bookPath(`parcels/${id}`), { wallet: cost });
+    }
     documents.update(path, {
       orderId: `P${number.number}`,
       createdAt: createdAt ?? host.now(),
@@ -57,6 +61,25 @@ export async function registerParcel(host: Host, id: string): Promise<void> {
         cancelData: { reason: wallet ? 'Wallet balance too low' : 'No delivery agent available' },
       }),
     });
+  });
+}
+
+/** What was taken for a parcel that is cancelled goes back, whoever has cancelled it. */
+export async function returnCancelled(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const path = bookPath(`parcels/${id}`);
+    const parcel = await documents.get<Parcel>(`${PARCELS}/${id}`);
+    if (parcel?.data.status !== 'cancelled') return;
+    const uid = parcel.data.user.id;
+    const [known, debit] = await Promise.all([
+      documents.get<Book>(path),
+      documents.get<{ amount: number }>(`users/${uid}/walletTransactions/parcel-${id}`),
+    ]);
+    // Older parcels have no book.
+    const book = known?.data ?? { wallet: debit?.data.amount ?? 0 };
+    const account = { uid, book, worth: 0, message: RETURNED };
+    const back = await prepareBack(documents, `parcels/${id}`, account);
+    if (back.amount > 0) documents.set(path, { ...back.write() });
   });
 }
 

@@ -5,10 +5,10 @@ import { splitPayment } from '../../common/payment.ts';
 import {
   type Book,
   bookPath,
+  heldInAll,
   noteUse,
+  prepareBack,
   RETURNED,
-  takenInAll,
-  toGiveBack,
   toHold,
   useOf,
 } from '../book.ts';
@@ -45,7 +45,9 @@ export interface Paid extends Partial<SubscriptionTerms> {
     completed?: boolean;
     mode?: string | null;
     details?: { amount?: number } | null;
-    partial?: { cod?: number };
+    partial?: { cod?: number; status?: string };
+    /** The staff have seen the money of a transfer. */
+    received?: boolean;
   };
   item?: {
     id: string;
@@ -125,9 +127,10 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
 /** Only the store's people note that cash has been received. `checkPayment` looks at the rest. */
 function paidAs(payment: Fields, { path, data }: Doc<Paid>): Fields {
   const isCash = !payment['mode'] || payment['mode'] === 'cash';
+  const { received: _, ...told } = payment;
   return {
     payment: {
-      ...payment,
+      ...told,
       completed: payment['completed'] === true && !isCash,
       ...(isRecord(payment['partial']) && {
         partial: { ...payment['partial'], status: 'pending' },
@@ -244,24 +247,32 @@ export async function checkPayment(host: Host, path: string): Promise<void> {
   });
 }
 
-/** A rejected booking gives back what was taken for it, once. */
+/** A rejected booking gives back what was paid for it. */
 export async function returnRejected(host: Host, path: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const [now, book] = await Promise.all([
       documents.get<Paid>(path),
       documents.get<PaidBook>(bookPath(path)),
     ]);
-    if (now?.data.status !== 'rejected' || takenInAll(book?.data ?? {}) === 0) return;
-    await giveBack(documents, now, book!.data);
+    if (now?.data.status === 'rejected') await giveBack(documents, now, book?.data ?? {});
   });
 }
 
-/** All that was taken; should it be paid again, it is counted anew. */
-async function giveBack(documents: Transaction, { id, path, data }: Doc<Paid>, book: PaidBook) {
-  const back = toGiveBack(book, 'returned', id, RETURNED);
-  const money = await prepareMoves(documents, data.user?.id ?? '', back);
-  if (money.covered) money.write();
-  documents.set(bookPath(path), { price: book.price, round: (book.round ?? 0) + 1 });
+/** All that was paid; should it be paid again, it is counted anew. */
+async function giveBack(documents: Transaction, { path, data }: Doc<Paid>, known: PaidBook) {
+  const book = withReceived(known, data);
+  const uid = data.user?.id ?? '';
+  const back = await prepareBack(documents, path, { uid, book, worth: 0, message: RETURNED });
+  if (back.amount > 0) documents.set(bookPath(path), { ...back.write() });
+}
+
+/** What was left to pay came to the store's people, once they have said so. */
+function withReceived(book: PaidBook, { item, payment }: Paid): PaidBook {
+  const { completed, mode, partial, received } = payment ?? {};
+  const isCash = partial ? partial.status === 'completed' : completed === true && mode === 'cash';
+  if (book.received !== undefined || !(isCash || received === true)) return book;
+  const left = (book.price ?? item?.price ?? 0) - heldInAll(book);
+  return { ...book, received: Math.max(0, rounded(left)) };
 }
 
 /** A client may name less than what is left to collect in cash: it counted on a wallet that hasn't paid. */
@@ -271,7 +282,7 @@ export async function checkCash(host: Host, booking: Doc<Paid>): Promise<void> {
   if (!payment || (!isCash && !payment.partial)) return;
   const book = await read<PaidBook>(host.db, bookPath(booking.path));
   const price = book.price ?? (await priceOf(host, booking.data));
-  const left = rounded(price - takenInAll(book));
+  const left = rounded(price - heldInAll(book));
   const [field, named = 0] = isCash
     ? ['payment.details.amount', payment.details?.amount]
     : ['payment.partial.cod', payment.partial?.cod];

@@ -11,6 +11,7 @@ import {
   read,
 } from '../records.ts';
 import { isPaid, type Paid } from './payment.ts';
+import { prepareShare } from './subscription-money.ts';
 
 export interface Subscription extends Fields {
   type: 'daily' | 'weekly' | 'monthly';
@@ -95,10 +96,14 @@ async function deliverDue(
         isPrepaid,
         taxed: isGstApplicable === true,
       });
+      const { amountPayable, totalDeliveries } = now.data;
+      const share = isPrepaid ? rounded(amountPayable / totalDeliveries) : 0;
+      const moveTo = await prepareShare(documents, id, share);
       // Clients choose the ids of orders and subscriptions.
-      const usual = `orders/${id}-${orderCreated + 1}`;
-      const place = (await documents.get(usual)) ? `orders/${host.db.newId()}` : usual;
-      documents.set(place, order);
+      const usual = `${id}-${orderCreated + 1}`;
+      const place = (await documents.get(`orders/${usual}`)) ? host.db.newId() : usual;
+      documents.set(`orders/${place}`, order);
+      moveTo(place);
       documents.update(path, { orderCreated: orderCreated + 1 });
       return true;
     });

@@ -137,11 +137,16 @@ it('a coupon counts with each order, and not with one that was cancelled', async
 });
 
 it.each([
-  ['refunded', 100, 'Delivered', true, 200],
-  ['not for more than it cost', 141, 'Delivered', false, 100],
-  ['not before it was sent', 100, 'Confirmed', false, 100],
-])('an order is returned: %s', async (_, refundAmount, status, accepted, balance) => {
-  await shop.order('o1', { status });
+  ['refunded', 100, 'Delivered', true, true, 200],
+  ['not for more than was paid', 141, 'Delivered', true, false, 100],
+  ['not for money that nobody has noted', 100, 'Delivered', false, false, 100],
+  ['without a refund', 0, 'Delivered', false, true, 100],
+  ['not before it was sent', 100, 'Confirmed', true, false, 100],
+])('an order is returned: %s', async (_, refundAmount, status, completed, accepted, balance) => {
+  await shop.order('o1', { status, payment: { completed, mode: 'cash', details: null } });
+  const ask = { orderDocId: 'o1' };
+  const amount = completed ? 140 : 0;
+  expect(await shop.call('orders-getRefund', ask, 'manoj')).toEqual({ amount });
   const take = () =>
     shop.call('orders-returnOrderByAdmin', { order: { id: 'o1' }, refundAmount }, 'manoj');
   const answers = await Promise.all([take(), take()]);

@@ -1,21 +1,22 @@
-import { goodsValue, rounded, withCoupon } from '../../common/money.ts';
-import { takenInAll } from '../book.ts';
+import { withCoupon } from '../../common/money.ts';
+import { heldInAll } from '../book.ts';
 import { type VendorStep, vendorProgress } from '../../common/vendor-step.ts';
 import { straightKm } from '../../common/places.ts';
-import { increment } from '../db.ts';
 import type { Caller, Host, Position } from '../host.ts';
-import { endSubscriptions } from '../orders/binding.ts';
 import { deliveryRules, positionOf, priceCheckout } from '../orders/checkout.ts';
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { noteRating, takeStep } from '../orders/notes.ts';
-import { type Ledger, isByProof, ledgerPath, reserveStock } from '../orders/ledger.ts';
+import { reserveStock } from '../orders/ledger.ts';
 import { placeOrder as place } from '../orders/place.ts';
+import { returnOrder } from '../orders/returned.ts';
 import { prepareStock } from '../orders/stock.ts';
-import { type Address, type Order } from '../records.ts';
-import { prepareMoves } from '../wallet.ts';
-import { id, isId, isRecord, lines, number, record, text } from '../calls/arguments.ts';
-import { owner, refused, signedIn, staff } from '../calls/callers.ts';
+import { refundOf } from '../bookings/subscription-money.ts';
+import { takeOff as takeUnitsOff } from '../orders/take-off.ts';
+import { readAccount } from '../orders/worth.ts';
+import { type Address, type Order, read } from '../records.ts';
+import { amount, id, isId, isRecord, lines, number, record, text } from '../calls/arguments.ts';
+import { isStaff, owner, refused, signedIn, staff } from '../calls/callers.ts';
 import { CallError } from '../calls/function.ts';
 
 /** Prices a checkout. Clients also call it with nothing, to wake the server. */
@@ -45,8 +46,8 @@ export async function placeOrder(host: Host, argument: unknown, caller: Caller) 
 
 /** A vendor goes on with the own lines of an order. */
 export async function setVendorStatus(host: Host, argument: unknown, caller: Caller) {
-  const { uid, role } = await signedIn(host, caller);
-  if (role !== 'vendor') throw refused();
+  const person = await signedIn(host, caller);
+  if (person.role !== 'vendor') throw refused();
   const { orderDocId, step, lines: own } = record<VendorStep & { orderDocId: string }>(argument);
   const isSound =
     vendorProgress.includes(step!) &&
@@ -56,7 +57,7 @@ export async function setVendorStatus(host: Host, argument: unknown, caller: Cal
     );
   if (!isSound) throw new CallError('invalid-argument', 'The step is missing or wrong.');
   const order = id(orderDocId, 'The order');
-  return { status: await takeStep(host, order, uid, { step: step!, lines: own }) };
+  return { status: await takeStep(host, order, person, { step: step!, lines: own }) };
 }
 
 /** A customer rates one line of an order. */
@@ -116,6 +117,50 @@ export async function verifyCouponCode(host: Host, argument: unknown, caller: Ca
   };
 }
 
+/** Who works on orders, as they stand in a cancelled one: "Anita (Store)". An agent works on the own ones. */
+async function worker(host: Host, caller: Caller, order: string): Promise<string> {
+  const person = await signedIn(host, caller);
+  const { name = '', role, uid } = person;
+  if (role === 'deliveryAgent') {
+    const { deliveryAgentId } = await read<Order>(host.db, `orders/${order}`);
+    if (deliveryAgentId !== uid) throw refused();
+    return `${name} (deliveryAgent)`;
+  }
+  const may = await Promise.all(
+    ['admin-orders', 'admin-home', 'admin-allusers'].map((page) => isStaff(host, person, page)),
+  );
+  if (!may.includes(true)) throw refused();
+  return `${name} (${role === 'admin' ? 'Store' : role})`;
+}
+
+/** Takes units off an order that the store can't supply. */
+export async function takeOff(host: Host, argument: unknown, caller: Caller) {
+  const { orderDocId, unavailable } = record(argument);
+  const order = id(orderDocId, 'The order');
+  const by = await worker(host, caller, order);
+  const units = Object.entries(record(unavailable, 'The units')).map(([position, count]) => {
+    const missing = number(count, 'The units');
+    if (!Number.isInteger(missing) || missing < 0)
+      throw new CallError('invalid-argument', 'The units are wrong.');
+    return [position, missing] as const;
+  });
+  return { status: await takeUnitsOff(host, order, Object.fromEntries(units), by) };
+}
+
+/** The most that a returned order can give back: what the store holds for it. */
+export async function getRefund(host: Host, argument: unknown, caller: Caller) {
+  await staff(host, caller, 'admin-orders');
+  const order = id(record(argument)['orderDocId'], 'The order');
+  const account = await host.db.transaction((documents) => readAccount(documents, order));
+  return { amount: account ? heldInAll(account.book) : 0 };
+}
+
+/** What goes back when a subscription is removed: its deliveries that haven't been made. */
+export async function getSubscriptionRefund(host: Host, argument: unknown, caller: Caller) {
+  await staff(host, caller, 'product-subscriptions');
+  return { amount: await refundOf(host, id(record(argument)['id'], 'The subscription')) };
+}
+
 /** Takes a returned order back, with a refund to the customer's wallet. */
 export async function returnOrderByAdmin(
   host: Host,
@@ -125,48 +170,8 @@ export async function returnOrderByAdmin(
   await staff(host, caller, 'admin-orders');
   const asked = record(argument);
   const order = id(record(asked['order'], 'The order')['id'], 'The order');
-  const refund = number(asked['refundAmount'] ?? 0, 'The refund');
-  let endsPlan = false;
-  const status = await host.db.transaction(async (documents) => {
-    const found = await documents.get<Order>(`orders/${order}`);
-    if (!found || !['Dispatched', 'Delivered'].includes(found.data.status)) return false;
-    if (refund < 0 || refund > found.data.totalAmountToPaid) return false;
-    // A refund for other goods doesn't end what is delivered every day.
-    const { autoConfirmOrder, payment, products, totalAmountToPaid } = found.data;
-    const { additionalDiscount = 0, defaultGst = 0 } = found.data;
-    const plans = products.filter(({ orderType }) =>
-      ['subscription', 'membership'].includes(orderType ?? ''),
-    );
-    const planned = plans.reduce(
-      (sum, line) => sum - (line.couponDiscount ?? 0) - (line.membershipDiscount ?? 0),
-      goodsValue(plans, defaultGst > 0),
-    );
-    endsPlan = refund > rounded(totalAmountToPaid + additionalDiscount - planned);
-    // What was refunded for missing items isn't paid out again. The book doesn't know of cash and of proofs.
-    const book = (await documents.get<Ledger>(ledgerPath(order)))?.data ?? {};
-    const paid = takenInAll(book);
-    const isShown = isByProof(found.data);
-    const isKnown = paid > 0 && payment?.mode !== 'cash' && !isShown;
-    // An order that confirms itself keeps its total when items are missing.
-    const most = isKnown ? paid : autoConfirmOrder && isShown ? totalAmountToPaid : Infinity;
-    const amount = Math.min(refund, Math.max(0, most - (book.refunded ?? 0)));
-    const credit = {
-      key: `return-${order}`,
-      purse: 'balance',
-      amount,
-      message: `Refund of order ${found.data.orderId}`,
-    } as const;
-    const wallet = await prepareMoves(documents, found.data.userId, [credit]);
-    if (!wallet.covered) return false;
-    wallet.write();
-    documents.update(found.path, { status: 'Returned' });
-    if (amount > 0) {
-      documents.set(ledgerPath(order), { refunded: increment(amount) }, { merge: true });
-    }
-    return true;
-  });
-  if (status && endsPlan) await endSubscriptions(host, order);
-  return { status };
+  const refund = amount(asked['refundAmount'] ?? 0, 'The refund');
+  return { status: await returnOrder(host, order, refund) };
 }
 
 export async function generateInvoiceByAdmin(host: Host, argument: unknown, caller: Caller) {

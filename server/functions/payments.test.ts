@@ -217,20 +217,31 @@ it.each<[string, Partial<Order>, string]>([
   );
 });
 
-it.each<[string, Partial<Order>, number]>([
-  // 50 of it have gone back for the missing unit.
-  ['lacks a unit by now', { unavailablePrice: 50, totalAmountToPaid: 90 }, 50],
-  ['is cancelled by now', { status: 'Cancelled' }, 100],
-])("the wallet's part of an order that is paid by a proof and %s", async (_, change, balance) => {
+it.each([true, false])(
+  'an order that lacks a unit is paid by a transfer and the wallet (confirms itself: %s)',
+  async (autoConfirmOrder) => {
+    await shop.order('o1', { autoConfirmOrder, walletAmount: 100 });
+    const payment = { completed: true, mode: 'upiManual' };
+    await shop.db.update('orders/o1', { payment });
+    const missing = { orderDocId: 'o1', unavailable: { 0: 1 } };
+    await shop.call('orders-takeOff', missing, 'manoj');
+    const part = { userId: 'meera', orderId: 'o1', walletAmount: 100, cashbackAmount: 0 };
+    await shop.call('payments-updateUserWalletAmount', part, 'meera');
+    await shop.call('payments-updateUserWalletAmount', part, 'meera');
+    // The rest costs 90. Nobody has seen the 40 of the transfer yet.
+    expect(await wallet()).toMatchObject({ balance: 10 });
+    await shop.db.update('orders/o1', { 'payment.received': true });
+    await shop.settled();
+    expect(await wallet()).toMatchObject({ balance: 50 });
+  },
+);
+
+it('the wallet pays no part of an order that is cancelled by now', async () => {
   await shop.order('o1');
-  await shop.db.update('orders/o1', { payment: { completed: true, mode: 'upiManual' } });
-  await shop.settled();
-  await shop.db.update('orders/o1', change);
-  await shop.settled();
+  await shop.db.update('orders/o1', { status: 'Cancelled' });
   const part = { userId: 'meera', orderId: 'o1', walletAmount: 100, cashbackAmount: 0 };
   await shop.call('payments-updateUserWalletAmount', part, 'meera');
-  await shop.call('payments-updateUserWalletAmount', part, 'meera');
-  expect(await wallet()).toMatchObject({ balance });
+  expect(await wallet()).toMatchObject({ balance: 100 });
 });
 
 it('a payment that counted is confirmed again when the price has risen since', async () => {

@@ -2,20 +2,19 @@
 import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
 import { addressLines, letterhead } from '../papers/letterhead.ts';
-import type { Address, Order } from '../records.ts';
+import { type Address, type Order, read } from '../records.ts';
 import { type Invoice, orderHead } from './invoice.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
 
 /** For a returned order with an invoice, when money went back. */
 export async function makeCreditNote(host: Host, id: string): Promise<void> {
   const path = `orders/${id}`;
   const order = (await host.db.get<Order>(path))?.data;
   if (!order || order.invoice?.status !== 'generated' || order.creditNote) return;
-  const refund = await host.db.get<{ amount: number }>(
-    `users/${order.userId}/walletTransactions/return-${id}`,
-  );
-  if (!refund) return;
+  const { returned } = await read<Ledger>(host.db, ledgerPath(id));
+  if (!returned) return;
   const head = await letterhead(host);
-  const amount = head.money(refund.data.amount);
+  const amount = head.money(returned);
   const bytes = await drawBill({
     title: 'Credit note',
     ...orderHead(head, order, (order.invoice as Invoice).number),

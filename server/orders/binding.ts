@@ -1,14 +1,14 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
 import { rounded } from '../../common/money.ts';
 import { settingsFrom } from '../../common/settings.ts';
-import { bookPath, takenInAll } from '../book.ts';
+import { bookPath } from '../book.ts';
 import { supplied } from '../../common/supplied.ts';
-import type { Subscription } from '../bookings/subscriptions.ts';
-import { type Doc, type Fields, increment } from '../db.ts';
+import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
 import { type Line, type Order, type User } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
+import { type Account, type Progress, progressOf, subscriptionsIn } from './worth.ts';
 
 export const isBinding = ({ status, payment }: Order): boolean =>
   ['Confirmed', 'Dispatched', 'Delivered'].includes(status) &&
@@ -77,17 +77,6 @@ function membershipFrom(
   };
 }
 
-/** The subscriptions that were bought with an order, by their paths. */
-function subscriptionsIn({ id, data: { orderType, products } }: Doc<Order>): [string, Line][] {
-  // An order that a subscription has made carries its terms too, but starts none.
-  if (orderType === 'subscription') return [];
-  return products.flatMap((line, position) =>
-    line.orderType === 'subscription' && line.subData
-      ? [[`subscriptions/${id}-${position}`, line]]
-      : [],
-  );
-}
-
 /** They begin once they are paid for, so that their deliveries ask for nothing more. */
 export async function startSubscriptions(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
@@ -99,7 +88,7 @@ export async function startSubscriptions(host: Host, id: string): Promise<void> 
       const totalDeliveries = suppliedDeliveries(order!.data, line);
       if (books[position] || totalDeliveries < 1) continue;
       documents.set(path, { ...subscriptionFrom(host, order!.data, line), totalDeliveries });
-      documents.set(bookPath(path), { isPaid: true });
+      documents.set(bookPath(path), { isPaid: true, order: id });
     }
   });
 }
@@ -119,61 +108,44 @@ function monthsBefore(date: Date, months: number): Date {
 const usedShare = (from: Date, to: Date, now: Date): number =>
   Math.min(1, Math.max(0, (now.getTime() - from.getTime()) / (to.getTime() - from.getTime())));
 
-/** With an order that comes to nothing, subscriptions and membership. Should the staff take it up again, they begin anew. */
-export async function endSubscriptions(host: Host, id: string): Promise<void> {
-  await host.db.transaction(async (documents) => {
-    const [order, book] = await Promise.all([
-      documents.get<Order>(`orders/${id}`),
-      documents.get<Ledger>(ledgerPath(id)),
-    ]);
-    // What has been delivered stays paid: no more than the rest is given back.
-    const bought = order ? subscriptionsIn(order) : [];
-    const running = await Promise.all(
-      // Of one that the staff have removed, the store's book knows what was delivered.
-      bought.map(
-        async ([path]) =>
-          (await documents.get<Subscription>(path)) ??
-          (await documents.get<Subscription>(bookPath(path))),
-      ),
-    );
-    const paidInAll = takenInAll(book?.data ?? {});
-    const membership = book?.data.membership;
-    const customer =
-      order && membership && (await documents.get<User>(`users/${order.data.userId}`));
-    let delivered = 0;
-    if (customer && membership) {
-      const { months, price, endsAt } = membership;
-      const from = monthsBefore(endsAt, months);
-      const used = usedShare(from, endsAt, host.now());
-      delivered = Math.min(price, paidInAll) * used;
-      // Only what is paid back is taken away: another order may have lengthened it.
-      const unused = (1 - used) * (endsAt.getTime() - from.getTime());
-      const end = new Date((customer.data.membership?.endsAt ?? endsAt).getTime() - unused);
-      documents.update(customer.path, {
-        'membership.endsAt': end,
-        'membership.isMember': end > host.now(),
-      });
-    }
-    for (const [position, [path]] of bought.entries()) {
-      const {
-        amountPayable = 0,
-        orderCreated = 0,
-        totalDeliveries = 1,
-      }: Partial<Subscription> = running[position]?.data ?? {};
-      // With a discount, less was paid than the plan's price.
-      const paid = Math.min(amountPayable, paidInAll);
-      delivered += (paid * orderCreated) / totalDeliveries;
-      documents.delete(path);
-      documents.delete(bookPath(path));
-    }
-    if (!membership && !(delivered > 0)) return;
-    const kept = {
-      refunded: increment(rounded(delivered)),
-      // Should the staff take the order up again, its membership begins anew.
-      ...(membership && { membership: null, isBinding: false }),
-    };
-    documents.set(ledgerPath(id), kept, { merge: true });
-  });
+/**
+ * With an order that comes to nothing, its subscriptions and its membership end. `book` notes what they have brought by then:
+ * that stays paid. Nothing when that has been done.
+ */
+export async function prepareEnd(
+  documents: Transaction,
+  host: Host,
+  { order, book: { had, membership, onDays = 0 }, plans }: Account,
+): Promise<{ book: Ledger; write: () => void } | undefined> {
+  if (had !== undefined) return undefined;
+  const customer = membership && (await documents.get<User>(`users/${order.data.userId}`));
+  const found = await Promise.all(plans.map(({ path }) => documents.get<Progress>(path)));
+  const running = found.filter((subscription) => subscription !== undefined);
+  let brought = plans.reduce((sum, { price, made }) => sum + price * made, -onDays);
+  const changes: Fields = {};
+  if (customer && membership) {
+    const { months, price, endsAt } = membership;
+    const from = monthsBefore(endsAt, months);
+    const used = usedShare(from, endsAt, host.now());
+    brought += Math.min(price, order.data.totalAmountToPaid) * used;
+    // Only what is paid back is taken away: another order may have lengthened it.
+    const unused = (1 - used) * (endsAt.getTime() - from.getTime());
+    const end = new Date((customer.data.membership?.endsAt ?? endsAt).getTime() - unused);
+    Object.assign(changes, {
+      'membership.endsAt': end,
+      'membership.isMember': end > host.now(),
+    });
+  }
+  return {
+    book: { had: Math.max(0, rounded(brought)), membership: null },
+    write() {
+      if (customer) documents.update(customer.path, changes);
+      for (const { path, data } of running) {
+        documents.delete(path);
+        documents.set(bookPath(path), progressOf(data), { merge: true });
+      }
+    },
+  };
 }
 
 function subscriptionFrom(host: Host, order: Order, line: Line) {

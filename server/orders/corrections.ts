@@ -1,11 +1,10 @@
 // Clients write some of an order's amounts themselves, after a payment that failed. The store's book has the last word.
 import { paymentFee } from '../../common/payment.ts';
-import { takenInAll } from '../book.ts';
-import { goodsValue, rounded } from '../../common/money.ts';
+import { heldInAll } from '../book.ts';
+import { rounded } from '../../common/money.ts';
 import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
-import { prepareMoves } from '../wallet.ts';
 import { isCalledOff, type Ledger, isByProof, ledgerPath } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 
@@ -72,8 +71,7 @@ export async function oweCash(host: Host, id: string): Promise<void> {
     if (order?.data.status !== 'Delivered') return;
     const { payment, totalAmountToPaid } = order.data;
     if (payment?.completed || payment?.mode === 'cash') return;
-    const { refunded = 0, ...taken } = book?.data ?? {};
-    const amount = Math.max(0, rounded(totalAmountToPaid + refunded - takenInAll(taken)));
+    const amount = Math.max(0, rounded(totalAmountToPaid - heldInAll(book?.data ?? {})));
     const owed = { completed: false, mode: 'cash', details: { amount } };
     documents.update(order.path, { payment: owed });
   });
@@ -94,44 +92,3 @@ export async function countSlot(host: Host, id: string): Promise<void> {
     documents.set(book.path, { slot: slot ?? null }, { merge: true });
   });
 }
-
-/**
- * What was paid for items that an order doesn't get is paid back to the wallet. `wasPaid`: by when they were taken off. What
- * is paid since has been paid at the lower price.
- */
-export async function refundUnavailable(
-  host: Host,
-  id: string,
-  { rise, sum, wasPaid }: { rise: number; sum: number; wasPaid: boolean },
-): Promise<void> {
-  await host.db.transaction(async (documents) => {
-    const order = await documents.get<Order>(`orders/${id}`);
-    if (!order || isCalledOff(order.data)) return;
-    const { autoConfirmOrder, payment, userId, orderId, totalAmountToPaid } = order.data;
-    const book = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
-    // Such an order keeps its total. That of all others is lowered already, and in cash less is collected.
-    const keepsTotal = wasPaid && autoConfirmOrder && payment?.mode !== 'cash';
-    const isShown = wasPaid && isByProof(order.data);
-    const paid = takenInAll(book);
-    // The store's book doesn't know what was paid by a proof. Agents write these sums too, so there is a limit to them.
-    const most = isShown || (keepsTotal && paid === 0) ? worthOf(order.data) : paid;
-    const due = keepsTotal || isShown ? 0 : Math.max(0, totalAmountToPaid);
-    const amount = rounded(Math.min(rise, most - due - (book.refunded ?? 0)));
-    if (amount <= 0) return;
-    const key = `unavailable-${id}-${sum}`;
-    if (await documents.get(`users/${userId}/walletTransactions/${key}`)) return;
-    const message = `Refund of order ${orderId}`;
-    const credit = { key, purse: 'balance', amount, message } as const;
-    const wallet = await prepareMoves(documents, userId, [credit]);
-    if (!wallet.covered) return;
-    wallet.write();
-    documents.set(ledgerPath(id), { refunded: increment(amount) }, { merge: true });
-  });
-}
-
-/** All goods of an order with their add-ons. */
-const worthOf = ({ products, defaultGst = 0 }: Order): number =>
-  products.reduce(
-    (sum, line) => sum + (line.addOns?.totalPrice ?? 0),
-    goodsValue(products, defaultGst > 0),
-  );

@@ -1,37 +1,62 @@
-// An order that comes to nothing gives back what it took. The amounts are those of the store's own book.
-import { takenInAll, toGiveBack } from '../book.ts';
-import { increment } from '../db.ts';
+// Whatever becomes of an order: what its customer has paid and doesn't get goes back to the wallet.
+import { keepsTotal } from '../../common/taken-off.ts';
+import { prepareBack } from '../book.ts';
+import { increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
-import type { Order } from '../records.ts';
-import { prepareMoves } from '../wallet.ts';
+import { prepareEnd } from './binding.ts';
 import { isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange } from './slots.ts';
 import { prepareReturn } from './stock.ts';
+import { type Account, readAccount, worthOf } from './worth.ts';
 
-export async function giveBack(host: Host, id: string): Promise<void> {
+/** For a transaction that changes the order. `write` answers the store's book as it is from then on. */
+export async function prepareSettling(
+  documents: Transaction,
+  { order, book, plans }: Account,
+  worth = worthOf({ order, book, plans }),
+): Promise<{ amount: number; write: () => Ledger }> {
+  const { orderId, userId, walletAmount = 0, cashbackAmount = 0 } = order.data;
+  const isOver = isCalledOff(order.data);
+  const message = isOver ? `Order ${orderId} cancelled` : `Refund of order ${orderId}`;
+  const back = await prepareBack(documents, order.path, { uid: userId, book, worth, message });
+  return {
+    amount: back.amount,
+    write() {
+      const left = back.write();
+      const { wallet = 0, cashback = 0 } = left;
+      // What is over shows what it was paid with, and so does a total that stays.
+      const isShown = !isOver && order.data.status !== 'Returned' && !keepsTotal(order.data);
+      if (back.amount > 0 && isShown && walletAmount + cashbackAmount > wallet + cashback) {
+        documents.update(order.path, { walletAmount: wallet, cashbackAmount: cashback });
+      }
+      return left;
+    },
+  };
+}
+
+/** After a change of the order. One that comes to nothing gives back its goods, its window and its coupon too. */
+export async function settle(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
-    const [order, book] = await Promise.all([
-      documents.get<Order>(`orders/${id}`),
-      documents.get<Ledger>(ledgerPath(id)),
-    ]);
-    if (!order || !book || !isCalledOff(order.data)) return;
-    const { stock = [], slot, coupon, round = 0 } = book.data;
-    if (takenInAll(book.data) === 0 && stock.length === 0 && !slot && !coupon) return;
-    const message = `Order ${order.data.orderId} cancelled`;
-    const back = toGiveBack(book.data, 'cancelled', id, message);
-    const money = await prepareMoves(documents, order.data.userId, back);
+    const account = await readAccount(documents, id);
+    if (!account) return;
+    const { order } = account;
+    const isOver = isCalledOff(order.data);
+    const end = isOver ? await prepareEnd(documents, host, account) : undefined;
+    const book = { ...account.book, ...end?.book };
+    const { stock = [], slot, coupon } = isOver ? book : {};
+    const money = await prepareSettling(documents, { ...account, book });
+    if (!end && money.amount === 0 && stock.length === 0 && !slot && !coupon) return;
     const goods = await prepareReturn(documents, stock);
     const window = await prepareSlotChange(documents, slot, undefined);
     const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;
 
-    if (money.covered) money.write();
+    end?.write();
+    const left = money.write();
     goods.put();
     window.write();
     if (used) documents.update(used.path, { usage: increment(-1) });
     if (stock.length > 0) documents.update(order.path, { 'metaData.inventoryManaged': false });
-    // Should the staff take the order up again, it is paid and counted anew.
-    const { byStaff, invoice, isBinding, isRewarded, offeredTo } = book.data;
-    const kept = { byStaff, invoice, isBinding, isRewarded, offeredTo };
-    documents.set(book.path, { ...kept, round: round + 1 });
+    const { stock: _stock, slot: _slot, coupon: _coupon, ...kept } = left;
+    documents.set(ledgerPath(id), { ...(isOver ? kept : left) });
   });
 }

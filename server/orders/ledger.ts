@@ -34,13 +34,21 @@ export interface Ledger extends Book {
   offeredTo?: string[];
   /** The store has found the total right; later prices don't change it. */
   isPriced?: boolean;
+  /** The part of the missing units' price that the order's total still has: it was paid by then. */
+  stillInTotal?: number;
+  /** What has moved on with the days of its subscriptions, each of which is an order of its own. */
+  onDays?: number;
+  /** What the customer has had of it when it was called off. */
+  had?: number;
+  /** What went back when it was returned. */
+  returned?: number;
   /** What has begun with it. */
   membership?: { months: number; price: number; endsAt: Date } | null;
 }
 
 export const ledgerPath = (order: string) => `ledger/${order}`;
 
-/** The customer shows that it is paid; the book knows nothing of that money. */
+/** The customer shows that it is paid; the store has that money only when the staff say so. */
 export const isByProof = ({ payment }: Order): boolean =>
   ['upiManual', 'custom'].includes(payment?.mode ?? '');
 

@@ -3,10 +3,12 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isOff } from '../../common/order-status.ts';
 import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
-import { refused } from '../calls/callers.ts';
+import type { Units } from '../../common/taken-off.ts';
+import { type Person, refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
-import type { Order } from '../records.ts';
-import { ledgerPath } from './ledger.ts';
+import type { Line, Order } from '../records.ts';
+import { prepareTakingOff, tellCancelled } from './take-off.ts';
+import { readAccount } from './worth.ts';
 
 /** The lines and vendors of an order once this vendor has taken a step. */
 export function withStep(
@@ -32,15 +34,18 @@ export function withStep(
 }
 
 /** "changed" when the vendor's lines aren't as they were shown any more; other vendors may have gone on. */
-export function takeStep(
+export async function takeStep(
   host: Host,
   id: string,
-  vendor: string,
+  { uid: vendor, name = '' }: Person,
   step: VendorStep,
 ): Promise<'success' | 'changed'> {
-  return host.db.transaction(async (documents) => {
-    const order = await documents.get<Order>(`orders/${id}`);
-    if (!order?.data.vendorIds?.includes(vendor)) throw refused();
+  let cancelled: Order | undefined;
+  const answer = await host.db.transaction(async (documents) => {
+    cancelled = undefined;
+    const account = await readAccount(documents, id);
+    const order = account?.order;
+    if (!account || !order?.data.vendorIds?.includes(vendor)) throw refused();
     const { products, vendors } = order.data;
     const changes = withStep(order.data, vendor, step);
     // Only the answer to it got lost.
@@ -50,11 +55,30 @@ export function takeStep(
     );
     const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
     if (isOff(order.data) || !isDeepStrictEqual(own, shown)) return 'changed';
+    account.book.isTouched = true;
+    // What its vendor can't supply is off the order like what the staff take off.
+    const changed = { ...account, order: { ...order, data: { ...order.data, ...changes } } };
+    const write = await prepareTakingOff(
+      documents,
+      changed,
+      missingBy(changes.products, vendor),
+      `${name} (vendor)`,
+    );
     documents.update(order.path, { ...changes });
-    documents.set(ledgerPath(id), { isTouched: true }, { merge: true });
+    if (write()) cancelled = order.data;
     return 'success';
   });
+  if (cancelled) await tellCancelled(host, id, cancelled);
+  return answer;
 }
+
+const missingBy = (products: Line[], vendor: string): Units =>
+  Object.fromEntries(
+    products.flatMap(({ quantity, vendorStatus: own }, position) => {
+      if (own?.id !== vendor) return [];
+      return [[position, own.status === 'cancelled' ? quantity : own.unavailableQty]];
+    }),
+  );
 
 /** What the customer thinks of a line that was delivered. */
 export function noteRating(

@@ -190,16 +190,15 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
     const isPaidElse = order.data.payment?.completed === true && !isByProof(order.data);
     if (isCalledOff(order.data) || isPaidElse) return;
     const purse = walletOf(user?.data);
+    // Units may have been taken off since the customer chose.
+    const most = Math.min(purse.balance, order.data.totalAmountToPaid - amount(cashbackAmount));
     const choice = {
-      walletAmount: Math.min(amount(walletAmount), purse.balance),
+      walletAmount: Math.max(0, Math.min(amount(walletAmount), most)),
       cashbackAmount: Math.min(amount(cashbackAmount), purse.cashback),
       partly: false,
     };
     const ledger = book?.data ?? {};
-    // What has gone back for missing units was still to be paid when the customer chose.
-    const totalAmountToPaid = order.data.totalAmountToPaid + (ledger.refunded ?? 0);
-    const chosen = { ...order.data, totalAmountToPaid };
-    const amounts = amountsOf(chosen, ledger, purse, choice, rules);
+    const amounts = amountsOf(order.data, ledger, purse, choice, rules);
     const taken = amounts ?? {
       walletAmount: ledger.wallet ?? 0,
       cashbackAmount: ledger.cashback ?? 0,

@@ -1,7 +1,6 @@
 import { rounded } from '../../common/money.ts';
-import { bookPath } from '../book.ts';
 import { makeBookingInvoice } from '../bookings/invoice.ts';
-import { registerParcel } from '../bookings/parcels.ts';
+import { registerParcel, returnCancelled } from '../bookings/parcels.ts';
 import {
   checkCash,
   checkPayment,
@@ -12,6 +11,7 @@ import {
   returnRejected,
   settleNote,
 } from '../bookings/payment.ts';
+import { giveBackRest, type Removed } from '../bookings/subscription-money.ts';
 import { deliveryDays, type Subscription } from '../bookings/subscriptions.ts';
 import type { Doc } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
@@ -107,17 +107,15 @@ const newParcel: Step = {
   on: 'features/pickDrop/orders/{id}',
   async run(host, { after }) {
     if (after && !after.data['orderId']) await registerParcel(host, after.id);
+    else if (after?.data['status'] === 'cancelled') await returnCancelled(host, after.id);
   },
 };
 
-/** What a removed subscription has delivered stays paid, should its order be cancelled later. */
+/** The store itself removes those of a cancelled order, and settles that. */
 const removedSubscription: Step = {
   on: 'subscriptions/{id}',
   async run(host, { before, after, by }) {
-    if (!before || after || !by) return;
-    const { amountPayable = 0, orderCreated = 0, totalDeliveries = 1 } = before.data;
-    const delivered = { amountPayable, orderCreated, totalDeliveries };
-    await host.db.set(bookPath(before.path), delivered, { merge: true });
+    if (before && !after && by) await giveBackRest(host, before.id, before.data as Removed);
   },
 };
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { lineName } from '../../common/line-name.ts';
 import type { Order } from '../records.ts';
+import { runDaily } from './daily.ts';
 import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
 
 let shop: Shop;
@@ -243,7 +244,7 @@ it('a cash order that is paid by a proof owes no fee for cash, and its invoice s
 it.each([
   ['at its price', 140, 0, { balance: 190, cashback: 20 }],
   ['with a discount', 90, 0, { balance: 145, cashback: 20 }],
-  ['mostly with cashback', 30, 20, { balance: 100, cashback: 15 }],
+  ['mostly with cashback', 30, 20, { balance: 110, cashback: 5 }],
   ['and removed since', 140, 0, { balance: 190, cashback: 20 }],
 ])('a subscription bought %s is paid back but for what was delivered', async (...bought) => {
   const [how, totalAmountToPaid, cashbackAmount, left] = bought;
@@ -262,6 +263,50 @@ it.each([
   expect(await wallet()).toMatchObject(left);
 });
 
+it.each(['with an order', 'alone'])(
+  'what is paid for a subscription goes back for each day that is called off, and for the rest: bought %s',
+  async (how) => {
+    const user = { id: 'meera', name: 'Meera' };
+    const product = { id: 'tea', prodName: 'Tea' };
+    const terms = { type: 'daily', totalDeliveries: 4, qtyPerDay: 1, product };
+    const isAlone = how === 'alone';
+    const id = isAlone ? 's1' : 'o1-0';
+    const balance = async () => ((await wallet()) as { balance: number }).balance;
+    if (isAlone) {
+      const payment = { completed: true, mode: 'razorpay', status: 'completed' };
+      await shop.writeAs('meera', 'subscriptions/s1', { ...terms, user, active: true, payment });
+      const note = { userId: 'meera', mode: 'razorpay', subscriptionId: 's1', payment };
+      const details = await shop.paid(200);
+      await shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
+    } else {
+      const line = { ...TEA, quantity: 4, orderType: 'subscription', subData: terms };
+      await shop.order('o1', { products: [line, LAMP], totalAmountToPaid: 540 });
+      const order = { orderDocId: 'o1' };
+      const payment = { order, mode: 'razorpay', txnRes: await shop.paid(540) };
+      await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
+    }
+    await shop.settled();
+    for (const day of [1, 2]) {
+      shop.time = new Date(shop.time.getTime() + 24 * 3600_000);
+      await runDaily(shop);
+      await shop.settled();
+      if (day === 2) await shop.db.update(`orders/${id}-2`, { status: 'Cancelled' });
+      await shop.settled();
+    }
+    expect(await balance()).toBe(150);
+    const ask = () => shop.call('orders-getSubscriptionRefund', { id }, 'anita');
+    expect(await ask()).toEqual({ amount: 100 });
+    await shop.writeAs('anita', `subscriptions/${id}`);
+    await shop.settled();
+    expect(await balance()).toBe(250);
+    expect(await ask()).toEqual({ amount: 0 });
+    if (isAlone) return;
+    await set({ status: 'Cancelled' });
+    // All but the day that was delivered.
+    expect(await balance()).toBe(100 + 540 - 50);
+  },
+);
+
 it.each([
   ['ac_saveOrderPaymentDetails', { autoConfirmOrder: true, status: 'Pending' }],
   ['saveOrderPaymentDetails', { autoConfirmOrder: false }],
@@ -270,28 +315,35 @@ it.each([
   const txnRes = await shop.paid(140);
   const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes };
   await shop.call(`payments-${name}`, payment, 'meera');
-  await set({ unavailable: { 0: 1 }, unavailablePrice: 50, totalAmountToPaid: 90 });
+  const missing = { orderDocId: 'o1', unavailable: { 0: 1 } };
+  await Promise.all(['manoj', 'anita'].map((uid) => shop.call('orders-takeOff', missing, uid)));
   expect(await wallet()).toMatchObject({ balance: 150 });
   await set({ status: 'Cancelled' });
   expect(await wallet()).toMatchObject({ balance: 240 });
-  await set({ unavailable: { 0: 2 }, unavailablePrice: 100 });
+  expect(await shop.call('orders-takeOff', { ...missing, unavailable: { 0: 2 } }, 'anita')).toEqual(
+    { status: false },
+  );
   expect(await wallet()).toMatchObject({ balance: 240 });
 });
 
-it.each(['wallet', 'custom'])('no agent makes money of missing goods: %s', async (mode) => {
-  await shop.db.update('users/meera', { 'wallet.balance': 140 });
-  await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
-  const order = { id: 'o1', walletAmount: 140 };
-  if (mode === 'wallet') await shop.call('payments-completePaymentWithWallet', order, 'meera');
-  else await set({ status: 'Confirmed', payment: { completed: true, mode, details: null } });
-  for (const unavailablePrice of [5000, -5000, 9000]) {
-    await shop.writeAs('dev', 'orders/o1', {
-      ...(await shop.read('orders/o1')),
-      unavailablePrice,
-      totalAmountToPaid: -5000,
-    });
-    await shop.settled();
-  }
-  // The whole payment, or by a proof what the tea is worth.
-  expect(await wallet()).toMatchObject({ balance: mode === 'wallet' ? 140 : 240 });
+it('only the staff and its own agent take something off an order, and only the staff see a transfer', async () => {
+  await shop.order('o1', { autoConfirmOrder: true, deliveryAgentId: 'dev' });
+  await set({ payment: { completed: true, mode: 'custom', details: null } });
+  await shop.db.set('users/ravi', { name: 'Ravi', role: 'deliveryAgent', active: true });
+  const all = { orderDocId: 'o1', unavailable: { 0: 2 } };
+  await expect(shop.call('orders-takeOff', all, 'ravi')).rejects.toThrow();
+  await expect(shop.call('orders-takeOff', all, 'meera')).rejects.toThrow();
+  await shop.call('orders-takeOff', all, 'dev');
+  // Nothing is left of it.
+  expect(await shop.read('orders/o1')).toMatchObject({
+    status: 'Cancelled',
+    cancelData: { by: 'Dev (deliveryAgent)' },
+  });
+  expect(await shop.read('chats/meera/messages/cancelled-o1')).toMatchObject({
+    status: 'Cancelled',
+  });
+  expect(await wallet()).toMatchObject({ balance: 100 });
+  await set({ 'payment.received': true });
+  await set({ message: 'Again' });
+  expect(await wallet()).toMatchObject({ balance: 240 });
 });

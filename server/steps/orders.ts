@@ -1,21 +1,9 @@
 import { orderStatuses } from '../../common/order-status.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
-import {
-  endSubscriptions,
-  isBinding,
-  isPaidFor,
-  startMembership,
-  startSubscriptions,
-} from '../orders/binding.ts';
-import {
-  countSlot,
-  keepWalletPart,
-  oweCash,
-  refundUnavailable,
-  takeOffFee,
-} from '../orders/corrections.ts';
-import { giveBack } from '../orders/give-back.ts';
+import { isBinding, isPaidFor, startMembership, startSubscriptions } from '../orders/binding.ts';
+import { countSlot, keepWalletPart, oweCash, takeOffFee } from '../orders/corrections.ts';
+import { settle } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { isCalledOff, ledgerPath } from '../orders/ledger.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
@@ -100,10 +88,6 @@ const status = onOrder(async (host, id, order, before, { written, by }) => {
     await oweCash(host, id);
     await rewardDelivery(host, id);
   }
-  if (isCalledOff(order)) {
-    await endSubscriptions(host, id);
-    await giveBack(host, id);
-  }
 });
 
 const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
@@ -133,11 +117,21 @@ const drawn = onOrder(async (host, id, order, before) => {
   if (before?.invoice && amounts(order) !== amounts(before)) await makeInvoice(host, id);
 });
 
-const unavailable = onOrder(async (host, id, _, before, { written }) => {
-  const sum = written?.unavailablePrice ?? 0;
-  const rise = sum - (before?.unavailablePrice ?? 0);
-  const wasPaid = written?.payment?.completed === true;
-  if (before && rise > 0) await refundUnavailable(host, id, { rise, sum, wasPaid });
+/** All of an order on which it depends what goes back for it. */
+const stakes = (order: Order) =>
+  JSON.stringify([
+    isCalledOff(order),
+    order.totalAmountToPaid,
+    order.unavailablePrice,
+    order.payment?.completed,
+    order.payment?.received,
+    order.walletDeducted,
+    order.walletAmount,
+    order.cashbackAmount,
+  ]);
+
+const money = onOrder(async (host, id, order, before) => {
+  if (!before || stakes(order) !== stakes(before)) await settle(host, id);
 });
 
 const limits: Step = {
@@ -157,7 +151,7 @@ export const orderSteps: Step[] = [
   amounts,
   status,
   bought,
+  money,
   papers,
-  unavailable,
   limits,
 ];

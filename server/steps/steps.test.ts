@@ -410,6 +410,13 @@ it('a parcel is paid from the wallet and goes to the nearest agent, or is cancel
     cancelData: { reason: 'Wallet balance too low' },
   });
   expect(await wallet('meera')).toMatchObject({ balance: 41 });
+  for (const note of ['Wrong address', 'Again']) {
+    const cancelled = { status: 'cancelled', cancelData: { reason: note } };
+    await shop.db.update('features/pickDrop/orders/p1', cancelled);
+    await shop.db.update('features/pickDrop/orders/p2', cancelled);
+    await shop.settled();
+  }
+  expect(await wallet('meera')).toMatchObject({ balance: 100 });
 });
 
 it('a parcel that nobody can carry costs nothing', async () => {

@@ -27,12 +27,14 @@ import { SharedService } from '../core/shared.service';
 import { WaitingComponent } from '../core/waiting.component';
 import { Invoices } from '../orders/invoices.service';
 import { PaymentService } from '../payment/payment.service';
+import { TransferComponent } from '../payment/transfer.component';
 import {
   type Booking,
   type BookingStatus,
   bookingPrices,
   isPayable,
   isPaymentOpen,
+  transferred,
 } from './booking';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
@@ -91,6 +93,7 @@ const outcomes: Record<BookingStatus, KeyOf<'BOOKING_ORDER_DETAILS'>> = {
     PageHeaderComponent,
     ShowAmountPipe,
     ShowDatePipe,
+    TransferComponent,
     TranslatePipe,
     WaitingComponent,
   ],
@@ -117,6 +120,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   protected readonly steps = steps;
   protected readonly isPayable = isPayable;
   protected readonly isPaymentOpen = isPaymentOpen;
+  protected readonly transferred = transferred;
 
   constructor() {
     addIcons({ checkmarkCircleOutline, closeCircleOutline });
@@ -172,6 +176,10 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
         this.labels.text('BOOKING_ORDER_DETAILS.payment_status_updated'),
       );
     }
+  }
+
+  protected async noteTransfer({ id }: Booking, received: boolean): Promise<void> {
+    await this.busy.while(() => this.bookings.noteTransfer(id, received));
   }
 
   protected async changeBookingSlotModal(booking: Booking): Promise<void> {

@@ -23,7 +23,7 @@ import { ChangedMeanwhileError } from '../core/merge';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
-import { runTransaction } from '../core/write-now';
+import { runTransaction, updateNow } from '../core/write-now';
 import { arrivedAt } from './arrived';
 import {
   type BookedSlot,
@@ -163,6 +163,12 @@ export class BookingService {
   @logged(toCaller)
   async updatePaymentStatus(seen: SeenBooking): Promise<void> {
     await this.change(seen, paymentChange);
+  }
+
+  /** Whether a transfer has come. Of a rejected booking, the store then gives it back. */
+  @logged(toCaller)
+  async noteTransfer(id: string, received: boolean): Promise<void> {
+    await updateNow(doc(this.bookings, id), { 'payment.received': received });
   }
 
   private change(

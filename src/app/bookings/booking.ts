@@ -148,3 +148,7 @@ export function bookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment
     total: item.price + (payment.extraChargeOnPayment?.charge || 0),
   };
 }
+
+/** What the customer has paid by a transfer: all but the wallet's part. */
+export const transferred = ({ item, payment }: Pick<Booking, 'item' | 'payment'>): number =>
+  item.price - (payment.walletAmount ?? 0) - (payment.cashbackAmount ?? 0);

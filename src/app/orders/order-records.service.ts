@@ -9,20 +9,20 @@ import {
   query,
   where,
 } from 'firebase/firestore';
-import { rounded } from '../../../common/money.ts';
+import type { Units } from '../../../common/taken-off.ts';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Moment } from '../core/dates';
 import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { ChangedMeanwhileError, isSame } from '../core/merge';
+import { ChangedMeanwhileError } from '../core/merge';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
 import type { SingleRequest } from '../core/single-request';
 import { Uploads } from '../core/uploads';
-import { runTransaction, updateNow } from '../core/write-now';
-import { type Order, type OrderFile, type StoredOrder, keepsTotal, openStatuses } from './order';
+import { updateNow } from '../core/write-now';
+import type { Order, OrderFile, StoredOrder } from './order';
 import type { ResaleRecord } from './resale';
 
 /** What the customer and the store write to each other about one order. */
@@ -104,31 +104,12 @@ export class OrderRecordsService {
     await updateNow(this.place(orderDocId), { userSignUrl });
   }
 
-  /**
-   * Takes units that the store can't supply off what the order costs. Fails when others were taken off since `order` was
-   * loaded, or it is over by now: no unit may count twice.
-   */
+  /** Takes units that the store can't supply off the order. The store says what that makes of the price, and pays back. */
   @logged(toCaller)
-  async saveUnavailableProducts(
-    unavailable: Record<number, number>,
-    unavailablePrice: number,
-    order: StoredOrder,
-  ): Promise<void> {
-    const place = this.place(order.id);
-    await runTransaction(this.db, async (write) => {
-      const now = (await write.get(place)).data() as Order;
-      // Sent again, since the answer got lost.
-      if (isSame(now.unavailable, unavailable)) return;
-      const before = now.unavailablePrice ?? 0;
-      const isCurrent =
-        before === (order.unavailablePrice ?? 0) && openStatuses.includes(now.status);
-      if (!isCurrent) throw new ChangedMeanwhileError();
-      write.update(place, {
-        unavailable,
-        unavailablePrice: rounded(before + unavailablePrice),
-        ...withoutUnavailable(now, unavailablePrice),
-      });
-    });
+  async saveUnavailableProducts(orderDocId: string, unavailable: Units): Promise<void> {
+    const units = { orderDocId, unavailable };
+    const { status } = await this.functions.call<{ status: boolean }>('orders-takeOff', units);
+    if (!status) throw new ChangedMeanwhileError();
   }
 
   @logged(toCaller)
@@ -163,15 +144,4 @@ export class OrderRecordsService {
   }
 
   private readonly place = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);
-}
-
-/** What an order still costs after units went; one that is paid already keeps its total. */
-export function withoutUnavailable(order: Order, unavailablePrice: number): Record<string, number> {
-  if (keepsTotal(order)) return {};
-  const { payment, totalAmountToPaid } = order;
-  const cash = payment.mode === 'cash' && payment.details?.amount;
-  return {
-    totalAmountToPaid: Math.max(0, rounded(totalAmountToPaid - unavailablePrice)),
-    ...(cash && { 'payment.details.amount': Math.max(0, rounded(cash - unavailablePrice)) }),
-  };
 }

@@ -94,6 +94,15 @@ export class OrderStatusService {
     await this.change(orderId, 'Delivered');
   }
 
+  /** The most that can go back for an order: what the store has received for it. */
+  @logged(toCaller)
+  async getRefund(orderDocId: string): Promise<number> {
+    const { amount } = await this.functions.call<{ amount: number }>('orders-getRefund', {
+      orderDocId,
+    });
+    return amount;
+  }
+
   /** The store's function makes the return and the refund. */
   @logged(toCaller)
   async returnOrderByAdmin(

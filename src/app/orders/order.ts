@@ -2,6 +2,7 @@ import type { LineTax } from '../../../common/money.ts';
 import { type OrderStatus, isOff, orderStatuses } from '../../../common/order-status.ts';
 import type { OrderRecord, sentWithOrder } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
+import { outsideAmount } from '../../../common/taken-off.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
@@ -34,6 +35,8 @@ export interface OrderPayment {
   screenshot?: string;
   optionName?: string;
   textDetails?: string;
+  /** Only of a transfer: whether the staff have seen the money. False: it didn't come, or went back by another way. */
+  received?: boolean;
 }
 
 /** An order's total, part in cash and part online. */
@@ -213,22 +216,6 @@ export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
 export const isOnItsWay = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
   order.deliveryStatus === 'inProgress' && isUnderWay(order);
 
-/** What a paid order lacks goes back to the wallet; its total stays. In cash, less is collected. */
-export const keepsTotal = ({
-  autoConfirmOrder,
-  payment,
-}: Pick<Order, 'autoConfirmOrder' | 'payment'>): boolean =>
-  autoConfirmOrder && payment.completed === true && payment.mode !== 'cash';
-
-/** What is left when wallet and cashback are taken off. */
-export const amountLeft = (
-  order: Pick<Order, 'totalAmountToPaid' | 'walletAmount' | 'cashbackAmount'>,
-): number => order.totalAmountToPaid - (order.walletAmount ?? 0) - (order.cashbackAmount ?? 0);
-
-export const cashToCollect = (
-  order: Pick<Order, 'payment' | 'totalAmountToPaid' | 'walletAmount' | 'cashbackAmount'>,
-): number => order.payment.details?.amount ?? amountLeft(order);
-
 /** Of a whole line. Packs of pieces are priced as a whole. */
 export function linePrice({ pack, price, quantity }: OrderLine): number | undefined {
   if (pack && !pack.variantType) return undefined;
@@ -265,7 +252,7 @@ export function isPayable(order: Order, payCashOnline = true): boolean {
   // What is left of a split payment is cash for the agent.
   if (partialPayment?.online.completed) return false;
   // Units that were taken off may have left nothing to pay beside the wallet's part.
-  const isCashDue = !payment.completed && cashToCollect(order) > 0;
+  const isCashDue = !payment.completed && outsideAmount(order) > 0;
   if (payment.mode === 'cash') return payCashOnline && isCashDue;
   return !payment.completed || payment.status === 'failed' || payment.status === 'pending';
 }

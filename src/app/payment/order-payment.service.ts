@@ -122,6 +122,12 @@ export class OrderPaymentService {
     await this.chat.addMessage(orderNotice('PaymentRequest', orderId!), userId);
   }
 
+  /** Whether a transfer has come. What the customer doesn't get for it, the store then gives back. */
+  @logged(toCaller)
+  async noteTransfer(orderDocId: string, received: boolean): Promise<void> {
+    await updateNow(doc(this.db, `orders/${orderDocId}`), { 'payment.received': received });
+  }
+
   /** The money has been received. */
   @logged(toCaller)
   async updatePaymentComplete(orderDocId: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { rounded } from '../../../common/money.ts';
-import { type CommentImages, type Order, amountLeft } from '../orders/order';
+import { amountLeft } from '../../../common/taken-off.ts';
+import type { CommentImages, Order } from '../orders/order';
 
 /** An order on its way through a payment. */
 export type PayableOrder = Order & {

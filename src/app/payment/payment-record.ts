@@ -35,6 +35,8 @@ export interface PaymentRecord {
   screenshot?: string;
   optionName?: string;
   textDetails?: string;
+  /** Only of a transfer: whether the staff have seen the money. False: it didn't come, or went back by another way. */
+  received?: boolean;
   /** Only for what is paid in part online and in part in cash. */
   partial?: { online: number; cod: number; status: 'pending' | 'completed' };
   walletAmount?: number;

@@ -1,4 +1,5 @@
-import { type Order, amountLeft, isStorePickup, itemsTax, keepsTotal, listPrice } from '../order';
+import { amountLeft, keepsTotal } from '../../../../common/taken-off.ts';
+import { type Order, isStorePickup, itemsTax, listPrice } from '../order';
 
 /** The screens that show what an order costs, by the section of their labels. */
 export type PriceSection =

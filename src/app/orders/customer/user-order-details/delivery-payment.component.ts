@@ -9,18 +9,13 @@ import { addIcons } from 'ionicons';
 import { cardOutline, checkmarkCircle } from 'ionicons/icons';
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { AddressComponent } from '../../../addresses/address.component';
+import { outsideAmount } from '../../../../../common/taken-off.ts';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { TransferComponent } from '../../../payment/transfer.component';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
-import {
-  type StoredOrder,
-  cashToCollect,
-  isOff,
-  isOnItsWay,
-  isPayable,
-  isStorePickup,
-} from '../../order';
+import { type StoredOrder, isOff, isOnItsWay, isPayable, isStorePickup } from '../../order';
 
 /** How the order is paid, and how it gets to the customer. */
 @Component({
@@ -37,6 +32,7 @@ import {
     IonIcon,
     NgTemplateOutlet,
     ShowAmountPipe,
+    TransferComponent,
     TranslatePipe,
   ],
 })
@@ -74,7 +70,8 @@ export class DeliveryPaymentComponent {
     return deliveryStatus === 'delivered' && status === 'Delivered' ? 'delivered' : undefined;
   });
 
-  protected readonly cashToCollect = cashToCollect;
+  protected readonly outsideAmount = outsideAmount;
+  protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;
 
   constructor() {

@@ -10,9 +10,11 @@ import { addIcons } from 'ionicons';
 import { trashOutline } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
+import { ConfigService } from '../../../core/config.service';
 import { drawnInTurn } from '../../../core/drawn-in-turn';
 import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
+import { showAmount } from '../../../core/money';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SettingsForm } from '../../../core/settings-form';
@@ -78,6 +80,7 @@ const plans = [
 })
 export default class ProductSubscriptionsPage {
   private readonly busy = inject(Busy);
+  private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly service = inject(ProductSubscriptionsService);
@@ -125,7 +128,12 @@ export default class ProductSubscriptionsPage {
   }
 
   protected async removeSubConfirm(id: string): Promise<void> {
-    const question = this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_sub_alert_msg');
+    const refund = await this.busy.answer(() => this.service.getRefund(id));
+    if (refund === undefined) return;
+    const amount = showAmount(refund, this.environment.currencyCode);
+    const question = refund
+      ? this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_paid_sub_msg', { amount })
+      : this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_sub_alert_msg');
     if (
       !(await this.shared.confirmDeletion(
         question,

@@ -1,0 +1,88 @@
+// The money of paid subscriptions. Each delivery is an order of its own, and takes its share along: what becomes of that order
+// decides whether the share goes back. What was never delivered goes back when the subscription is removed.
+import { type Book, bookPath, goesBack, heldInAll, prepareBack, RETURNED } from '../book.ts';
+import type { Fields, Transaction } from '../db.ts';
+import type { Host } from '../host.ts';
+import { prepareSettling, settle } from '../orders/give-back.ts';
+import { ledgerPath } from '../orders/ledger.ts';
+import { madePart, type Progress, progressOf, readAccount, worthOf } from '../orders/worth.ts';
+
+interface SubscriptionBook extends Book, Progress {
+  /** Bought with this order, whose book has the money. */
+  order?: string;
+  /** What has moved on with its deliveries. */
+  onDays?: number;
+}
+
+export interface Removed extends Progress {
+  user?: { id: string };
+}
+
+const readBook = async (documents: Transaction, id: string): Promise<SubscriptionBook> =>
+  (await documents.get<SubscriptionBook>(bookPath(`subscriptions/${id}`)))?.data ?? {};
+
+/** Moves a delivery's share, as far as the money is there, from where it was paid to the book of the delivery's own order. */
+export async function prepareShare(
+  documents: Transaction,
+  id: string,
+  share: number,
+): Promise<(order: string) => void> {
+  const own = await readBook(documents, id);
+  const account = own.order ? await readAccount(documents, own.order) : undefined;
+  const payer = account?.book ?? own;
+  const path = own.order ? ledgerPath(own.order) : bookPath(`subscriptions/${id}`);
+  const { back, left } = goesBack(payer, heldInAll(payer) - share);
+  const moved = back.balance + back.cashback;
+  return (order) => {
+    if (moved === 0) return;
+    const onDays = (payer.onDays ?? 0) + moved;
+    documents.set(path, { ...payer, ...left, onDays });
+    const book = { wallet: back.balance, cashback: back.cashback };
+    documents.set(ledgerPath(order), book, { merge: true });
+  };
+}
+
+/** What removing it would give back. */
+export function refundOf(host: Host, id: string): Promise<number> {
+  return host.db.transaction(async (documents) => {
+    const [found, own] = await Promise.all([
+      documents.get<Removed>(`subscriptions/${id}`),
+      readBook(documents, id),
+    ]);
+    if (!found) return 0;
+    if (!own.order) return (await prepareRest(documents, id, found.data, own)).amount;
+    const account = await readAccount(documents, own.order);
+    if (!account) return 0;
+    const plans = account.plans.map((plan) =>
+      plan.path === found.path ? { ...plan, isOver: true } : plan,
+    );
+    return (await prepareSettling(documents, account, worthOf({ ...account, plans }))).amount;
+  });
+}
+
+/** After it was removed. What it has brought stays paid, also when its order is cancelled later. */
+export async function giveBackRest(host: Host, id: string, removed: Removed): Promise<void> {
+  const order = await host.db.transaction(async (documents) => {
+    const own = await readBook(documents, id);
+    if (await documents.get(`subscriptions/${id}`)) return undefined;
+    const rest = own.order ? undefined : await prepareRest(documents, id, removed, own);
+    const book: Fields = { ...(rest?.write() ?? own), ...progressOf(removed) };
+    documents.set(bookPath(`subscriptions/${id}`), book);
+    return own.order;
+  });
+  if (order) await settle(host, order);
+}
+
+/** Of one that was bought alone. */
+const prepareRest = (
+  documents: Transaction,
+  id: string,
+  removed: Removed,
+  book: SubscriptionBook,
+) =>
+  prepareBack(documents, `subscriptions/${id}`, {
+    uid: removed.user?.id ?? '',
+    book,
+    worth: (removed.amountPayable ?? 0) * madePart(removed) - (book.onDays ?? 0),
+    message: RETURNED,
+  });

@@ -1,0 +1,41 @@
+// A returned order: the staff say how much of the money goes back with it.
+import { goodsValue, rounded } from '../../common/money.ts';
+import { isPlan } from '../../common/taken-off.ts';
+import { heldInAll } from '../book.ts';
+import type { Host } from '../host.ts';
+import type { Order } from '../records.ts';
+import { prepareEnd } from './binding.ts';
+import { prepareSettling } from './give-back.ts';
+import { ledgerPath } from './ledger.ts';
+import { readAccount } from './worth.ts';
+
+/** False when it can't be returned, or the store doesn't hold that much for it. */
+export function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
+  return host.db.transaction(async (documents) => {
+    const account = await readAccount(documents, id);
+    if (!account || !['Dispatched', 'Delivered'].includes(account.order.data.status)) return false;
+    const held = heldInAll(account.book);
+    if (refund > held + 0.005) return false;
+    const end = endsPlans(account.order.data, refund)
+      ? await prepareEnd(documents, host, account)
+      : undefined;
+    const money = await prepareSettling(documents, account, held - refund);
+    if (rounded(refund) > 0 && money.amount === 0) return false;
+
+    end?.write();
+    documents.update(account.order.path, { status: 'Returned' });
+    documents.set(ledgerPath(id), { ...money.write(), ...end?.book, returned: money.amount });
+    return true;
+  });
+}
+
+/** A refund for other goods doesn't end what is delivered every day. */
+function endsPlans({ products, ...order }: Order, refund: number): boolean {
+  const { additionalDiscount = 0, defaultGst = 0, totalAmountToPaid } = order;
+  const plans = products.filter(isPlan);
+  const planned = plans.reduce(
+    (sum, line) => sum - (line.couponDiscount ?? 0) - (line.membershipDiscount ?? 0),
+    goodsValue(plans, defaultGst > 0),
+  );
+  return refund > rounded(totalAmountToPaid + additionalDiscount - planned);
+}

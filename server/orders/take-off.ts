@@ -1,0 +1,118 @@
+// What the store can't supply comes off an order, whoever says so: the staff, its agent or the vendor of the goods.
+import { rounded } from '../../common/money.ts';
+import {
+  isNothingLeft,
+  isPlan,
+  keepsTotal,
+  newlyUnavailable,
+  outsideAmount,
+  type Units,
+} from '../../common/taken-off.ts';
+import { sayTo } from '../chat.ts';
+import type { Transaction } from '../db.ts';
+import type { Host } from '../host.ts';
+import type { Order, Payment } from '../records.ts';
+import { prepareSettling } from './give-back.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
+import { type Account, readAccount } from './worth.ts';
+
+const isOutside = ({ mode }: Payment) => ['cash', 'upiManual', 'custom'].includes(mode ?? '');
+
+/** Who says it, as in "Anita (Store)". */
+type By = string;
+
+/** What changes in an order without these units. They never come back: the customer may have got the money. */
+export function withoutUnits(order: Order, wanted: Units, by: By): Partial<Order> {
+  const units = order.products.map((line, position) => {
+    const before = order.unavailable?.[position] ?? 0;
+    // What a paid subscription or membership doesn't bring is settled when it ends.
+    const isRunning = isPlan(line) && order.payment?.completed === true;
+    return isRunning ? before : Math.max(before, Math.min(line.quantity, wanted[position] ?? 0));
+  });
+  const unavailable: Units = Object.fromEntries(
+    [...units.entries()].filter(([, missing]) => missing > 0),
+  );
+  const price = newlyUnavailable(order, unavailable);
+  // Their vendors see it on their own lines.
+  const products = order.products.map((line, position) => {
+    const { vendorStatus: own, quantity } = line;
+    const unavailableQty = units[position]!;
+    if (!own || unavailableQty <= own.unavailableQty) return line;
+    const status = unavailableQty === quantity ? 'cancelled' : own.status;
+    return { ...line, vendorStatus: { ...own, unavailableQty, status } };
+  });
+  const { payment, totalAmountToPaid, unavailablePrice = 0 } = order;
+  const outside = rounded(outsideAmount(order) - (payment?.completed ? 0 : price));
+  return {
+    products,
+    unavailable,
+    unavailablePrice: rounded(unavailablePrice + price),
+    ...(!keepsTotal(order) && {
+      totalAmountToPaid: Math.max(0, rounded(totalAmountToPaid - price)),
+    }),
+    // To collect in cash; or what a transfer was made for, which nobody may have seen yet.
+    ...(payment &&
+      isOutside(payment) && {
+        payment: { ...payment, details: { ...payment.details, amount: Math.max(0, outside) } },
+      }),
+    ...(isNothingLeft(order, unavailable) && {
+      status: 'Cancelled',
+      cancelData: { reason: 'Not available', by },
+    }),
+  };
+}
+
+/** For a transaction that has read the account. `write` answers whether the order has come to nothing. */
+export async function prepareTakingOff(
+  documents: Transaction,
+  { order, book, plans }: Account,
+  units: Units,
+  by: By,
+): Promise<() => boolean> {
+  const changes = withoutUnits(order.data, units, by);
+  const price = (changes.unavailablePrice ?? 0) - (order.data.unavailablePrice ?? 0);
+  const stays = keepsTotal(order.data);
+  const { stillInTotal = stays ? (order.data.unavailablePrice ?? 0) : 0 } = book;
+  const account: Account = {
+    order: { ...order, data: { ...order.data, ...changes } },
+    book: { ...book, stillInTotal: rounded(stillInTotal + (stays ? price : 0)) },
+    plans,
+  };
+  const isOver = changes.status !== undefined;
+  // One that comes to nothing is settled as such, with its goods and its window.
+  const money = isOver ? undefined : await prepareSettling(documents, account);
+  return () => {
+    documents.update(order.path, changes);
+    const left: Ledger = money ? money.write() : account.book;
+    documents.set(ledgerPath(order.id), { ...left });
+    return isOver;
+  };
+}
+
+/** Answers whether it could be done; asked again, it stands already. */
+export async function takeOff(host: Host, id: string, units: Units, by: By): Promise<boolean> {
+  let cancelled: Order | undefined;
+  const isDone = await host.db.transaction(async (documents) => {
+    cancelled = undefined;
+    const account = await readAccount(documents, id);
+    if (!account) return false;
+    const { orderType, products, status, unavailable } = account.order.data;
+    const isThere = products.every((_, at) => (unavailable?.[at] ?? 0) >= (units[at] ?? 0));
+    if (isThere) return true;
+    const isOpen = ['Pending', 'Confirmed', 'Dispatched'].includes(status);
+    if (!isOpen || orderType === 'subscription') return false;
+    const write = await prepareTakingOff(documents, account, units, by);
+    if (write()) cancelled = account.order.data;
+    return true;
+  });
+  if (cancelled) await tellCancelled(host, id, cancelled);
+  return isDone;
+}
+
+export const tellCancelled = (host: Host, id: string, { orderId, userId }: Order) =>
+  sayTo(host, userId, `cancelled-${id}`, {
+    type: 'order',
+    status: 'Cancelled',
+    orderId,
+    author: 'admin',
+  });

@@ -1,0 +1,112 @@
+// What the customer gets for an order's money, as the order stands: the store keeps that much, and gives the rest back.
+import { rounded } from '../../common/money.ts';
+import { keepsTotal, outsideAmount } from '../../common/taken-off.ts';
+import { bookPath } from '../book.ts';
+import type { Doc, Transaction } from '../db.ts';
+import type { Line, Order } from '../records.ts';
+import { isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
+
+/** A subscription that an order has begun. */
+export interface Plan {
+  path: string;
+  /** What the order has cost for it. */
+  price: number;
+  /** The part of its deliveries that has been made. */
+  made: number;
+  /** It brings nothing more. */
+  isOver: boolean;
+}
+
+export interface Account {
+  order: Doc<Order>;
+  /** With the money that the staff have seen. */
+  book: Ledger;
+  plans: Plan[];
+}
+
+export function worthOf({ order: { data: order }, book, plans }: Account): number {
+  if (isCalledOff(order)) return book.had ?? 0;
+  // What it is worth was agreed with the staff.
+  if (order.status === 'Returned') return Infinity;
+  const { stillInTotal = keepsTotal(order) ? (order.unavailablePrice ?? 0) : 0, onDays = 0 } = book;
+  const lost = plans
+    .filter(({ isOver }) => isOver)
+    .reduce((sum, { price, made }) => sum + price * (1 - made), 0);
+  return Math.max(0, rounded(order.totalAmountToPaid - stillInTotal - onDays - lost));
+}
+
+/** Nobody but the store's people notes that cash or a transfer has come. */
+export function withReceived(book: Ledger, order: Order): Ledger {
+  const { completed, mode, received } = order.payment ?? {};
+  const hasCome = completed === true && (mode === 'cash' || received === true);
+  if (book.received !== undefined || !hasCome) return book;
+  return { ...book, received: Math.max(0, rounded(outsideAmount(order))) };
+}
+
+export async function readAccount(
+  documents: Transaction,
+  id: string,
+): Promise<Account | undefined> {
+  const [order, book] = await Promise.all([
+    documents.get<Order>(`orders/${id}`),
+    documents.get<Ledger>(ledgerPath(id)),
+  ]);
+  if (!order) return undefined;
+  const plans = await Promise.all(
+    subscriptionsIn(order).map(([path, line]) => readPlan(documents, path, line, order.data)),
+  );
+  return {
+    order,
+    book: withReceived(book?.data ?? {}, order.data),
+    plans: plans.filter((plan) => plan !== undefined),
+  };
+}
+
+/** The subscriptions that were bought with an order, by their paths. */
+export function subscriptionsIn({
+  id,
+  data: { orderType, products },
+}: Doc<Order>): [string, Line][] {
+  // An order that a subscription has made carries its terms too, but starts none.
+  if (orderType === 'subscription') return [];
+  return products.flatMap((line, position) =>
+    line.orderType === 'subscription' && line.subData
+      ? [[`subscriptions/${id}-${position}`, line]]
+      : [],
+  );
+}
+
+/** What a subscription has brought. When it is removed, the store's book keeps that. */
+export interface Progress {
+  amountPayable?: number;
+  orderCreated?: number;
+  totalDeliveries?: number;
+}
+
+export const progressOf = ({ amountPayable, orderCreated, totalDeliveries }: Progress) => ({
+  amountPayable: amountPayable ?? 0,
+  orderCreated: orderCreated ?? 0,
+  totalDeliveries: totalDeliveries ?? 1,
+});
+
+export const madePart = ({ orderCreated = 0, totalDeliveries = 1 }: Progress): number =>
+  Math.min(1, orderCreated / totalDeliveries);
+
+async function readPlan(
+  documents: Transaction,
+  path: string,
+  line: Line,
+  order: Order,
+): Promise<Plan | undefined> {
+  const [running, book] = await Promise.all([
+    documents.get<Progress>(path),
+    documents.get<Progress>(bookPath(path)),
+  ]);
+  const progress = running?.data ?? book?.data;
+  // Not begun; or removed just now, and its book will say what it has brought.
+  if (progress?.totalDeliveries === undefined) return undefined;
+  const { amountPayable = 0 } = progress;
+  const discount = (line.couponDiscount ?? 0) + (line.membershipDiscount ?? 0);
+  const price = Math.min(amountPayable - Math.max(0, discount), order.totalAmountToPaid);
+  return { path, price: Math.max(0, price), made: madePart(progress), isOver: !running };
+}
