@@ -66,7 +66,8 @@ const listed = async (chosen: AppliedFilters, pages: number) => {
     await listing.more();
     seen.push(listing.value()!.map(({ discountedPrice }) => discountedPrice));
   }
-  return { seen, isWhole: listing.isWhole() };
+  const end = (listing.isWhole() && 'whole') || (listing.isPaused() && 'paused') || 'open';
+  return { seen, end };
 };
 
 it.each([
@@ -78,22 +79,15 @@ it.each([
       [0, 1, 2, 3],
       [0, 1, 2, 3, 4, 5],
     ],
-    false,
+    'open',
   ],
-  [
-    'few and late',
-    between(18, 19),
-    [
-      [18, 19],
-      [18, 19],
-    ],
-    true,
-  ],
-  ['none', between(20, 30), [[]], true],
+  ['few and late', between(18, 19), [[], [18, 19]], 'open'],
+  ['one', between(1, 1), [[1]], 'paused'],
+  ['none', between(20, 30), [[], []], 'whole'],
 ])(
   'a filtered listing grows by a page at a time, where %s are wanted',
-  async (_, chosen, seen, isWhole) => {
-    expect(await listed(chosen, seen.length)).toEqual({ seen, isWhole });
+  async (_, chosen, seen, end) => {
+    expect(await listed(chosen, seen.length)).toEqual({ seen, end });
   },
 );
 
