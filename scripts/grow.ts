@@ -2,7 +2,7 @@
 import { openDatabase } from '../server/database/file.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { reset } from '../server/hosts/local/reset.ts';
-import { grow } from '../server/seed/grown.ts';
+import { grow } from './grown-shop.ts';
 import { complain } from './owner.ts';
 
 const data = process.env['DATA'];

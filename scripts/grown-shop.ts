@@ -1,11 +1,11 @@
 // The sample store after three busy years, to see how the app does with long lists.
 import type { DatabaseSync } from 'node:sqlite';
-import { Documents } from '../database/documents.ts';
-import type { Doc, Fields } from '../db.ts';
-import { LocalDb } from '../hosts/local/db.ts';
-import type { LocalHost } from '../hosts/local/host.ts';
-import { nameOf } from './people.ts';
-import { EVERYWHERE, type Records } from './sample.ts';
+import { Documents } from '../server/database/documents.ts';
+import type { Doc, Fields } from '../server/db.ts';
+import { LocalDb } from '../server/hosts/local/db.ts';
+import type { LocalHost } from '../server/hosts/local/host.ts';
+import { nameOf } from '../server/seed/people.ts';
+import { EVERYWHERE, type Records } from '../server/seed/sample.ts';
 
 export const GROWN = {
   products: 20_000,
