@@ -54,15 +54,10 @@ test('money that was taken while the connection broke is recorded later, not tak
   await openOrder(customer, number);
   await payByCard(customer);
   await isCharged;
-  await customer.goto('/tabs/tabs/user-order-history');
-  await customer.unroute(charge);
 
+  // Back there, it has the store look for the charge.
   await customer.route(/payments-saveOrderPaymentDetails/, (route) => route.abort(), { times: 1 });
-  await openOrder(customer, number);
-  await payByCard(customer);
-  await confirm(customer, en.ORDER_SERVICE.payment_failed_msg);
-
-  // The list of orders has told the store meanwhile.
+  await customer.goto('/tabs/tabs/user-order-history');
   await openOrder(customer, number);
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
   expect(charged.size).toBe(1);

@@ -21,11 +21,15 @@ it('copies of a product become its options', async () => {
   await shop.db.update('products/tea', { vendorId: 'vikram', rating: { average: 5 } });
   await shop.db.set('users/vikram', { role: 'vendor' });
   const copy = (copies: number, uid: string, id = 'tea') =>
-    shop.call('products-makeCopies', { copies, product: { id } }, uid);
+    shop.call('products-makeCopies', { id: 'try', copies, product: { id } }, uid);
   expect(await copy(11, 'anita')).toEqual({ success: false });
   await expect(copy(1, 'vikram', 'lamp')).rejects.toMatchObject({ status: 'permission-denied' });
-  expect(await copy(2, 'vikram')).toEqual({ success: true });
+  // The second answers who has missed the first answer.
+  for (let tries = 0; tries < 2; tries++) {
+    expect(await copy(2, 'vikram')).toEqual({ success: true });
+  }
   const options = await shop.db.query('products/tea/options');
+  expect(options).toHaveLength(2);
   expect(options[0]!.data).toMatchObject({ prodName: 'Tea', ptype: 'child', parentId: 'tea' });
   expect(options[0]!.data).not.toHaveProperty('rating');
   const listed = (await shop.read<{ options: { optionId: string }[] }>('products/tea'))!.options;

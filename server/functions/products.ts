@@ -1,6 +1,6 @@
 import type { Caller, Host } from '../host.ts';
 import type { Product } from '../records.ts';
-import { id, number, record } from '../calls/arguments.ts';
+import { id, isId, number, record } from '../calls/arguments.ts';
 import { isStaff, owner, refused, signedIn, staff } from '../calls/callers.ts';
 
 /** A customer asks to see prices, once. */
@@ -38,7 +38,7 @@ const MOST_COPIES = 10;
 
 /** Makes options of a product that start as copies of it, to be given their own colour. */
 export async function makeCopies(host: Host, argument: unknown, caller: Caller) {
-  const asked = record<{ copies: unknown; product: unknown }>(argument);
+  const asked = record<{ id: unknown; copies: unknown; product: unknown }>(argument);
   const person = await signedIn(host, caller);
   const copies = number(asked.copies, 'The number of copies');
   const path = `products/${id(record(asked.product, 'The product')['id'], 'The product')}`;
@@ -54,9 +54,13 @@ export async function makeCopies(host: Host, argument: unknown, caller: Caller) 
     ),
   );
   const now = host.now();
+  const name = isId(asked.id) ? asked.id : host.db.newId();
+  const places = Array.from({ length: copies }, (_, copy) => `${path}/options/${name}-${copy}`);
   await host.db.transaction(async (documents) => {
-    for (let copy = 0; copy < copies; copy++) {
-      documents.set(`${path}/options/${host.db.newId()}`, {
+    // Only the answer to it got lost.
+    if (await documents.get(places[0]!)) return;
+    for (const place of places) {
+      documents.set(place, {
         ...fields,
         ptype: 'child',
         parentId: product.id,

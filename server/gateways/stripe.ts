@@ -83,7 +83,12 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
     }
 
     return {
-      payment: async (reference) => answerOf(await read(reference)),
+      async payment(reference) {
+        // By the name of its card, when the phone hasn't heard that of the payment.
+        const charged = await db.get<{ intent: string }>(`cardCharges/${reference}`);
+        const id = charged?.data.intent ?? reference;
+        return { ...answerOf(await read(id)), id, order: id };
+      },
       async charge(card, amount, currency, userId) {
         const id = await intentFor(card, amount, currency, userId);
         if (!id) return { id: '', ...answerOf() };

@@ -24,6 +24,9 @@ export function localGateways(db: Db, publicAddress: string, sandbox: Sandbox): 
   });
 }
 
+/** What a card's only charge is called. */
+const chargeOf = (card: string) => card.replace(/^src/, 'ch');
+
 /** Stands in for the payment gateways: nothing is charged, and the answers have the gateways' own form. */
 export class Sandbox {
   readonly gateways: Record<GatewayName, Gateway>;
@@ -94,7 +97,8 @@ export class Sandbox {
         if (payment && payment.gateway === name && payment.status === 'approved') {
           await this.mark(reference, 'paid');
         }
-        return this.answer(name, reference);
+        const id = chargeOf(reference);
+        return { ...(await this.answer(name, id)), id };
       },
       createOrder: async ({ amount, currency, name: chosen }) => {
         // Its page opens a payment that the store has named.
@@ -105,7 +109,7 @@ export class Sandbox {
       charge: async (token, amount, currency) => {
         const source = await this.read(token);
         // One charge for each source, however often it is asked for.
-        const id = token.replace(/^src/, 'ch');
+        const id = chargeOf(token);
         if (source && !(await this.read(id))) {
           const status = source.status === 'declined' ? 'declined' : 'paid';
           await this.open(name, { amount, currency, status }, id);

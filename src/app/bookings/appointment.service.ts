@@ -9,6 +9,7 @@ import {
   where,
 } from 'firebase/firestore';
 import { Database } from '../core/cloud';
+import { LastingId } from '../core/lasting-id';
 import { followRecords } from '../core/live-query';
 import { Session } from '../core/session';
 import { updateNow } from '../core/write-now';
@@ -25,14 +26,17 @@ export class AppointmentService {
   private readonly places = inject(SlotPlaces);
   private readonly session = inject(Session);
   private readonly appointments = collection(this.db, 'appointments');
+  private readonly request = new LastingId();
 
-  /** Has the store write an appointment if its slot still has a place. `id` stays the same over every try. */
+  /** Has the store write an appointment if its slot still has a place. `own` is the form's id, the same over every try. */
   async addAppointment(
     data: NewAppointment,
-    id: string,
+    own: string,
   ): Promise<'added' | 'earlier_stands' | 'slot_not_available'> {
-    const arrived = await arrivedAt(doc(this.appointments, id), data);
-    return arrived ?? this.places.take('appointments', id, data);
+    const book = async (id: string) =>
+      (await arrivedAt(doc(this.appointments, id), data)) ??
+      this.places.take('appointments', id, data);
+    return this.request.send([data.user.id, data.item.id, data.schedule], book, own);
   }
 
   // ---- following them, the newest first

@@ -1,5 +1,6 @@
-import { type DocumentReference, getDocFromServer } from 'firebase/firestore';
+import type { DocumentReference } from 'firebase/firestore';
 import { isSame } from '../core/merge';
+import { readNow } from '../core/write-now';
 import type { NewBooking } from './booking';
 
 type Wish = Pick<NewBooking, 'schedule'> & {
@@ -15,7 +16,7 @@ export async function arrivedAt(
   place: DocumentReference,
   wish: Wish,
 ): Promise<'added' | 'earlier_stands' | undefined> {
-  const found = (await getDocFromServer(place)).data() as Wish | undefined;
+  const found = (await readNow(place)).data() as Wish | undefined;
   if (!found) return undefined;
   const asked = ({ schedule, user, additionalInfo }: Wish) => [
     schedule,

@@ -6,7 +6,6 @@ import {
   collection,
   doc,
   getDoc,
-  getDocFromServer,
   onSnapshot,
   orderBy,
   query,
@@ -16,6 +15,7 @@ import type { AddonSelection } from '../cart/addons';
 import { AddonsService } from '../cart/addons.service';
 import type { Product, ProductWithId } from '../catalogue/product';
 import { Database } from '../core/cloud';
+import { LastingId } from '../core/lasting-id';
 import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -23,7 +23,7 @@ import { ChangedMeanwhileError } from '../core/merge';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
-import { runTransaction, updateNow } from '../core/write-now';
+import { readNow, runTransaction, updateNow } from '../core/write-now';
 import { arrivedAt } from './arrived';
 import {
   type BookedSlot,
@@ -53,6 +53,7 @@ export class BookingService {
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
   private readonly bookings = collection(this.db, 'bookings');
+  private readonly request = new LastingId();
 
   // ---- a customer books
 
@@ -88,21 +89,29 @@ export class BookingService {
     });
   }
 
-  /** Has the store write a booking if its slot still has a place. `id` stays the same over every try. */
+  /** Has the store write a booking if its slot still has a place. `own` is the form's id, the same over every try. */
   @logged(toCaller)
   async confirmBooking(
     data: NewBooking,
-    id: string,
-  ): Promise<'added' | 'earlier_stands' | 'no_longer_offered' | 'slot_not_available'> {
-    const arrived = await arrivedAt(doc(this.bookings, id), data);
-    if (arrived) return arrived;
-    if (!(await this.isOffered(data.item.id))) return 'no_longer_offered';
-    return this.places.take('bookings', id, data);
+    own: string,
+  ): Promise<{
+    id: string;
+    outcome: 'added' | 'earlier_stands' | 'no_longer_offered' | 'slot_not_available';
+  }> {
+    const book = async (id: string) => {
+      const arrived = await arrivedAt(doc(this.bookings, id), data);
+      if (arrived) return { id, outcome: arrived };
+      if (!(await this.isOffered(data.item.id))) {
+        return { id, outcome: 'no_longer_offered' as const };
+      }
+      return { id, outcome: await this.places.take('bookings', id, data) };
+    };
+    return this.request.send([data.user.id, data.item.id, data.schedule], book, own);
   }
 
   /** The customer's screen may have stood open since. */
   private async isOffered(id: string): Promise<boolean> {
-    const product = await getDocFromServer(doc(this.db, `products/${id}`));
+    const product = await readNow(doc(this.db, `products/${id}`));
     return product.exists() && product.get('status') !== false;
   }
 

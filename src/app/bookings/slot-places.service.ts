@@ -30,10 +30,10 @@ export class SlotPlaces {
     data: NewBooking | NewAppointment,
   ): Promise<'added' | 'slot_not_available'> {
     const name = kind === 'bookings' ? 'bookings-addBooking' : 'bookings-addAppointment';
-    const ask = () =>
-      this.functions.call<{ status: 'added' | 'not_available' }>(name, { id, data });
-    // Only the answer may have got lost. The server knows the booking again.
-    const { status } = await ask().catch(ask);
+    const { status } = await this.functions.call<{ status: 'added' | 'not_available' }>(name, {
+      id,
+      data,
+    });
     return status === 'added' ? status : 'slot_not_available';
   }
 }

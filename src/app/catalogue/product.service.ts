@@ -3,6 +3,7 @@ import { collection, doc } from 'firebase/firestore';
 import { Database } from '../core/cloud';
 import type { Edit } from '../core/edit';
 import type { ImageUpload } from '../core/image-upload';
+import { LastingId } from '../core/lasting-id';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
@@ -27,6 +28,7 @@ export class ProductService {
   private readonly server = inject(ServerFunctions);
   private readonly writer = inject(ProductWriter);
   private readonly products = collection(this.db, 'products');
+  private readonly copies = new LastingId();
 
   /** It stands first. */
   @logged(toCaller)
@@ -56,8 +58,9 @@ export class ProductService {
   /** Asks the store for copies of a product, as options below it. */
   @logged(toCaller)
   async makeProductCopies(copies: number, product: ProductRecord): Promise<void> {
-    const request = { copies, product };
-    const answer = await this.server.call<{ success?: boolean }>('products-makeCopies', request);
+    const answer = await this.copies.send([copies, product.id], (id) =>
+      this.server.call<{ success?: boolean }>('products-makeCopies', { id, copies, product }),
+    );
     if (!answer.success) throw new Error(`The store made no copies of ${product.id}.`);
   }
 }

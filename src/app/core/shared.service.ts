@@ -11,6 +11,7 @@ import { LogglyLoggerService } from './loggly-logger.service';
 import { exitApp } from './platform/app';
 import { PhoneMemory } from './phone-memory';
 import { Session, type UserRole } from './session';
+import { patience, reconnect } from './until-answered';
 
 declare global {
   interface StoredValues {
@@ -69,6 +70,8 @@ export class SharedService {
     // A second tap's would else leave this one on the screen for ever.
     const earlier = this.loading;
     this.loading = loading;
+    const clock = setInterval(() => void reconnect(this.db), patience.once);
+    void loading.onWillDismiss().then(() => clearInterval(clock));
     await loading.present();
     await earlier?.dismiss();
   }

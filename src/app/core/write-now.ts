@@ -1,5 +1,6 @@
 import {
   type DocumentReference,
+  type DocumentSnapshot,
   type Firestore,
   type SetOptions,
   type Transaction,
@@ -8,41 +9,25 @@ import {
   getDocFromServer,
   runTransaction as tryTransaction,
 } from 'firebase/firestore';
-
-const mostTries = 5;
-/** What may go well a moment later. */
-const passing = new Set([
-  'aborted',
-  'already-exists',
-  'cancelled',
-  'deadline-exceeded',
-  'failed-precondition',
-  'internal',
-  'resource-exhausted',
-  'unauthenticated',
-  'unavailable',
-  'unknown',
-]);
+import { untilAnswered } from './until-answered';
 
 /**
  * Every transaction of the app. The database's client would repeat them itself, but stops working for good when the
  * sign-in can't be renewed meanwhile; here that is a failure like any other.
  */
-export async function runTransaction<T>(
+export const runTransaction = <T>(
   db: Firestore,
   steps: (write: Transaction) => Promise<T>,
-): Promise<T> {
-  for (let tries = 1; ; tries++) {
-    try {
-      return await tryTransaction(db, steps, { maxAttempts: 1 });
-    } catch (error) {
-      if (tries === mostTries || !passing.has((error as { code?: string }).code ?? '')) throw error;
-    }
-    // By chance a little more or less, so that two phones don't meet again.
-    const pause = 1000 * 1.5 ** (tries - 1) * (0.5 + Math.random());
-    await new Promise((resolve) => setTimeout(resolve, pause));
-  }
-}
+): Promise<T> =>
+  untilAnswered((isLate) => {
+    const inTime = async (write: Transaction) => {
+      const done = await steps(write);
+      // The next try is under way by now, or the person has been told that this one failed.
+      if (isLate()) throw new Error('Given up.');
+      return done;
+    };
+    return tryTransaction(db, inTime, { maxAttempts: 1 });
+  });
 
 // Single writes that a screen confirms. Offline they fail, where the database's own functions would wait and
 // send the change some time later.
@@ -61,9 +46,13 @@ export const updateNow = <T>(place: DocumentReference<T>, changes: UpdateData<T>
     write.update(place, changes as never);
   });
 
+/** What stands by now, for whoever goes on from there. */
+export const readNow = <T>(place: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
+  untilAnswered(() => getDocFromServer(place));
+
 /** For a new record whose answer got lost. */
 export const isStored = (place: DocumentReference): Promise<boolean> =>
-  getDocFromServer(place).then(
+  readNow(place).then(
     (found) => found.exists(),
     () => false,
   );

@@ -5,8 +5,8 @@ import { UserService } from '../account/user.service';
 import type { UserAddress } from '../addresses/user-address';
 import { CartService } from '../cart/cart.service';
 import { ConfigService } from '../core/config.service';
-import { newId } from '../core/edit';
 import { LabelService } from '../core/label.service';
+import { LastingId } from '../core/lasting-id';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { showAmount } from '../core/money';
@@ -17,9 +17,6 @@ import { Uploads } from '../core/uploads';
 import type { CommentImages, NewOrder, Order, OrderLine } from './order';
 
 const logged = loggedAs('order-service');
-
-/** Who orders the same goods this much later wants them once more. */
-const anHour = 60 * 60 * 1000;
 
 /** The second also agrees on cash. */
 type Placing = 'orders-placeOrder' | 'payments-ac_paymentWithCash';
@@ -42,8 +39,7 @@ export class OrderService {
   private readonly cart = inject(CartService);
   private readonly nav = inject(NavController);
 
-  /** What was sent last, as long as nobody knows whether it was ordered. */
-  private sent = { goods: '', id: '', at: 0 };
+  private readonly request = new LastingId();
   /** Where the documents of the order lie that is being placed: tried again, they aren't sent once more. */
   private readonly stored = new Map<string, string>();
 
@@ -172,20 +168,17 @@ export class OrderService {
     order: Partial<Order>,
     by: Placing = 'orders-placeOrder',
   ): Promise<OrderProblem | undefined> {
-    const ask = () => this.functions.call<PlaceAnswer>(by, order);
-    // Only the answer may have got lost. The server knows the order again, and tells what became of it.
-    const { status, problem } = await ask().catch(ask);
+    const { status, problem } = await this.functions.call<PlaceAnswer>(by, order);
     if (status === 'failed' && !problem) throw new Error('The payment was refused.');
     return problem;
   }
 
   /** The next order is another one, even of the same goods. */
   settled(): void {
-    this.sent.goods = '';
+    this.request.answered();
     this.stored.clear();
   }
 
-  /** Whoever sends the same goods again, not knowing whether they were ordered, gets the same id and so one order. */
   private orderId(customer: string, products: OrderLine[] = []): string {
     const goods = products
       .filter(({ orderType }) => orderType !== 'free')
@@ -194,10 +187,7 @@ export class OrderService {
         pack?.weight ?? membershipSettings?.plan.months,
         quantity,
       ]);
-    const sent = JSON.stringify([customer, ...goods]);
-    const isAgain = sent === this.sent.goods && Date.now() - this.sent.at < anHour;
-    this.sent = { goods: sent, id: isAgain ? this.sent.id : newId(), at: Date.now() };
-    return this.sent.id;
+    return this.request.of([customer, ...goods]);
   }
 
   /** What the store has against an order, in words for who sent it. */

@@ -4,6 +4,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { type KeyOf, LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ToldFailure } from '../core/told-failure';
+import { UnansweredError } from '../core/until-answered';
 import { SharedService } from '../core/shared.service';
 import type { PaymentMode } from '../orders/order';
 import { Gateways } from './gateways/gateways';
@@ -48,8 +49,9 @@ export class PaymentOutcomeService {
 
   /**
    * Answers whether the steps have succeeded. An error counts as a failed payment, of which the customer has then been
-   * told; `undo` comes before that. Where it can be tried again at once, `retry` names what they read. Steps may take the
-   * waiting indicator away for a gateway's page. While one payment runs, a second one isn't begun.
+   * told; `undo` comes before that, unless the store hasn't answered: then nobody knows. Where it can be tried again at once,
+   * `retry` names what they read. Steps may take the waiting indicator away for a gateway's page. While one payment runs, a
+   * second one isn't begun.
    */
   async attempt(
     operation: string,
@@ -69,7 +71,10 @@ export class PaymentOutcomeService {
       succeeded = await steps();
     } catch (error) {
       if (error instanceof PaymentRefused) reason = error.message;
-      else this.logger.log(error, `order-service:${operation}`);
+      else if (error instanceof UnansweredError && !retry) {
+        reason = this.labels.text('SHARED.unanswered');
+        undo = undefined;
+      } else this.logger.log(error, `order-service:${operation}`);
     }
     try {
       if (!succeeded) await undo?.();

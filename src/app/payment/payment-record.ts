@@ -45,7 +45,8 @@ export interface PaymentRecord {
 }
 
 export interface PaymentResult {
-  status: 'success' | 'failed';
+  /** Where the store hasn't answered, nobody knows yet. */
+  status: 'success' | 'failed' | 'unanswered';
   response: PaymentRecord;
 }
 

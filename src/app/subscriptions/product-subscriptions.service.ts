@@ -21,7 +21,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
 import { readSettings } from '../core/stored-settings';
-import { deleteNow, updateNow } from '../core/write-now';
+import { deleteNow, readNow, updateNow } from '../core/write-now';
 import type { GatewayWay } from '../payment/gateways/gateways';
 import { PaymentService } from '../payment/payment.service';
 import type {
@@ -95,7 +95,7 @@ export class ProductSubscriptionsService {
     payment: SubscriptionPayment,
   ): Promise<boolean> {
     const place = this.place(edit.id);
-    const earlier = (await getDocFromServer(place)).get('payment') as typeof payment | undefined;
+    const earlier = (await readNow(place)).get('payment') as typeof payment | undefined;
     const isPaid = earlier?.completed === true;
     const user = { id: this.session.uid(), name: this.users.getUserName() };
     await edit.save(place, {

@@ -73,7 +73,7 @@ export default class BookingSchedulePage {
   protected readonly environment = inject(ConfigService).environment;
 
   /** The same over every try. */
-  private readonly id = newId();
+  private id = newId();
   protected readonly chosen = signal<ChosenSlot | undefined>(undefined);
   protected readonly customValue = signal(this.customInput?.value ?? '');
   private readonly addressBook = inject(AddressBookService);
@@ -98,8 +98,10 @@ export default class BookingSchedulePage {
       return;
     }
     const booking = this.getBooking({ item, vendor });
-    const outcome = await this.busy.answer(() => this.bookings.confirmBooking(booking, this.id));
-    if (!outcome) return;
+    const booked = await this.busy.answer(() => this.bookings.confirmBooking(booking, this.id));
+    if (!booked) return;
+    const { id, outcome } = booked;
+    this.id = id;
     if (outcome === 'earlier_stands') {
       await this.shared.presentAlert(
         this.labels.text(`BOOKING_SCHEDULE.${outcome}`),
@@ -111,7 +113,7 @@ export default class BookingSchedulePage {
       const { price: amount, gst } = booking.item;
       const order = {
         amount,
-        id: this.id,
+        id,
         collection: 'bookings' as const,
         gst,
         userId: booking.user.id,
