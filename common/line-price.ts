@@ -42,9 +42,12 @@ export interface UnitPrice {
   perPcPrice?: number;
 }
 
+/** Vendors write the records of their goods themselves: nothing in one may lower what other goods cost. */
+export const atLeastNothing = (amount: unknown): number => Math.max(0, Number(amount) || 0);
+
 /** Packs of "pieces" are labelled with their number, and priced by the piece. */
 const piecesIn = (product: CatalogPrices, label: string) =>
-  product.variantType === 'pieces' ? Number.parseInt(label, 10) || 1 : 1;
+  product.variantType === 'pieces' ? Math.max(1, Number.parseInt(label, 10) || 1) : 1;
 
 /** The price of one unit when so many are bought; nothing when the product has no such pack (any more). */
 export function unitPrice(
@@ -57,9 +60,8 @@ export function unitPrice(
   const row = rows?.find((candidate) => candidate.weight === label);
   if (label !== undefined && !row) return undefined;
   const pieces = row ? piecesIn(product, row.weight) : 1;
-  const full = row ? row.price : (product.prodPrice ?? 0);
-  const reduced = row ? row.discountedPrice : product.discountedPrice;
-  const charged = reduced || full;
+  const full = atLeastNothing(row ? row.price : product.prodPrice);
+  const charged = atLeastNothing((row ?? product).discountedPrice) || full;
   const isQuotation = product.productType === 'quotation';
 
   const unit: UnitPrice = isQuotation ? { price: 0, mrpPrice: 0 } : { price: charged * pieces };
@@ -67,22 +69,39 @@ export function unitPrice(
   if (row && product.variantType === 'pieces') unit.perPcPrice = charged;
 
   const slab = slabFor(product, quantity, label);
-  return slab ? { ...unit, price: slab.price * pieces, mrpPrice: slab.mrp * pieces } : unit;
+  if (!slab) return unit;
+  const [price, mrp] = [slab.price, slab.mrp].map(atLeastNothing) as [number, number];
+  return { ...unit, price: price * pieces, mrpPrice: mrp * pieces };
+}
+
+/** A product's own extra charge, as a part of the price of one unit. */
+export function extraPerUnit(
+  { charge, chargeAllQty }: { charge?: number; chargeAllQty?: boolean },
+  quantity: number,
+): number {
+  return atLeastNothing(charge) / (chargeAllQty ? 1 : quantity);
 }
 
 export const planDiscount = ({ subscription }: CatalogPrices, plan: PlanType): number =>
-  Number(subscription?.[`${plan}Discount`]) || 0;
+  Math.min(100, atLeastNothing(subscription?.[`${plan}Discount`]));
 
-/** The price of one unit in a subscription: the plan's discount is taken off the list price. */
+/**
+ * The price of one unit in a subscription: the plan's discount is taken off the list price. No delivery costs more than
+ * buying the same once, which `offer` may make cheaper for this customer.
+ */
 export function subscriptionPrice(
   product: CatalogPrices,
   plan: PlanType,
-  label?: string,
+  { label, quantity = 1 }: { label?: string; quantity?: number },
+  ...offer: [offer: PersonalOffer, isRetailer: boolean] | []
 ): { price: number; mrpPrice: number } | undefined {
   const unit = unitPrice({ ...product, priceSlabs: undefined }, 1, label);
-  if (!unit) return undefined;
+  const once = unitPrice(product, quantity, label);
+  if (!unit || !once) return undefined;
   const { price, mrpPrice = price } = unit;
-  return { price: mrpPrice - (mrpPrice * planDiscount(product, plan)) / 100, mrpPrice };
+  const inPlan = mrpPrice - (mrpPrice * planDiscount(product, plan)) / 100;
+  const [own = {}, isRetailer = false] = offer;
+  return { price: Math.min(inPlan, personalPrice(once, own, isRetailer).price), mrpPrice };
 }
 
 /** The quantity price that applies to so many. */

@@ -1,5 +1,6 @@
 // What goods, delivery and tax cost: one arithmetic for the app and the server.
 // Amounts are numbers in the store's currency. Taxes stay unrounded, so that the rows of a price card add up.
+import { atLeastNothing } from './line-price.ts';
 
 export interface PricedLine {
   quantity: number;
@@ -88,7 +89,8 @@ export const taxInside = (amount: number, rate: number): number =>
   amount - amount / (1 + rate / 100);
 
 const isGift = (line: PricedLine) => line.orderType === 'free';
-const taxRate = (line: PricedLine, taxed: boolean) => (taxed && !isGift(line) && line.gst) || 0;
+const taxRate = (line: PricedLine, taxed: boolean) =>
+  taxed && !isGift(line) ? atLeastNothing(line.gst) : 0;
 const sum = <T>(items: T[], value: (item: T) => number) =>
   items.reduce((total, item) => total + value(item), 0);
 
@@ -216,7 +218,7 @@ function weightCharge(
   rule: NonNullable<DeliveryRules['deliveryByWeight']>,
   lines: PricedLine[],
 ): number {
-  const grams = sum(lines, (line) => (line.shippingWt ?? 0) * line.quantity);
+  const grams = sum(lines, (line) => atLeastNothing(line.shippingWt) * line.quantity);
   const above = Math.max(0, grams - (rule.baseWeight ?? 0));
   return (rule.baseCost ?? 0) + Math.ceil(above / 100) * (rule.cost ?? 0);
 }

@@ -63,6 +63,8 @@ export interface ProductRecord extends CatalogPrices {
   /** The stock; "0" means none, empty text that it isn't kept. */
   productQty?: string;
   stopWhenNoQty?: boolean;
+  /** The most that one order may hold; 0 means no limit. */
+  maxQty?: number;
   vendorId?: string;
   /** Its vendor doesn't sell at the moment. */
   inactiveByVendor?: boolean;
@@ -94,6 +96,8 @@ export interface LineRecord extends PricedLine {
   description?: string;
   pack?: { weight: string; variantType?: string; price?: number };
   isCod?: boolean;
+  /** The most of it that one order may hold. */
+  maxQty?: number;
   vendorId?: string;
   vendorStatus?: { id: string; status: string; unavailableQty: number };
   /** The customer's, of what was delivered. */

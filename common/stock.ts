@@ -15,6 +15,10 @@ export const isSoldOut = (
   stock: string | undefined,
 ): boolean => stopWhenNoQty === true && isUsedUp(stock);
 
+/** As many as one order may hold: the store sets a number, and there may be fewer left. */
+export const mostPieces = ({ maxQty }: { maxQty?: number }, stock?: string): number =>
+  Math.min(maxQty || Infinity, Number(stock) || Infinity);
+
 /** Of a product by itself, or of each row of its price list. */
 export const stocksOf = ({
   isPriceList,

@@ -75,8 +75,17 @@ export function lines(value: unknown): Line[] {
   if (!Array.isArray(value) || value.length > 500) throw senseless('The list of products');
   return value.map((item) => {
     const line = record<Line>(item, 'A product');
-    const { quantity, price, mrpPrice, gst, shippingWt } = line;
-    const amounts = [quantity, price, mrpPrice ?? 0, gst ?? 0, shippingWt ?? 0];
+    const { quantity, price, mrpPrice, gst, shippingWt, addOns } = line;
+    const { couponDiscount, membershipDiscount } = line;
+    const rest = [
+      mrpPrice,
+      gst,
+      shippingWt,
+      addOns?.totalPrice,
+      couponDiscount,
+      membershipDiscount,
+    ];
+    const amounts = [quantity, price, ...rest.map((amount) => amount ?? 0)];
     if (!amounts.every((amount) => Number.isFinite(amount) && amount! >= 0)) {
       throw senseless('An amount of a product');
     }

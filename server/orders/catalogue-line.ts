@@ -1,7 +1,9 @@
 // What a line of an order costs by the catalogue, whatever a client has written on it.
 import {
   type PlanType,
+  atLeastNothing,
   dealDiscount,
+  extraPerUnit,
   personalPrice,
   subscriptionPrice,
   unitPrice,
@@ -46,7 +48,7 @@ export async function catalogueLine(
   const path = productPath(line);
   const product = path === undefined ? undefined : await host.db.get<Product>(path);
   if (!product || product.data.status === false || product.data.inactiveByVendor) return undefined;
-  const { gst, gstExclusive, isCod, isPriceList, priceList } = product.data;
+  const { gst, gstExclusive, isCod, isPriceList, maxQty, priceList } = product.data;
   const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
   const { shippingWeight } = row || product.data;
   const known: Line = {
@@ -55,6 +57,7 @@ export async function catalogueLine(
     gstExclusive,
     shippingWt: shippingWeight ?? undefined,
     isCod,
+    maxQty,
   };
   const unit = unitPrice(product.data, line.quantity, line.pack?.weight);
   // Only the staff sell what has no price. A booking may cost no more than its add-ons.
@@ -62,6 +65,10 @@ export async function catalogueLine(
   // A booking names no row, and costs the product's own price.
   if (isPriceList && !line.pack?.weight && !isBooked) return undefined;
   if (!unit || (!unit.price && !isBooked)) return undefined;
+  const offer = {
+    ...product.data,
+    dealDiscount: dealDiscount(product.data.deal, buyer.uid, host.now(), host.zone),
+  };
   if (line.orderType === 'subscription') {
     const terms = line.subData as SubscriptionTerms | undefined;
     // What is delivered later must be what is paid for now.
@@ -70,15 +77,14 @@ export async function catalogueLine(
       (terms.product.variantValue || undefined) === line.pack?.weight &&
       Number.isInteger(terms.totalDeliveries) &&
       terms.qtyPerDay * terms.totalDeliveries === line.quantity;
-    const sold = isSame && subscriptionPrice(product.data, terms.type, line.pack?.weight);
+    const which = { label: line.pack?.weight, quantity: terms?.qtyPerDay };
+    const sold =
+      isSame && subscriptionPrice(product.data, terms.type, which, offer, buyer.isRetailer);
     return sold ? { ...known, price: sold.price, mrpPrice: undefined } : undefined;
   }
 
-  const offer = {
-    ...product.data,
-    dealDiscount: dealDiscount(product.data.deal, buyer.uid, host.now(), host.zone),
-  };
-  const extra = isBooked ? 0 : extraPerUnit(product.data, line.quantity);
+  const { extraCharges } = product.data;
+  const extra = !isBooked && extraCharges?.active ? extraPerUnit(extraCharges, line.quantity) : 0;
   return {
     ...known,
     price: personalPrice(unit, offer, buyer.isRetailer).price + extra,
@@ -103,11 +109,6 @@ async function planLine(host: Host, line: Line): Promise<Line | undefined> {
     : { ...line, price, membershipSettings: { ...programme, plan } };
 }
 
-function extraPerUnit({ extraCharges }: Product, quantity: number): number {
-  if (!extraCharges?.active || !extraCharges.charge) return 0;
-  return extraCharges.chargeAllQty ? extraCharges.charge : extraCharges.charge / quantity;
-}
-
 async function withTemplatePrices(
   host: Host,
   addOns: AddOns,
@@ -130,7 +131,7 @@ async function withTemplatePrices(
   const totalPrice = chosen.reduce(
     (total, { options, quantity }) =>
       total +
-      options.reduce((sum, option) => sum + priceOf(option), 0) *
+      options.reduce((sum, option) => sum + atLeastNothing(priceOf(option)), 0) *
         Math.max(1, Number(quantity) || 1),
     0,
   );

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
+import type { Fields } from '../db.ts';
 import type { Order } from '../records.ts';
 import { openShop, type Shop } from '../test-shop.ts';
 import { fairTotal } from './fair-total.ts';
@@ -118,3 +119,23 @@ it.each(['quotation', undefined])(
     expect(await fairTotal(shop, { id: 'o1', data }, false)).toBeUndefined();
   },
 );
+
+it.each<[string, Fields]>([
+  ['a price below 0', { prodPrice: -200 }],
+  ['a price that is no number', { prodPrice: 'cheap' }],
+  [
+    'a quantity price below 0',
+    { priceSlabs: { active: true, singleSlabs: [{ qty: [1, 9], price: -90, mrp: 0 }] } },
+  ],
+  ['an extra charge below 0', { extraCharges: { active: true, chargeAllQty: true, charge: -90 } }],
+  ['a tax below 0', { gst: -300, gstExclusive: true }],
+])("a vendor's goods pay for no others: %s", async (_, more) => {
+  await shop.db.set('products/jam', { prodPrice: 1, vendorId: 'vikram', ...more });
+  const total = (ids: string[]) => {
+    const products = ids.map((productId) => ({ productId, quantity: 1, price: 1 }));
+    const data = { userId: 'meera', products, address: { pincode: '1' } } as unknown as Order;
+    return fairTotal(shop, { id: 'o1', data }, false);
+  };
+  const both = await total(['lamp', 'jam']);
+  expect(both === undefined || both >= (await total(['lamp']))!).toBe(true);
+});

@@ -54,6 +54,12 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { reason: 'goods', text: 'Tea' },
   ],
   [
+    'one order may hold fewer',
+    {},
+    { 'products/tea': { maxQty: 1 } },
+    { reason: 'goods', text: 'Tea' },
+  ],
+  [
     'the goods are no longer sold',
     {},
     { 'products/tea': { status: false } },

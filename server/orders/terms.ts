@@ -1,6 +1,7 @@
 // Whether the store takes an order at this moment. A checkout may have stood open while something else was decided.
 import { goodsValue } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
+import { mostPieces } from '../../common/stock.ts';
 import type { Host } from '../host.ts';
 import {
   type Line,
@@ -10,7 +11,7 @@ import {
   type StoreSettings,
 } from '../records.ts';
 import { deliveryRules } from './checkout.ts';
-import { fairPrice } from './fair-total.ts';
+import { fairPrice, namesOf } from './fair-total.ts';
 import { canBePaid } from './pay-rules.ts';
 import { isBrought } from './slots.ts';
 
@@ -30,6 +31,12 @@ export async function problemOf(
 
   const fair = await fairPrice(host, { id, data: order }, couponIsCounted);
   if ('reason' in fair) return fair;
+  // A plan counts what all its deliveries bring.
+  const tooMany = fair.lines.filter(
+    ({ orderType, quantity, maxQty }) =>
+      orderType !== 'subscription' && quantity > mostPieces({ maxQty }),
+  );
+  if (tooMany.length > 0) return { reason: 'goods', text: namesOf(tooMany) };
   // A fee below 0 would make the order look dearer than it is.
   const price = order.totalAmountToPaid - Math.max(0, order.extraChargeOnPayment?.charge ?? 0);
   if (!(price >= fair.total - 0.01)) return { reason: 'price' };

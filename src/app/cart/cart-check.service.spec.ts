@@ -118,14 +118,14 @@ it('keeps the cart as it is while offline', async () => {
 
 it('prices a subscription anew in the cart, but not one that is ordered', async () => {
   const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
-  const before = { ...tea, id: 'tea', prodPrice: 150 };
+  const before = { ...tea, id: 'tea', discountedPrice: 150 };
   const schedule = scheduleOf(before, { ...choices, days: [], dates: [] });
   const line = subscriptionLine(teaLine, schedule);
   store.products = { 'products/tea': tea };
   const { cartList, cartUpdated } = await check.compareCartWithUpdatedCart([line]);
   expect(cartUpdated).toBe(true);
   expect(cartList).toMatchObject([
-    { orderType: 'subscription', quantity: 6, price: 200, subData: { amountPayable: 1200 } },
+    { orderType: 'subscription', quantity: 6, price: 100, subData: { amountPayable: 600 } },
   ]);
   const ordered = await check.compareCartWithUpdatedCart([line], 'order-summary');
   expect(ordered).toEqual({ cartList: [line], cartUpdated: false });

@@ -1,5 +1,6 @@
+import { extraPerUnit } from '../../../common/line-price.ts';
 import type { MemberBenefits } from '../../../common/money.ts';
-import { isSoldOut, isUsedUp } from '../../../common/stock.ts';
+import { isSoldOut, isUsedUp, mostPieces } from '../../../common/stock.ts';
 import type { Product, ProductColor } from '../catalogue/product';
 import type { StoredImage } from '../core/image-upload';
 import type { MembershipPlan } from '../membership/membership';
@@ -108,9 +109,12 @@ export const exceedsStock = (line: CartLine): boolean =>
   line.quantity > Number.parseInt(line.totalQty, 10) &&
   (!isUsedUp(line.totalQty) || isOutOfStock(line));
 
+/** Whether there may be so many. */
+export const mayHave = (line: CartLine, quantity: number): boolean =>
+  quantity <= mostPieces(line, line.totalQty);
+
 /** Whether there may be one more. */
-export const canAddOne = ({ quantity, maxQty, totalQty }: CartLine): boolean =>
-  quantity < (Number(totalQty) || Infinity) && quantity < (maxQty || Infinity);
+export const canAddOne = (line: CartLine): boolean => mayHave(line, line.quantity + 1);
 
 /** A line has the limits of the day it was added; this one has those of today. */
 export function withLimitsOf(
@@ -124,6 +128,10 @@ export function withLimitsOf(
 /** Subscriptions and memberships have a quantity of their own. */
 export const hasMinQty = ({ orderType }: CartLine): boolean =>
   orderType !== 'subscription' && orderType !== 'membership';
+
+/** More than the store sells of it in one order. */
+export const exceedsLimit = (line: CartLine): boolean =>
+  hasMinQty(line) && line.quantity > mostPieces(line);
 
 /** Whether a line is for the same product, and for the same variant if it is for one. */
 export const isSameProduct = (line: CartLine, other: CartLine): boolean =>
@@ -146,9 +154,8 @@ export function withGuestLines(own: LineInCart[], guest: LineInCart[]): LineInCa
 
 /** For checkout: the product's own extra charge becomes part of the unit price, and is told for the whole line. */
 export function withExtraCharge<Line extends CartLine>(line: Line): Line {
-  const { charge = 0, chargeAllQty } = line.extraCharges;
-  if (charge <= 0) return line;
-  const perUnit = chargeAllQty ? charge : charge / line.quantity;
+  const perUnit = extraPerUnit(line.extraCharges, line.quantity);
+  if (!perUnit) return line;
   return {
     ...line,
     price: line.price + perUnit,

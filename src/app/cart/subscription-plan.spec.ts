@@ -22,7 +22,7 @@ it.each<[string, SubscribedProduct, PlanChoices, number, number, number]>([
   ['daily', milk, choices, 3, 372, 353.4],
   ['weekly: each chosen day', milk, { ...choices, type: 'weekly' }, 6, 744, 669.6],
   ['monthly, without a discount', milk, { ...choices, type: 'monthly' }, 3, 372, 372],
-  ['a pack, off its list price', eggs, choices, 3, 360, 342],
+  ['a pack that costs less by itself', eggs, choices, 3, 360, 288],
 ])('counts and prices the deliveries: %s', (_, product, chosen, deliveries, totalMrp, payable) => {
   const schedule = scheduleOf(product, chosen);
   expect([schedule.totalDeliveries, schedule.totalMrp, schedule.amountPayable]).toEqual([

@@ -1,4 +1,4 @@
-import { type PlanType, planDiscount, subscriptionPrice } from '../../../common/line-price.ts';
+import { type PlanType, subscriptionPrice } from '../../../common/line-price.ts';
 import { rounded } from '../../../common/money.ts';
 import type { UserAddress } from '../addresses/user-address';
 import type { Product, ProductWithId } from '../catalogue/product';
@@ -46,10 +46,17 @@ export interface PlanChoices {
 }
 
 /** The product with the plan's price in place of its own reduced one, and the variant in its name. */
-export function inPlan<P extends SubscribedProduct>(product: P, type: PlanType): P {
+export function inPlan<P extends SubscribedProduct>(
+  product: P,
+  type: PlanType,
+  quantity?: number,
+): P {
   const { isPriceList, prodName, variantValue } = product;
   const label = isPriceList ? variantValue : undefined;
-  const { price, mrpPrice } = subscriptionPrice(product, type, label) ?? { price: 0, mrpPrice: 0 };
+  const { price, mrpPrice } = subscriptionPrice(product, type, { label, quantity }) ?? {
+    price: 0,
+    mrpPrice: 0,
+  };
   return {
     ...product,
     prodPrice: mrpPrice,
@@ -59,13 +66,17 @@ export function inPlan<P extends SubscribedProduct>(product: P, type: PlanType):
   };
 }
 
+/** What the plan takes off the list price. */
+export const percentOff = ({ prodPrice = 0, discountedPrice = 0 }: SubscribedProduct): number =>
+  prodPrice ? rounded(100 - (100 * discountedPrice) / prodPrice) : 0;
+
 export function scheduleOf(chosen: SubscribedProduct, choices: PlanChoices): SubscriptionSchedule {
   const { type, qtyPerDay, count, deliverySlot = {} } = choices;
   const deliveryDays = type === 'weekly' ? choices.days : [];
   const deliveryDates = type === 'monthly' ? choices.dates : [];
   const totalDeliveries =
     type === 'daily' ? count : count * (deliveryDays.length + deliveryDates.length);
-  const product = inPlan(chosen, type);
+  const product = inPlan(chosen, type, qtyPerDay);
   const { prodPrice = 0, discountedPrice = 0 } = product;
   const units = qtyPerDay * totalDeliveries;
   const totalMrp = rounded(prodPrice * units);
@@ -81,7 +92,7 @@ export function scheduleOf(chosen: SubscribedProduct, choices: PlanChoices): Sub
     totalDeliveries,
     totalWeeks: type === 'weekly' ? count : 0,
     totalMonths: type === 'monthly' ? count : 0,
-    discount: planDiscount(chosen, type),
+    discount: percentOff(product),
     totalMrp,
     offerDiscount: rounded(totalMrp - amountPayable),
     amountPayable,

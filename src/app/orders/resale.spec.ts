@@ -5,13 +5,19 @@ const bag = { variantType: 'weight', weight: '5 kg', price: 80 };
 
 it.each([
   ['tax is inside the price', { price: 100, gst: 18, quantity: 2 }, 118, [200, 36, 236, 200, 36]],
+  [
+    'tax comes on top of the price',
+    { price: 100, gst: 18, gstExclusive: true, quantity: 2 },
+    118,
+    [200, 36, 236, 236, 0],
+  ],
   ['no tax rate', { price: 50, gst: 0, quantity: 3 }, 60, [180, 0, 180, 150, 30]],
   ['an emptied price', { price: 50, gst: 5, quantity: 1 }, null, [0, 0, 0, 50, -50]],
   ['pieces', { price: 180, gst: 0, quantity: 2, pack: pieces }, 40, [80, 0, 80, 60, 20]],
   ['a variant', { price: 90, gst: 0, quantity: 2, pack: bag }, 100, [200, 0, 200, 180, 20]],
 ])('prices a resale: %s', (_, line, price, expected) => {
   const { subtotal, gst, resaleAt, purchasedAt, profit } = resaleOrder(
-    [line],
+    [{ gstExclusive: false, ...line }],
     [price],
   ).priceDetails;
   [subtotal, gst, resaleAt, purchasedAt, profit].forEach((amount, position) =>

@@ -1,4 +1,4 @@
-import { type LineTax, lineTax } from '../../../common/money.ts';
+import { type LineTax, lineTax, rounded } from '../../../common/money.ts';
 import type { Moment } from '../core/dates';
 import type { OrderFile, OrderLine } from './order';
 
@@ -45,13 +45,18 @@ export interface ResaleTotals {
   profit: number;
 }
 
-/** What one unit cost the customer. */
-export const purchasePrice = ({ pack, price }: Pick<OrderLine, 'pack' | 'price'>): number =>
-  pack?.variantType === 'pieces' ? pack.price : price;
+type Bought = Pick<OrderLine, 'gst' | 'gstExclusive' | 'gstObj' | 'pack' | 'price'>;
+
+/** What one unit cost the customer, tax included. */
+export function purchasePrice({ gst, gstExclusive, gstObj, pack, price }: Bought): number {
+  const unit = pack?.variantType === 'pieces' ? pack.price : price;
+  // The order knows whether the store took tax then.
+  return gstExclusive ? rounded(unit * (1 + (gstObj?.value ?? gst) / 100)) : unit;
+}
 
 /** The record's part about prices: each line at the price that is asked for one unit, none counting as 0. */
 export function resaleOrder(
-  ordered: Pick<OrderLine, 'gst' | 'pack' | 'price' | 'quantity'>[],
+  ordered: (Bought & Pick<OrderLine, 'quantity'>)[],
   prices: (number | null)[],
 ): ResaleRecord['order'] {
   const products = ordered.map((line, position): ResaleLine => {

@@ -1,6 +1,7 @@
 import type { KeyOf, Label } from '../../../core/label.service';
 import {
   type LineInCart,
+  exceedsLimit,
   exceedsStock,
   hasMinQty,
   isOutOfStock,
@@ -52,7 +53,8 @@ function lineIssue(line: LineInCart, lines: LineInCart[]): CheckoutIssue | undef
   if (hasMinQty(line) && line.quantity < line.minQty) {
     return issue('min_qty_required_for_products_msg');
   }
-  if (!line.orderType && exceedsStock(line)) return issue('required_qty_unavailable');
+  if (exceedsLimit(line) || (!line.orderType && exceedsStock(line)))
+    return issue('required_qty_unavailable');
   const isTwice = lines.some((other) => other.id !== line.id && isSameProduct(line, other));
   return isTwice ? notAvailable : undefined;
 }

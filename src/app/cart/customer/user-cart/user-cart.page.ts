@@ -26,7 +26,15 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { CardActions } from '../../../product-cards/card-actions';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { CartCheckService } from '../../cart-check.service';
-import { type LineInCart, canAddOne, exceedsStock, hasMinQty, isOutOfStock } from '../../cart-line';
+import {
+  type LineInCart,
+  canAddOne,
+  exceedsLimit,
+  exceedsStock,
+  hasMinQty,
+  isOutOfStock,
+  mayHave,
+} from '../../cart-line';
 import { CartLinesService } from '../../cart-lines.service';
 import { CartService } from '../../cart.service';
 import { LineNamePipe } from '../../line-name.pipe';
@@ -105,6 +113,7 @@ export default class UserCartPage {
   private limits: OrderLimits = { minOrderAmount: 0, maxOrderAmount: 0 };
 
   protected readonly canAddOne = canAddOne;
+  protected readonly exceedsLimit = exceedsLimit;
   protected readonly exceedsStock = exceedsStock;
   protected readonly hasMinQty = hasMinQty;
   protected readonly isOutOfStock = isOutOfStock;
@@ -162,7 +171,11 @@ export default class UserCartPage {
 
   protected incrementQuantity(line: LineInCart): void {
     if (canAddOne(line)) void this.cart.changeQuantity(line.id, line.quantity + 1);
-    else void this.shared.presentToast(this.labels.text('SHARED.max_quantity_reach_msg'));
+    else this.maxQtyReached();
+  }
+
+  private maxQtyReached(): void {
+    void this.shared.presentToast(this.labels.text('SHARED.max_quantity_reach_msg'));
   }
 
   protected decrementQuantity(line: LineInCart): void {
@@ -171,14 +184,17 @@ export default class UserCartPage {
   }
 
   /** Lets the customer type a quantity; not with add-ons, which are chosen unit by unit. */
-  protected async onClickQty({ id, templateId }: LineInCart): Promise<void> {
+  protected async onClickQty(line: LineInCart): Promise<void> {
+    const { id, templateId } = line;
     if (templateId) return;
     await this.prompt.ask({
       subHeader: this.labels.text('USER_CART.enter_quantity'),
       placeholder: this.labels.text('USER_CART.enter_quantity_here'),
       refusal: this.labels.text('USER_CART.enter_valid_qty'),
-      accept: (quantity) =>
-        void this.cart.updateCartState(id, quantity).then(() => this.cart.updateCartProduct(id)),
+      accept: (quantity) => {
+        if (!mayHave(line, quantity)) return this.maxQtyReached();
+        void this.cart.updateCartState(id, quantity).then(() => this.cart.updateCartProduct(id));
+      },
     });
   }
 

@@ -27,6 +27,7 @@ import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { CartCheckService } from '../../../cart/cart-check.service';
 import {
   type CartLine,
+  exceedsLimit,
   exceedsStock,
   isSameProduct,
   withExtraCharge,
@@ -155,7 +156,7 @@ export default class OrderSummaryPage {
     const { cartList } = await this.cartCheck.compareCartWithUpdatedCart(lines);
     const left = cartList.filter((line) => {
       if (refusal === 'cart') return this.cart.cartProducts().some(({ id }) => id === line.id);
-      return refusal !== 'goods' || (line.status && !exceedsStock(line));
+      return refusal !== 'goods' || (line.status && !exceedsStock(line) && !exceedsLimit(line));
     });
     await this.memory.set('productsInCart', left);
     this.show(left);
