@@ -23,6 +23,17 @@ const labels: Record<DeliveryType, string> = {
   selector: 'app-order-delivery',
   templateUrl: './delivery.component.html',
   styles: `
+    /* When it comes, below the way's name */
+    .fine {
+      display: block;
+    }
+    ion-radio::part(label) {
+      flex: 1;
+    }
+    .times .picks .pick {
+      padding-inline: 8px;
+      font-size: 0.8125rem;
+    }
     .times {
       padding: 4px 0 14px;
       display: grid;
@@ -30,7 +41,6 @@ const labels: Record<DeliveryType, string> = {
     }
     .day {
       min-width: 76px;
-      display: grid;
       text-align: center;
       line-height: 1.3;
     }
@@ -38,7 +48,24 @@ const labels: Record<DeliveryType, string> = {
       font-size: 0.75rem;
       color: var(--ink-2);
     }
-    .pick:disabled {
+    /* For the keyboard, all days are one stop, and all times another. */
+    .pick {
+      display: grid;
+      align-content: center;
+      position: relative;
+    }
+    .pick input {
+      position: absolute;
+      inset: 0;
+      margin: 0;
+      opacity: 0;
+      pointer-events: none;
+    }
+    .pick:has(:focus-visible) {
+      outline: 2px solid var(--ion-color-primary);
+      outline-offset: -2px;
+    }
+    .pick:has(:disabled) {
       opacity: 0.4;
     }
   `,
@@ -55,6 +82,8 @@ const labels: Record<DeliveryType, string> = {
 })
 export class DeliveryComponent {
   readonly delivery = input.required<DeliveryChoices>();
+  /** What it costs to have the order brought. */
+  readonly charge = input.required<number>();
   /** The order comes in another way. */
   readonly changed = output();
 

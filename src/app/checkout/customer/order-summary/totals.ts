@@ -18,11 +18,17 @@ export interface PriceChoices {
   isDeliveryFree?: boolean;
 }
 
+/** What the customer pays to have it brought. */
+const deliveryCharge = (
+  { delivery }: CheckoutPriceDetails,
+  { isDeliveryFree }: Pick<PriceChoices, 'isDeliveryFree'>,
+): number => (isDeliveryFree ? 0 : delivery.deliveryCost);
+
 /** The amounts that the order carries; worked out from the server's answer each time, so that none is taken off twice. */
 export function orderAmounts(prices: CheckoutPriceDetails, choices: PriceChoices) {
   const { delivery, deliveryGstObj: tax, totalMrp, discountOnMrp } = prices;
   const { storePickupCharges: pickup, couponDiscount, membershipDiscount } = choices;
-  const charge = pickup ?? (choices.isDeliveryFree ? 0 : delivery.deliveryCost);
+  const charge = pickup ?? deliveryCharge(prices, choices);
   const chargeTax = taxInside(charge, tax.value);
   const total = prices.totalPayable - delivery.deliveryCost + charge;
   return {
@@ -60,6 +66,10 @@ export class Totals {
   readonly amounts = computed(() => {
     const prices = this.checkout.prices();
     return prices && orderAmounts(prices, this.choices());
+  });
+  readonly deliveryCharge = computed(() => {
+    const prices = this.checkout.prices();
+    return prices ? deliveryCharge(prices, this.choices()) : 0;
   });
   readonly totalAddonsPrice = computed(() =>
     this.checkout.products().reduce((sum, { addOns }) => sum + (addOns?.totalPrice ?? 0), 0),
