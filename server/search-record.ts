@@ -28,6 +28,38 @@ export async function readPlaceRegions(db: Db): Promise<PlaceRegions> {
   return regions;
 }
 
+/** The same for what one product belongs to, without a look at all the others where that is enough. */
+export async function regionsAround(
+  db: Db,
+  { categories = [], brands = [] }: Belongings,
+): Promise<PlaceRegions> {
+  const regions: PlaceRegions = new Map();
+  const read = async (path: string) => {
+    const place = await db.get<Place>(path);
+    if (place) regions.set(place.id, place.data.regionId ?? []);
+  };
+  await Promise.all([
+    ...categories.map((id) => read(`categories/${id}`)),
+    ...brands.map((id) => read(`brands/${id}`)),
+  ]);
+  // The others are subcategories, mostly of the categories beside them.
+  const parents = categories.filter((id) => regions.has(id));
+  for (const id of categories.filter((one) => !regions.has(one))) {
+    const found = await Promise.all(
+      parents.map((parent) => db.get(`categories/${parent}/subcategories/${id}`)),
+    );
+    const parent = parents[found.findIndex(Boolean)];
+    if (!parent) return readPlaceRegions(db);
+    regions.set(id, regions.get(parent)!);
+  }
+  return regions;
+}
+
+interface Belongings {
+  categories?: string[];
+  brands?: string[];
+}
+
 /**
  * What the search engines keep of a product, or of an option (`products/{parent}/options/{id}`). Without regions it
  * leaves those that an engine has.

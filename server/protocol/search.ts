@@ -90,7 +90,7 @@ function algolia(search: LocalSearch, question: Parameters): object {
   });
   return {
     hits: records.map((record) => ({
-      ...record,
+      ...only(record, asked['attributesToRetrieve']),
       _highlightResult: { prodName: highlighted(record, query) },
     })),
     nbHits: total,
@@ -100,6 +100,12 @@ function algolia(search: LocalSearch, question: Parameters): object {
     query,
   };
 }
+
+/** The fields that were asked for, or all. */
+const only = (record: SearchRecord, fields: unknown): Partial<SearchRecord> =>
+  Array.isArray(fields)
+    ? Object.fromEntries(['objectID', ...fields].map((name: string) => [name, record[name]]))
+    : record;
 
 /** The name with the found words marked. */
 function highlighted({ prodName }: SearchRecord, query: string) {

@@ -8,7 +8,7 @@ import type { Picture } from '../../common/records.ts';
 import { sentence } from '../../common/sentences.ts';
 import { isUsedUp } from '../../common/stock.ts';
 import { type Order, type Product, read, type User } from '../records.ts';
-import { optionsOf, readPlaceRegions, recordsOf, searchRecord } from '../search-record.ts';
+import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
 
 interface CatalogueProduct extends Product {
@@ -85,7 +85,10 @@ const indexed = (on: string): Step => ({
     const gone = Object.keys(before?.data ?? {}).filter((field) => !(field in after.data));
     // A sale changes only the stock: it must not cost a look at every category and brand.
     const isMoved = !isDeepStrictEqual(placesOf(before), placesOf(written));
-    const record = searchRecord(after, isMoved ? await readPlaceRegions(host.db) : undefined);
+    const record = searchRecord(
+      after,
+      isMoved ? await regionsAround(host.db, after.data) : undefined,
+    );
     await host.search.save([
       { ...Object.fromEntries(gone.map((field) => [field, null])), ...record },
     ]);

@@ -232,6 +232,13 @@ it('a product is found where its categories are sold, also after a sale', async 
   const sold = { productQty: '4', categoryRegions: ['north'] };
   expect(await found({ productQty: '4' })).toMatchObject(sold);
   expect(await found({ categories: ['gifts'] })).toMatchObject({ categoryRegions: ['south'] });
+  // A subcategory is sold where its category is, whether that is ticked too or not.
+  await shop.db.set('categories/drinks/subcategories/juices', {});
+  const lists = vi.spyOn(shop.db, 'query');
+  const both = { categories: ['drinks', 'juices'] };
+  expect(await found(both)).toMatchObject({ categoryRegions: ['north'] });
+  expect(lists.mock.calls.map(([list]) => list)).not.toContain('categories');
+  expect(await found({ categories: ['juices'] })).toMatchObject({ categoryRegions: ['north'] });
 });
 
 it.each(['widgets/w', 'features/bestsellers'])('%s shows products as they are now', async (at) => {

@@ -42,7 +42,7 @@ type Role = 'user' | 'admin';
 /** Messages that a conversation loads at a time. */
 const pageSize = 30;
 
-/** Beyond so many waiting conversations the staff's count stands still. */
+/** So many waiting conversations are more than the badge tells. */
 const mostWaiting = 100;
 
 const logged = loggedAs('chat-service');

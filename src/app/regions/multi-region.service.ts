@@ -12,6 +12,7 @@ import { settingsFrom } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
+import { language } from '../core/language';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { LatLng } from '../core/platform/position';
@@ -95,10 +96,12 @@ export class MultiRegionService {
     return convertSnaps<Region>(await getDocsFromServer(all));
   }
 
+  /** To choose from, by their names. */
   @logged<StoredRegion[]>([])
   async getAllActiveRegions(): Promise<StoredRegion[]> {
     const active = query(this.regions, where('active', '==', true));
-    return convertSnaps<Region>(await getDocsFromServer(active));
+    const found = convertSnaps<Region>(await getDocsFromServer(active));
+    return found.sort((a, b) => a.name.localeCompare(b.name, language()));
   }
 
   @logged(toCaller)

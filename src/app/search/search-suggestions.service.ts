@@ -73,7 +73,9 @@ export class SearchSuggestionsService {
   }
 
   private async namesIn(text: string): Promise<Suggestion[]> {
-    const { hits } = await this.clients.algolia({ query: text, hitsPerPage: atOnce });
+    const attributesToRetrieve = ['prodName'];
+    const question = { query: text, hitsPerPage: atOnce, attributesToRetrieve };
+    const { hits } = await this.clients.algolia(question);
     return hits.map(({ prodName, _highlightResult }) => {
       const marked = _highlightResult?.prodName as HighlightResultOption | undefined;
       return { prodName, highlighted: onlyMarks(marked?.value ?? prodName) };

@@ -131,7 +131,7 @@ export class SidemenuPage {
   protected readonly userName = signal('');
   protected readonly userPic = signal(defaultPicture);
   protected readonly phoneNo = signal('');
-  protected readonly unreadMsgs = inject(UnreadMessages).count;
+  protected readonly unread = inject(UnreadMessages);
   private readonly managerPermissions = signal<string[]>([]);
 
   private readonly shop = inject(Shop);
