@@ -8,6 +8,19 @@ import {
   taxInside,
 } from './money.ts';
 
+/** What a payment at a provider is for. The store remembers it, should no phone come to tell that it was made. */
+export interface Purpose {
+  /** With what else pays for it. */
+  order?: {
+    id: string;
+    walletAmount?: number;
+    cashbackAmount?: number;
+    partialPayment?: { status: boolean };
+  };
+  /** Of anything else: what the store is then told, but for the provider's own record. */
+  note?: { payment: object };
+}
+
 export interface Purse {
   balance: number;
   cashback: number;

@@ -1,4 +1,5 @@
 // What the store's own rules (functions and steps) may ask of the machine that runs them.
+import type { Purpose } from '../common/payment.ts';
 import type { Db } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
 import type { SearchRecord } from './search-record.ts';
@@ -80,12 +81,14 @@ export interface Gateway {
     amount: number,
     currency: string,
     userId: string,
+    purpose?: Purpose,
   ): Promise<GatewayPayment & { id: string; secret?: string }>;
   /** Opens an order at the gateway, to be paid on its page or in the checkout that takes the `token`. */
   createOrder(order: {
     amount: number;
     currency: string;
     userId: string;
+    purpose?: Purpose;
     /** Where the store names the payment. */
     name?: string;
   }): Promise<{ id: string; page?: string; token?: string }>;

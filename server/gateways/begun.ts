@@ -1,6 +1,8 @@
 // What the store has had a provider begin, and for whom. Only such payments count, since an account there may serve other
 // shops too; and a phone may never come to tell how one has ended.
 import type { Transaction } from '../db.ts';
+import type { Purpose } from '../../common/payment.ts';
+import { isId, isRecord, text } from '../calls/arguments.ts';
 import type { GatewayName } from './all.ts';
 
 export interface Begun {
@@ -11,6 +13,17 @@ export interface Begun {
   createdAt: Date;
   /** The store hasn't heard how it has ended. */
   isOpen: boolean;
+  /** Missing where it fills the wallet. */
+  purpose?: Purpose;
+}
+
+/** As a phone names it, which could tell the same of the payment itself. */
+export function purposeIn(sent: unknown): Purpose | undefined {
+  if (!isRecord(sent)) return undefined;
+  text(JSON.stringify(sent), 'The purpose', 5000);
+  const { order, note }: Purpose = sent;
+  if (order) return isId(order.id) ? { order } : undefined;
+  return isRecord(note) && isRecord(note.payment) ? { note } : undefined;
 }
 
 export const begunPath = (mode: string, ref: string) => `begunPayments/${mode}_${ref}`;
@@ -18,13 +31,13 @@ export const begunPath = (mode: string, ref: string) => `begunPayments/${mode}_$
 /** Phones name some payments themselves: nobody takes over that of another customer. */
 export async function noteBegun(
   documents: Transaction,
-  { mode, ref, userId }: Pick<Begun, 'mode' | 'ref' | 'userId'>,
+  { mode, ref, userId, purpose }: Pick<Begun, 'mode' | 'ref' | 'userId' | 'purpose'>,
 ): Promise<void> {
   const path = begunPath(mode, ref);
   const known = await documents.get<Begun>(path);
   if (known && known.data.userId !== userId) throw new Error(`${path} is somebody else's.`);
   if (!known) {
     const begun: Begun = { mode, ref, userId, createdAt: new Date(), isOpen: true };
-    documents.set(path, { ...begun });
+    documents.set(path, { ...begun, ...(purpose && { purpose }) });
   }
 }

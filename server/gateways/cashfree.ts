@@ -10,7 +10,8 @@ import type { Provider } from './provider.ts';
 const createOrderCashfree: StoreFunction = async (host, argument, caller) => {
   const asked = record(argument);
   const { uid } = await owner(host, caller, asked['userId']);
-  const order = await openOrderFor(host, 'cashfree', uid, asked['orderAmnt']);
+  const { orderAmnt: amount, purpose } = asked;
+  const order = await openOrderFor(host, 'cashfree', uid, { amount, purpose });
   return { payment_link: order.page, order_id: order.id };
 };
 

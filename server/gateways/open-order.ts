@@ -5,18 +5,24 @@ import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { Gateway, Host } from '../host.ts';
 import { storeCurrency } from '../records.ts';
 import type { GatewayName } from './all.ts';
+import { purposeIn } from './begun.ts';
 
 /** Opens an order at a provider for the amount that a client names. */
 export async function openOrderFor(
   host: Host,
   name: GatewayName,
   userId: string,
-  asked: unknown,
+  { amount: asked, purpose }: Record<'amount' | 'purpose', unknown>,
 ): ReturnType<Gateway['createOrder']> {
   const amount = rounded(number(asked, 'The amount'));
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
   const currency = await storeCurrency(host.db);
-  return host.gateways[name].createOrder({ amount, currency, userId });
+  return host.gateways[name].createOrder({
+    amount,
+    currency,
+    userId,
+    purpose: purposeIn(purpose),
+  });
 }
 
 /** The call of a checkout on the phone that needs no more than the order's name. */
@@ -24,6 +30,7 @@ export const openOrder =
   (name: GatewayName): StoreFunction =>
   async (host, argument, caller) => {
     const { uid } = await signedIn(host, caller);
-    const { id } = await openOrderFor(host, name, uid, record(argument)['amount']);
+    const { amount, purpose } = record(argument);
+    const { id } = await openOrderFor(host, name, uid, { amount, purpose });
     return { id };
   };

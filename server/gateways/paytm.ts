@@ -10,6 +10,7 @@ import { owner } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import { read } from '../records.ts';
 import { ask } from './ask.ts';
+import { purposeIn } from './begun.ts';
 import { checksumFor, isChecksumOf, signatureOf } from './paytm-checksum.ts';
 import type { Provider } from './provider.ts';
 
@@ -36,7 +37,8 @@ const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
   const phoneNo = text(asked['phoneNo'] ?? '', 'The phone number');
   const txnAmount = text(asked['txnAmount'], 'The amount');
   const amount = number(txnAmount, 'The amount');
-  const order = { amount, currency: RUPEES, userId, name };
+  const purpose = purposeIn(asked['purpose']);
+  const order = { amount, currency: RUPEES, userId, purpose, name };
   const { token } = await host.gateways.paytm.createOrder(order);
   const payment = { mid, orderId: name, customerId: userId, phoneNo, txnAmount };
   return { mid, checksum: checksumFor(paytmParameters(payment, settings), key), token };

@@ -1,5 +1,6 @@
 import { inspect } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Purpose } from '../../common/payment.ts';
 import { runDaily } from '../steps/daily.ts';
 import { type Shop, openShop } from '../test-shop.ts';
 import { type GatewayName, providers } from './all.ts';
@@ -10,6 +11,7 @@ let shop: Shop;
 let there: StandIns;
 
 beforeEach(async () => {
+  purpose = undefined;
   there = new StandIns();
   vi.stubGlobal('fetch', there.fetch);
   shop = await openShop();
@@ -26,18 +28,22 @@ afterEach(() => vi.restoreAllMocks());
 const call = <T>(name: string, argument: object) =>
   shop.call<T>(`payments-${name}`, argument, 'meera');
 
+/** What the next payment is for. */
+let purpose: Purpose | undefined;
+
 /** Goes through a provider's checkout as the app does, and answers what the app then tells the store. */
 const checkouts: Record<GatewayName, (amount: number, bank: Bank) => Promise<object>> = {
   async razorpay(amount, bank) {
-    const { id } = await call<{ id: string }>('createOrderRazorpay', { amount });
+    const { id } = await call<{ id: string }>('createOrderRazorpay', { amount, purpose });
     return { paymentId: there.payAtRazorpay(id, bank) };
   },
   async stripe(amount, bank) {
-    const asked = { amount: amount * 100, currency: 'INR', token: there.enterCard(bank) };
+    const token = there.enterCard(bank);
+    const asked = { amount: amount * 100, currency: 'INR', token, purpose };
     return (await call<{ txnRes?: object }>('payWithStripe', asked)).txnRes ?? { id: 'pi_none' };
   },
   async cashfree(amount, bank) {
-    const asked = { orderAmnt: amount, userId: 'meera', source: 'app' };
+    const asked = { orderAmnt: amount, userId: 'meera', source: 'app', purpose };
     const { order_id } = await call<{ order_id: string }>('createOrderCashfree', asked);
     there.payOrder(order_id, bank);
     return call('getOrderDetailsCashfree', { cashfreeOrderId: order_id });
@@ -46,12 +52,12 @@ const checkouts: Record<GatewayName, (amount: number, bank: Bank) => Promise<obj
     const { orderId } = (await shop.read<{ orderId: number }>('orders/o1'))!;
     const ORDERID = `${orderId}_${there.payments.size}`;
     const asked = { orderId: ORDERID, customerId: 'meera', phoneNo: '9', txnAmount: `${amount}` };
-    expect(await call('getCheckSumApi', asked)).toHaveProperty('token');
+    expect(await call('getCheckSumApi', { ...asked, purpose })).toHaveProperty('token');
     there.payOrder(ORDERID, bank);
     return { ORDERID };
   },
   async paypal(amount, bank) {
-    const { id } = await call<{ id: string }>('createOrderPaypal', { amount });
+    const { id } = await call<{ id: string }>('createOrderPaypal', { amount, purpose });
     there.payOrder(id, bank);
     return { id };
   },
@@ -161,6 +167,10 @@ test('a card is charged once, though the answer gets lost and the order then cos
     { status: 'success' },
   ]);
   expect(there.taken).toBe(1);
+  // A phone that has heard nothing knows only the card.
+  const txnRes = { id: token };
+  expect(await call('isPaid', { mode: 'stripe', txnRes })).toBe(true);
+  expect(await tell('stripe', txnRes)).toEqual({ status: 'success' });
 });
 
 test.each([
@@ -261,16 +271,52 @@ test('two payments for one thing that came to nothing are both in the wallet', a
   expect(await balance()).toBe(380);
 });
 
+const nextDay = async () => {
+  shop.time = new Date(Date.now() + 24 * 3_600_000);
+  await runDaily(shop);
+  await runDaily(shop);
+  await shop.settled();
+};
+
 test.each(names)(
   'what %s took is in the wallet by the next day if no phone tells',
   async (name) => {
     const paid = await checkouts[name](140, 'pays');
-    newest().state = 'paid';
-    shop.time = new Date(Date.now() + 24 * 3_600_000);
-    await runDaily(shop);
-    await runDaily(shop);
+    await nextDay();
     expect(await balance()).toBe(240);
     expect(await tell(name, paid)).toEqual({ status: 'failed', isInWallet: true });
     expect(await balance()).toBe(240);
   },
 );
+
+test.each(names)('the order is paid by the next day that %s took money for', async (name) => {
+  purpose = { order: { id: 'o1', walletAmount: 40 } };
+  const paid = await checkouts[name](100, 'pays');
+  await nextDay();
+  expect(await shop.read('orders/o1')).toMatchObject({ payment: { completed: true, mode: name } });
+  expect(await balance()).toBe(60);
+  expect(await tell(name, paid)).toEqual({ status: 'success' });
+});
+
+test("money for an order that was called off meanwhile, or is somebody else's, is in the wallet", async () => {
+  purpose = { order: { id: 'o1' } };
+  await checkouts.razorpay(140, 'pays');
+  await shop.db.update('orders/o1', { status: 'Cancelled' });
+  await shop.order('o2', { userId: 'rahul' });
+  purpose = { order: { id: 'o2' } };
+  await checkouts.razorpay(140, 'pays');
+  await nextDay();
+  expect(await balance()).toBe(380);
+});
+
+test('a booking is paid by the next day that money was taken for', async () => {
+  const item = { id: 'tea', price: 50, allowPayment: true };
+  const open = { item, user: { id: 'meera' }, status: 'pending', payment: { required: true } };
+  await shop.writeAs('meera', 'bookings/b1', open);
+  const payment = { completed: true, mode: 'razorpay' };
+  purpose = { note: { orderId: 'b1', payment } as Purpose['note'] };
+  await checkouts.razorpay(50, 'pays');
+  await nextDay();
+  expect(await shop.read('bookings/b1')).toMatchObject({ status: 'accepted', payment });
+  expect(await balance()).toBe(100);
+});

@@ -45,7 +45,7 @@ function noting(db: Db, mode: GatewayName, gateway: RealGateway): RealGateway {
     ...(createOrder && {
       async createOrder(asked) {
         const order = await createOrder(asked);
-        const begun = { mode, ref: order.id, userId: asked.userId };
+        const begun = { mode, ref: order.id, userId: asked.userId, purpose: asked.purpose };
         await db.transaction((documents) => noteBegun(documents, begun));
         return order;
       },

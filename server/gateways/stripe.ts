@@ -2,10 +2,10 @@ import { fromSmallest, toSmallest } from '../../common/currency.ts';
 import { id, number, record } from '../calls/arguments.ts';
 import { signedIn } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
-import type { GatewayPayment } from '../host.ts';
+import type { Gateway, GatewayPayment } from '../host.ts';
 import { storeCurrency } from '../records.ts';
 import { ask } from './ask.ts';
-import { noteBegun } from './begun.ts';
+import { noteBegun, purposeIn } from './begun.ts';
 import type { Provider } from './provider.ts';
 
 const DECLINED_CARD = '4000000000000002';
@@ -18,7 +18,8 @@ const payWithStripe: StoreFunction = async (host, argument, caller) => {
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
   const currency = await storeCurrency(host.db);
   const token = id(asked['token'], 'The card');
-  const charge = await host.gateways.stripe.charge(token, amount / 100, currency, uid);
+  const purpose = purposeIn(asked['purpose']);
+  const charge = await host.gateways.stripe.charge(token, amount / 100, currency, uid, purpose);
   if (charge.secret) return { status: 'open', secret: charge.secret };
   if (!charge.paid) return { status: 'failed' };
   const { status } = charge.raw;
@@ -57,7 +58,9 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
     }
 
     /** Kept before anything is charged: asked again, a card leads to the same payment, whatever it then costs. */
-    async function intentFor(card: string, amount: number, currency: string, userId: string) {
+    async function intentFor(
+      ...[card, amount, currency, userId, purpose]: Parameters<Gateway['charge']>
+    ) {
       const path = `cardCharges/${card}`;
       const known = await db.get<{ intent: string }>(path);
       if (known) return known.data.intent;
@@ -76,7 +79,7 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
       return db.transaction(async (documents) => {
         const first = await documents.get<{ intent: string }>(path);
         if (first) return first.data.intent;
-        await noteBegun(documents, { mode: 'stripe', ref: intent.id, userId });
+        await noteBegun(documents, { mode: 'stripe', ref: intent.id, userId, purpose });
         documents.set(path, { intent: intent.id });
         return intent.id;
       });
@@ -89,8 +92,8 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
         const id = charged?.data.intent ?? reference;
         return { ...answerOf(await read(id)), id, order: id };
       },
-      async charge(card, amount, currency, userId) {
-        const id = await intentFor(card, amount, currency, userId);
+      async charge(...asked) {
+        const id = await intentFor(...asked);
         if (!id) return { id: '', ...answerOf() };
         let intent = await read(id);
         if (intent?.status === 'requires_confirmation') {

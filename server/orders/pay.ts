@@ -44,7 +44,17 @@ export async function payOnline(
   const order = await findOrder(host, uid, sent);
   const names = order ? [...namesOf(order.id), String(order.data.orderId)] : [];
   const proof = await proofOf(host, uid, mode, details, names);
-  if (!proof) return FAILED;
+  return proof ? useProof(host, uid, proof, sent, order) : FAILED;
+}
+
+/** For the order or, when that can't take it any more, in the customer's wallet. */
+export async function useProof(
+  host: Host,
+  uid: string,
+  proof: Proof,
+  sent: Partial<Order> = {},
+  order?: Doc<Order>,
+): Promise<PayAnswer> {
   const answer = order ? await recordPayment(host, order, sent, proof) : FAILED;
   if (answer.status === 'success') return answer;
   // It has taken money that no order can use.

@@ -1,15 +1,20 @@
-import { RETURNED, toWallet } from '../book.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
+import { settleNote } from '../bookings/payment.ts';
 import { providers } from '../gateways/all.ts';
 import type { Begun } from '../gateways/begun.ts';
 import { proofOf } from '../gateways/proof.ts';
+import { useProof } from '../orders/pay.ts';
+import type { Order } from '../records.ts';
 
 const HOUR = 3_600_000;
 /** A provider that is slow must not keep the others waiting. */
 const AT_ONCE = 20;
 
-/** Puts into the customers' wallets what they have paid without their phones telling: the app was closed, or the phone lost. */
+/**
+ * What customers have paid without their phones telling, as the app was closed or the phone lost, counts for what it was paid
+ * for. Where that can't take it any more, it is in their wallets.
+ */
 export async function settleUntold(host: Host): Promise<void> {
   const where: [string, '==', boolean][] = [['isOpen', '==', true]];
   const open = await host.db.query<Begun>('begunPayments', { where });
@@ -21,19 +26,26 @@ export async function settleUntold(host: Host): Promise<void> {
   }
 }
 
-async function settle(host: Host, { path, data }: Doc<Begun>): Promise<void> {
-  const { mode, ref, userId, createdAt } = data;
+async function settle(host: Host, { id, path, data }: Doc<Begun>): Promise<void> {
+  const { mode, ref, userId, createdAt, purpose = {} } = data;
   const age = host.now().getTime() - createdAt.getTime();
-  // The phone may still tell what the money is for.
+  // The phone may still tell.
   if (age < HOUR) return;
-  // In no currency: what the customer has only agreed to isn't taken this late.
-  const { paid } = await host.gateways[mode].payment(ref, '');
   const details = { [providers[mode].reference]: ref };
-  const proof = paid && (await proofOf(host, userId, mode, details, [ref]));
-  if (proof) {
-    const key = `returned-${mode}-${proof.ref}`;
-    await toWallet(host, userId, proof, { key, message: RETURNED });
-  } else if (age > 24 * HOUR) {
-    await host.db.update(path, { isOpen: false });
+  const proof = await proofOf(host, userId, mode, details, [ref]);
+  if (!proof) {
+    if (age > 24 * HOUR) await host.db.update(path, { isOpen: false });
+    return;
   }
+  if (purpose.note) {
+    const { details } = proof;
+    const payment = { ...purpose.note.payment, details };
+    const note = { ...purpose.note, userId, mode, details, payment, paidAt: createdAt };
+    const place = `payment/history/payments/${id}`;
+    await host.db.set(place, { ...note, status: 'pending' });
+    await settleNote(host, { id, path: place, data: note });
+  }
+  const found = purpose.order && (await host.db.get<Order>(`orders/${purpose.order.id}`));
+  const order = found?.data.userId === userId ? found : undefined;
+  await useProof(host, userId, proof, purpose.order, order);
 }

@@ -138,8 +138,9 @@ export class PaymentService {
     };
     order.amount = getPayableAmount(order);
     const { id, userId, amount } = order;
+    const bill = { amount, id, userId, purpose: { note: noteOf(order, mode, paid(record)) } };
     return this.attempt(record, async () => {
-      const hasPaid = await this.takeMoney({ amount, id, userId }, way, async (details) => {
+      const hasPaid = await this.takeMoney(bill, way, async (details) => {
         // Kept also when the rest fails, so that the staff can find the payment.
         record.details = details;
         await this.note(order, mode, details, paid(record));
@@ -150,7 +151,7 @@ export class PaymentService {
 
   /** Has a provider take money, and the store told of it. Answers whether the customer has paid. */
   async takeMoney(
-    bill: Pick<Bill, 'amount' | 'id' | 'userId'>,
+    bill: Pick<Bill, 'amount' | 'id' | 'userId' | 'purpose'>,
     { gateway, choice, settings }: GatewayWay,
     tell: (details: object) => Promise<void>,
   ): Promise<boolean> {
@@ -213,13 +214,12 @@ export class PaymentService {
   }
 
   private async note(
-    { id, amount, userId, collection: type, walletAmount = 0, cashbackAmount = 0 }: PaidDocument,
+    order: PaidDocument,
     mode: PaymentRecord['mode'],
     details: object,
     payment: PaymentRecord,
   ): Promise<void> {
-    const parts = { orderId: id, orderAmount: amount, walletAmount, cashbackAmount };
-    await this.createPaymentHistory({ ...parts, details, payment, userId, type, mode });
+    await this.createPaymentHistory({ ...noteOf(order, mode, payment), details });
   }
 
   // ---- the end of a payment
@@ -273,6 +273,21 @@ export class PaymentService {
     return !['pending', 'rejected'].includes(now.get('status')) && !now.get('payment.required');
   }
 }
+
+const noteOf = (
+  { id, amount, userId, collection: type, walletAmount = 0, cashbackAmount = 0 }: PaidDocument,
+  mode: PaymentRecord['mode'],
+  payment: PaymentRecord,
+) => ({
+  orderId: id,
+  orderAmount: amount,
+  walletAmount,
+  cashbackAmount,
+  payment,
+  userId,
+  type,
+  mode,
+});
 
 /** With what the customer takes from the wallet, and the fee. */
 const unpaid = (

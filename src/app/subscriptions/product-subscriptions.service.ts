@@ -78,11 +78,13 @@ export class ProductSubscriptionsService {
     const { id } = edit;
     const amount = terms.amountPayable;
     const userId = this.session.uid();
-    const isPaid = await this.payments.takeMoney({ amount, id, userId }, way, async (details) => {
+    const payment = { completed: true, mode, status: 'completed' };
+    const note = { subscriptionId: id, type: 'subscription', amount, userId, mode, payment };
+    const bill = { amount, id, userId, purpose: { note } };
+    const isPaid = await this.payments.takeMoney(bill, way, async (details) => {
       // The store asks the provider for what is named here, and delivers nothing without it.
-      const payment = { completed: true, mode, details, status: 'completed' };
-      const paid = { subscriptionId: id, type: 'subscription', amount };
-      await this.payments.createPaymentHistory({ ...paid, userId, mode, details, payment });
+      const paid = { ...note, details, payment: { ...payment, details } };
+      await this.payments.createPaymentHistory(paid);
     });
     if (!isPaid) await this.paymentFailedUpdate(this.place(id));
     return isPaid;

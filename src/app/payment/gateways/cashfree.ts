@@ -35,11 +35,11 @@ export class CashfreeCheckout implements Gateway {
     return active === true;
   }
 
-  async pay({ amount, userId, keep }: Bill): Promise<object | undefined> {
+  async pay({ amount, userId, purpose, keep }: Bill): Promise<object | undefined> {
     const { payment_link, order_id } = await this.functions.call<{
       payment_link: string;
       order_id: string;
-    }>('payments-createOrderCashfree', { orderAmnt: amount, userId, source: 'app' });
+    }>('payments-createOrderCashfree', { orderAmnt: amount, userId, source: 'app', purpose });
     // The customer may close the app on that page.
     await keep?.({ order_id });
     await openOnTop(payment_link).catch(async () => {

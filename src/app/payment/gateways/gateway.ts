@@ -1,5 +1,6 @@
 import type { KeyOf } from '../../core/label.service';
 import type { Type } from '@angular/core';
+import type { Purpose } from '../../../../common/payment.ts';
 import type { GatewaySettings } from '../../settings/payment-settings';
 
 /** A row in the list of ways to pay. */
@@ -20,6 +21,8 @@ export interface Bill<Settings = GatewaySettings> {
   /** What the payment is called at the provider, where the store chooses that. */
   name: string;
   userId: string;
+  /** Each provider's first call hands it to the store. */
+  purpose?: Purpose;
   /** Of the row that the customer has tapped. */
   choice: string;
   settings: Settings;
@@ -32,6 +35,7 @@ export interface Bill<Settings = GatewaySettings> {
 /** What a provider's form is for, its input `form`. */
 export interface GatewayForm<Settings = GatewaySettings> {
   amount: number;
+  purpose: Purpose;
   settings: Settings;
   /** Writes the order, where that isn't done yet. Answers whether it stands. */
   prepare: () => Promise<boolean>;

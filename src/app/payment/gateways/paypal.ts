@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { ConfigService } from '../../core/config.service';
 import { ServerFunctions } from '../../core/server-functions';
 import type { GatewaySettings } from '../../settings/payment-settings';
-import type { Bill, Gateway } from './gateway';
+import type { Bill, Gateway, GatewayForm } from './gateway';
 import { GatewayPages, isSandbox } from './gateway-pages';
 
 export interface PaypalSettings extends GatewaySettings {
@@ -58,9 +58,9 @@ export class PaypalCheckout implements Gateway<PaypalSettings> {
   }
 
   /** Answers the name of PayPal's order. */
-  async createOrder(amount: number): Promise<string> {
+  async createOrder({ amount, purpose }: GatewayForm): Promise<string> {
     const name = 'payments-createOrderPaypal';
-    return (await this.functions.call<{ id: string }>(name, { amount })).id;
+    return (await this.functions.call<{ id: string }>(name, { amount, purpose })).id;
   }
 
   /** The token names the payment. The customer has agreed to it, and the store takes it when it hears of it. */

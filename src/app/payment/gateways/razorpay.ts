@@ -59,6 +59,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
     amount,
     choice: method,
     settings: { id: key = '' },
+    purpose,
     keep,
   }: Bill<RazorpaySettings>): Promise<RazorpayPayment | undefined> {
     const { razorpay, currencyCode: currency } = this.environment;
@@ -85,7 +86,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
     }
     const { id: order_id } = await this.functions.call<{ id: string }>(
       'payments-createOrderRazorpay',
-      { amount },
+      { amount, purpose },
     );
     // The store finds the payment by its order too.
     await keep?.({ paymentId: order_id });

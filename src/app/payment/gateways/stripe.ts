@@ -65,7 +65,7 @@ export class StripeCheckout implements Gateway<StripeSettings> {
   }
 
   /** The token is Stripe's name for the entered card. Nothing when the card was declined. */
-  async pay({ amount, settings, token = '', keep }: Bill<StripeSettings>) {
+  async pay({ amount, settings, purpose, token = '', keep }: Bill<StripeSettings>) {
     // The answer may get lost: the store finds the charge by its card too.
     await keep?.({ id: token });
     const charge = () =>
@@ -73,6 +73,7 @@ export class StripeCheckout implements Gateway<StripeSettings> {
         amount: Math.round(amount * 100),
         currency: this.environment.currencyCode,
         token,
+        purpose,
       });
     let answer = await charge();
     if (answer.secret) {

@@ -55,7 +55,7 @@ export default class PaypalPage {
     this.fault.set('');
     try {
       if (!(await this.form().prepare())) throw new Error("The order can't be written.");
-      return await this.checkout.createOrder(this.form().amount);
+      return await this.checkout.createOrder(this.form());
     } catch (error) {
       this.showFault(error, 'createOrder');
       // PayPal's window must not open.
