@@ -43,7 +43,7 @@ export function paymentFee(
   lines: PricedLine[],
   taxed: boolean,
 ): { charge: number; name: string; tax: number } {
-  const charge = chargeOn(left, rule);
+  const charge = rounded(chargeOn(left, rule));
   const tax = taxInside(charge, chargesTaxRate(lines, taxed));
   return { charge, name: rule?.chargeName ?? '', tax };
 }

@@ -43,10 +43,6 @@ export const isNothingLeft = ({ products }: Pick<Goods, 'products'>, unavailable
       orderType === 'free' || (unavailable[position] ?? 0) >= quantity,
   );
 
-/** Goods that come day by day, and memberships: nothing of them is packed with the order. */
-export const isPlan = ({ orderType = '' }: Pick<LineRecord, 'orderType'>): boolean =>
-  ['subscription', 'membership'].includes(orderType);
-
 interface Paid {
   autoConfirmOrder?: boolean;
   payment?: {

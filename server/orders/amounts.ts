@@ -78,7 +78,7 @@ export function amountsOf(
   const due = Math.max(0, rounded(left + fee.charge - paidBefore));
   return {
     price,
-    total: price + fee.charge,
+    total: rounded(price + fee.charge),
     walletAmount,
     cashbackAmount,
     fee: { charge: fee.charge, name: fee.name },

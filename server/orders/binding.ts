@@ -2,7 +2,7 @@
 import { rounded } from '../../common/money.ts';
 import { settingsFrom } from '../../common/settings.ts';
 import { bookPath } from '../book.ts';
-import { supplied } from '../../common/supplied.ts';
+import { hasGoods, supplied } from '../../common/supplied.ts';
 import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
@@ -90,6 +90,15 @@ export async function startSubscriptions(host: Host, id: string): Promise<void> 
       documents.set(path, { ...subscriptionFrom(host, order!.data, line), totalDeliveries });
       documents.set(bookPath(path), { isPaid: true, order: id });
     }
+  });
+}
+
+/** Subscriptions and memberships alone leave nothing to pack and to bring: their order is done once it is paid. */
+export async function finishPlans(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const order = await documents.get<Order>(`orders/${id}`);
+    if (!order || hasGoods(order.data) || !order.data.payment?.completed) return;
+    if (order.data.status === 'Confirmed') documents.update(order.path, { status: 'Delivered' });
   });
 }
 

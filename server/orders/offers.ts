@@ -1,5 +1,6 @@
 // Confirmed orders without an agent are offered to the agents who are near.
 import { straightKm } from '../../common/places.ts';
+import { isPacked } from '../../common/supplied.ts';
 import { addToList } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
@@ -8,8 +9,9 @@ import { type Ledger, ledgerPath } from './ledger.ts';
 const NEAR = 10;
 
 export async function offerOrder(host: Host, id: string, order: Order): Promise<void> {
-  const { deliveryLatLng: place, orderId, createdAt, status, deliveryStatus, products } = order;
-  if (!place || order.storePickupObj?.charges !== undefined) return;
+  const { deliveryLatLng: place, orderId, createdAt, status, deliveryStatus } = order;
+  const products = order.products.filter((line) => isPacked(order, line));
+  if (!place || order.storePickupObj?.charges !== undefined || products.length === 0) return;
   const agents = await host.db.query<User>('users', { where: [['role', '==', 'deliveryAgent']] });
   const near = agents.filter(
     ({ data: { active, latitude: lat, longitude: lng } }) =>

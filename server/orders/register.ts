@@ -1,6 +1,6 @@
 // A new order enters the store's books: it gets its number, and takes its goods, delivery window and coupon.
 import { randomInt } from 'node:crypto';
-import { supplied } from '../../common/supplied.ts';
+import { hasGoods, isPacked, supplied } from '../../common/supplied.ts';
 import { increment, type Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
@@ -60,7 +60,9 @@ export async function registerOrder(
     const ledger = book?.data ?? {};
     const isKnown = order.orderId && (isQuotation || ledger.slot !== undefined);
     if (isKnown && !isChanged) return;
-    const agentId = isPickup || order.deliveryAgentId ? '' : customer?.data.defaultDeliveryAgentId;
+    const isBrought = !isPickup && hasGoods(order);
+    const agentId =
+      isBrought && !order.deliveryAgentId ? customer?.data.defaultDeliveryAgentId : undefined;
     const agent = isId(agentId) ? await documents.get<User>(`users/${agentId}`) : undefined;
     const stock =
       isQuotation || ledger.stock ? undefined : await prepareStock(documents, supplied(order));
@@ -86,10 +88,13 @@ export async function registerOrder(
         changes.deliveryAgentId = agent.id;
         changes.deliveryStatus = 'notStarted';
       }
-      changes.products = lines.map(withVendorStatus);
+      changes.products = lines.map((line) =>
+        isPacked(order, line) ? withVendorStatus(line) : line,
+      );
       if (vendors.length > 0) {
         changes.vendors = vendors;
-        changes.vendorIds = vendors.map((vendor) => vendor.id);
+        const packing = changes.products.map(({ vendorStatus }) => vendorStatus?.id);
+        changes.vendorIds = vendors.map(({ id }) => id).filter((id) => packing.includes(id));
       }
       // What the staff have promised takes what is there: nobody asks for it again.
       const isPromised = (ledger.byStaff ?? by !== userId) || order.orderType === 'quotation';

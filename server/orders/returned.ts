@@ -1,6 +1,6 @@
 // A returned order: the staff say how much of the money goes back with it.
 import { goodsValue, rounded } from '../../common/money.ts';
-import { isPlan } from '../../common/taken-off.ts';
+import { isPlan } from '../../common/supplied.ts';
 import { heldInAll } from '../book.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';

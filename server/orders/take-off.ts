@@ -2,12 +2,12 @@
 import { rounded } from '../../common/money.ts';
 import {
   isNothingLeft,
-  isPlan,
   keepsTotal,
   newlyUnavailable,
   outsideAmount,
   type Units,
 } from '../../common/taken-off.ts';
+import { isPlan } from '../../common/supplied.ts';
 import { sayTo } from '../chat.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';

@@ -1,7 +1,13 @@
 import { orderStatuses } from '../../common/order-status.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
-import { isBinding, isPaidFor, startMembership, startSubscriptions } from '../orders/binding.ts';
+import {
+  finishPlans,
+  isBinding,
+  isPaidFor,
+  startMembership,
+  startSubscriptions,
+} from '../orders/binding.ts';
 import { countSlot, keepWalletPart, oweCash, takeOffFee } from '../orders/corrections.ts';
 import { settle } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
@@ -100,8 +106,10 @@ const noteTime = (host: Host, id: string, reached: string) =>
   });
 
 const bought = onOrder(async (host, id, order, before) => {
-  if (isPaidFor(order) && !(before && isPaidFor(before))) await startSubscriptions(host, id);
+  const isPaidNow = isPaidFor(order) && !(before && isPaidFor(before));
+  if (isPaidNow) await startSubscriptions(host, id);
   if (isBinding(order) && !(before && isBinding(before))) await startMembership(host, id);
+  if (isPaidNow) await finishPlans(host, id);
 });
 
 const drawn = onOrder(async (host, id, order, before) => {

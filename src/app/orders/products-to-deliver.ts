@@ -1,5 +1,5 @@
 import { lineName } from '../../../common/line-name.ts';
-import { supplied } from '../../../common/supplied.ts';
+import { isPacked, supplied } from '../../../common/supplied.ts';
 import type { StoredImage } from '../core/image-upload';
 import type { Order } from './order';
 
@@ -21,13 +21,12 @@ export interface ProductToDeliver {
 /** The goods that still wait to be sent, by product, in the order in which the given orders name them. */
 export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
   const products = new Map<string, ProductToDeliver>();
-  for (const { orderId, orderType: kind, status, products: lines } of orders) {
+  for (const order of orders) {
+    const { orderId, status } = order;
     if (status !== 'Pending' && status !== 'Confirmed') continue;
-    for (const line of lines) {
-      const { productId, img, orderType, quantity, pack } = line;
-      // The goods of a subscription come in orders of their own, one for each delivery.
-      const isPlan = orderType === 'subscription' && kind !== 'subscription';
-      if (orderType === 'membership' || isPlan) continue;
+    for (const line of order.products) {
+      if (!isPacked(order, line)) continue;
+      const { productId, img, quantity, pack } = line;
       const name = lineName(line);
       const product = products.get(productId) ?? { productId, name, img, quantityPerOrder: [] };
       product.quantityPerOrder.push({ orderId, quantity, weight: pack?.weight });

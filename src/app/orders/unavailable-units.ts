@@ -1,4 +1,4 @@
-import { isPlan } from '../../../common/taken-off.ts';
+import { isPlan } from '../../../common/supplied.ts';
 import { type Order, type OrderLine, openStatuses } from './order';
 
 /** Whether the staff can still take off what the store can't supply. */

@@ -41,7 +41,7 @@ export function withPaymentFee(
   const taxChange = fee.tax - earlierFee.tax;
   return {
     ...order,
-    totalAmountToPaid: price + fee.charge,
+    totalAmountToPaid: rounded(price + fee.charge),
     extraChargeOnPayment: { charge: fee.charge, name: fee.name },
     defaultGst: order.defaultGst + taxChange,
     deliveryGstObj: {
