@@ -274,7 +274,7 @@ export function orders(calendar: Calendar): Records {
       cashback: 0,
       online: order.paidBy === 'razorpay' ? total : 0,
       ...(order.paidBy === 'razorpay' && { mode: 'razorpay', ref: `razorpay_sandbox_${id}` }),
-      refunded: 0,
+      ...(id === 'returned' && { received: 0, returned: total }),
       stock: [],
     };
   }
