@@ -1,7 +1,7 @@
 import { type QueryDocumentSnapshot, doc, onSnapshot } from 'firebase/firestore';
 import { firestore } from '../core/connection';
 import { followList } from '../core/live-query';
-import { changesPath, firstRecords, listAt } from './page-records';
+import { changesPath, firstRecords, listAt, nearSections } from './page-records';
 import type { WidgetPage } from './widget';
 
 /** By then the home page stands, on a slow network too. */
@@ -23,7 +23,7 @@ export function askAhead(): void {
   follow(changesPath, (answer) => answers.set(changesPath, (changes ??= answer)));
   follow('pages/homepage', ([page]) => {
     const { sections = [] }: WidgetPage = page?.data() ?? {};
-    const lists = sections.map(firstRecords);
+    const lists = sections.slice(0, nearSections).map(firstRecords);
     // The next request takes only one question along, and the others wait for its answer. So the goods come first.
     const goods = lists.filter((path) => path.endsWith('/products'));
     for (const path of new Set([...goods, ...lists])) follow(path);

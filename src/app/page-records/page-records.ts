@@ -9,6 +9,9 @@ import {
 } from 'firebase/firestore';
 import type { PageSection, WidgetKind } from './widget';
 
+/** The others are read when somebody scrolls to them. */
+export const nearSections = 12;
+
 /** Tells when each of the records was changed last. */
 export const changesPath = 'settings/changes';
 

@@ -53,6 +53,7 @@ import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { AppLinks } from '../../../settings/store-settings';
 import { VendorService } from '../../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../../../widgets/section-skeleton.component';
+import { nearSections } from '../../../page-records/page-records';
 import type { PageSection } from '../../../page-records/widget';
 import { WidgetRecords, readAgain } from '../../../page-records/widget-records.service';
 import { VideoCoverComponent } from '../../../widgets/widget-video-block/video-cover.component';
@@ -117,6 +118,7 @@ export default class ShopCategoriesPage {
   protected readonly shop = inject(Shop);
   /** Undefined: not here yet. */
   protected readonly sections = signal<PageSection[] | undefined>(undefined);
+  protected readonly nearSections = nearSections;
   protected readonly drawnSections = drawnInTurn(() => this.sections() ?? [], 1);
   protected readonly isUnreachable = signal(false);
   protected readonly promoVideo = signal<PromoVideo | undefined>(undefined);
