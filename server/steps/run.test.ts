@@ -133,6 +133,14 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     { 'users/meera': { wallet: { balance: 400, cashback: 20 } }, 'subscriptions/o1-0': undefined },
   ],
   [
+    'an order of subscriptions alone is finished once it is paid, and offered to nobody',
+    [
+      ['', 'orders/o1', order({ products: [milk], deliveryLatLng: { lat: 28.64, lng: 77.22 } })],
+      ['', 'orders/o1', online],
+    ],
+    { 'orders/o1': { status: 'Delivered' }, 'users/dev/nearbyOrders/o1': undefined },
+  ],
+  [
     'an order notes every state that it has passed',
     [
       ['', 'orders/o1', order({ status: 'Pending' })],
