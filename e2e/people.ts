@@ -57,12 +57,13 @@ export async function askForCode(page: Page, phoneNo: string): Promise<void> {
   await page.getByRole('textbox', { name: en.SHARED.phone_no }).fill(phoneNo);
   await button(page, en.HOME.submit).click();
   await expect(page.getByText(filled(en.HOME.please_enter_otp_sent_to, phoneNo))).toBeVisible();
+  await expect(page.locator('ion-input-otp input').first()).toBeFocused();
 }
 
 export async function enterCode(page: Page, digits: string): Promise<void> {
   await page.locator('ion-input-otp input').first().click();
   await page.keyboard.type(digits);
-  await button(page, en.HOME.submit).click();
+  await page.keyboard.press('Enter');
 }
 
 /** From the first start to the signed-in person's tabs. */

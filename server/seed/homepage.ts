@@ -238,7 +238,7 @@ function promotions(calendar: Calendar): Records {
     ),
     'features/promoPopup': {
       active: true,
-      banner: picture('promo/popup-1.png', 'product-mangoes'),
+      banner: picture('promo/popup-1.png', 'greeting'),
       link: TO.mangoes,
     },
     'features/promoVideo': {
