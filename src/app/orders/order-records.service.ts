@@ -70,6 +70,15 @@ export class OrderRecordsService {
     );
   }
 
+  /** The visible number of an order, once the store has given it one. */
+  followNumber(id: string, hear: (orderId: number | null) => void): Unsubscribe {
+    return onSnapshot(
+      doc(this.db, `orders/${id}`),
+      (found) => hear(found.get('orderId')),
+      (error) => this.logger.log(error, 'order-service:followNumber'),
+    );
+  }
+
   /** Customers find their own orders only. */
   withNumber(orderId: number): Query {
     const role = this.session.role() ?? 'user';

@@ -1,5 +1,5 @@
 import { computed, inject, signal } from '@angular/core';
-import { type ExtraCharge, rounded } from '../../../common/money.ts';
+import { type ExtraCharge, chargeOn, rounded } from '../../../common/money.ts';
 import {
   type Purse,
   type WalletRules,
@@ -109,6 +109,12 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly getFinalAmount = computed(() => {
     const { walletAmount, cashbackAmount } = this.getUsableWalletAmnt();
     return rounded(this.price() - walletAmount - cashbackAmount);
+  });
+  /** With the fee of the way in which the customer has last begun to pay. */
+  readonly toPay = computed(() => {
+    const left = this.getFinalAmount();
+    const way = this.way();
+    return rounded(left + (way ? chargeOn(left, this.chosen(way).rule) : 0));
   });
   /** How the amount left would be split; its status tells whether the store offers that for this order. */
   readonly partialPayment = computed<PartialPayment>(() => {

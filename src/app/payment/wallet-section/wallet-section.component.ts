@@ -6,12 +6,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ShowAmountPipe } from '../../core/pipes/show-amount.pipe';
 import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 
-/** Lets the customer pay with wallet money and cashback; not drawn without any. */
+/** What the customer pays, and how much of it with wallet money and cashback, where there is any. */
 @Component({
   selector: 'app-wallet-section',
   templateUrl: './wallet-section.component.html',
   styles: `
-    .you-pay {
+    .you-pay:not(:first-child) {
       padding-top: 10px;
       border-top: 1px solid var(--line);
     }
@@ -26,7 +26,7 @@ export class WalletSectionComponent {
   /** Whose labels the section shows. */
   readonly section = input.required<'AUTO_CONFIRM_PAYMENT' | 'ORDER_PAYMENT'>();
 
-  protected readonly isShown = computed(() => {
+  protected readonly isOffered = computed(() => {
     const { purse, walletRules, isWalletDeducted } = this.amounts();
     const { balance, cashback } = purse();
     return walletRules().active !== false && !isWalletDeducted() && (balance > 0 || cashback > 0);

@@ -12,7 +12,7 @@ import { SharedService } from '../../../core/shared.service';
 import { Gateways, type PaymentWay } from '../../gateways/gateways';
 import { type AmountDue, PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
-import type { PaymentModalData, PaymentResult } from '../../payment-record';
+import { type PaymentModalData, type PaymentResult, getPayableAmount } from '../../payment-record';
 import type {
   CustomOption,
   CustomOptionAnswer,
@@ -87,13 +87,19 @@ export default class PaymentModulePage {
     const { upiManual, custom } = this.amounts.paymentInfo();
     const { successRoute } = data;
     if (way.choice === 'upiManual') {
-      const { paymentImg } = await this.openUpiManualModal({ ...upiManual!, successRoute });
+      const { paymentImg } = await this.openUpiManualModal(
+        { ...upiManual!, successRoute },
+        getPayableAmount(data.order),
+      );
       if (!paymentImg) return undefined;
       await this.shared.presentLoading();
       return this.payments.upiManaulMethod(data, paymentImg);
     }
     if (way.choice === 'custom') {
-      const { response } = await this.openCustomOptionModal({ ...custom, successRoute });
+      const { response } = await this.openCustomOptionModal(
+        { ...custom, successRoute },
+        getPayableAmount(data.order),
+      );
       if (!response) return undefined;
       await this.shared.presentLoading();
       return this.payments.customOptionMethod(data, response);
@@ -104,18 +110,20 @@ export default class PaymentModulePage {
 
   private async openUpiManualModal(
     upiManual: UpiManual & { successRoute: string },
+    amount: number,
   ): Promise<{ paymentImg: string }> {
     const page = import('../upi-manual-payment/upi-manual-payment.page');
-    const props = { upiManual, pageType: 'modal' };
+    const props = { upiManual, amount, pageType: 'modal' };
     const answer = await this.dialogs.open<{ paymentImg?: string }>(page, props, '', false);
     return { paymentImg: answer?.paymentImg ?? '' };
   }
 
   private async openCustomOptionModal(
     customOption: CustomOption & { successRoute: string },
+    amount: number,
   ): Promise<{ response: CustomOptionAnswer | null }> {
     const page = import('../custom-payment-option/custom-payment-option.page');
-    const props = { customOption, pageType: 'modal' };
+    const props = { customOption, amount, pageType: 'modal' };
     const answer = await this.dialogs.open<{ response?: CustomOptionAnswer }>(
       page,
       props,
