@@ -100,6 +100,10 @@ it('a deal runs between its two moments, on the clock of the store', () => {
   );
   expect(discounts).toEqual([undefined, 10, 10, undefined]);
 
+  const wholeDay = { ...deal, start: { ...deal.start, time: '' }, end: { ...deal.end, time: '' } };
+  const lateInTheDay = at('23:59:59');
+  expect(dealDiscount(wholeDay, undefined, lateInTheDay, 'Asia/Kolkata')).toBe(10);
+
   const endless = { ...deal, end: { date: '', time: '' } };
   expect(dealDiscount(endless, undefined, at('11:00:00'), 'Asia/Kolkata')).toBeUndefined();
 

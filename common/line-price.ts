@@ -165,21 +165,28 @@ export function dealDiscount(
   const own = users.find(({ id }) => id === uid);
   if (chosen && !own) return undefined;
   const present = clock(now, zone);
-  const runs = momentOf(deal.start, zone) < present && present < momentOf(deal.end, zone);
+  const [start, end] = dealTimes(deal, zone);
+  const runs = start < present && present < end;
   return runs ? (chosen ? own!.discount : (deal.discount ?? 0)) : undefined;
 }
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
 
-/** The day of `date` with the hour and minute of `time`; NaN, which no clock reaches, when one of them is no date. */
-function momentOf({ date, time }: DealMoment, zone?: string): number {
-  const [days, hours] = [clock(date, zone), clock(time, zone)];
-  return days - (days % day) + (hours % day) - (hours % minute);
+/** From when to when a deal runs, as `clock` tells it. A day without a time counts whole. */
+export const dealTimes = ({ start, end }: Deal, zone?: string): [start: number, end: number] => [
+  momentOf(start, 0, zone),
+  momentOf(end, day, zone),
+];
+
+/** The day of `date` with the hour and minute of `time`; NaN, which no clock reaches, without a date. */
+function momentOf({ date, time }: DealMoment, untimed: number, zone?: string): number {
+  const [days, at] = [clock(date, zone), time ? clock(time, zone) : 0];
+  return days - (days % day) + (time ? (at % day) - (at % minute) : untimed);
 }
 
 /** What the clocks of a zone show at a time, as if it were UTC; without a zone, those of this machine. */
-function clock(time: string | Date, zone?: string): number {
+export function clock(time: string | Date, zone?: string): number {
   const at = new Date(time);
   // Clients ask for their own zone only: a formatter for others takes a slow one some 300 ms to load.
   if (!zone) return at.getTime() - at.getTimezoneOffset() * minute;

@@ -2,7 +2,9 @@ import {
   type PriceSlab,
   type Deal,
   type PersonalOffer,
+  clock,
   dealDiscount,
+  dealTimes,
   personalPrice,
 } from '../../../common/line-price.ts';
 import type { PriceListEntry } from './price-list-entry';
@@ -48,12 +50,8 @@ export function runningDeal(
 ): DealAnswer {
   const discount = dealDiscount(deal, uid, now);
   if (!deal || discount === undefined) return {};
-  const end = new Date(deal.end.date);
-  const time = new Date(deal.end.time);
-  end.setHours(time.getHours(), time.getMinutes(), 0, 0);
-  const left = end.getTime() - now.getTime();
-  // A deal whose end is no date doesn't run.
-  return left > 0 ? { discount, dealTime: timeLeft(left) } : {};
+  const [, end] = dealTimes(deal);
+  return { discount, dealTime: timeLeft(end - clock(now)) };
 }
 
 type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'priceSlabs'>;

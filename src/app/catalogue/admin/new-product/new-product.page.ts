@@ -165,7 +165,7 @@ export default class NewProductPage {
   // ---- saving
 
   protected async save(): Promise<void> {
-    const fault = faultOf(this.product(), this.newImages());
+    const fault = faultOf(this.product(), this.newImages(), this.environment.limitedTimeDeal);
     if (fault) return this.shared.presentAlert(this.faultText(fault));
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;
     const [done, failed] =

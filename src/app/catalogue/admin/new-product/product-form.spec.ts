@@ -13,6 +13,11 @@ const list = (...rows: ReturnType<typeof row>[]) => ({
   priceList: rows.map((entry, index) => ({ ...entry, weight: `${index + 1} kg` })),
 });
 
+const deal = (...days: [string, string]) => {
+  const [start, end] = days.map((date) => ({ date, time: '' }));
+  return { deal: { isAllowed: true, start: start!, end: end! } };
+};
+
 const whole = { prodName: 'Tea', prodPrice: 10, prodDesc: 'Black', brands: ['hill'] };
 const picture = { base64Img: 'data:image/jpeg;base64,', cover: false, size: 1 };
 
@@ -32,6 +37,9 @@ it.each<[string | undefined, Partial<Product>]>([
   ['discount_above_100', { retailDiscount: 150 }],
   [undefined, { retailDiscount: 150, retailDiscountType: 'amount' }],
   ['min_above_max', { minQty: 5, maxQty: 3 }],
+  ['deal_never_runs', deal('', '')],
+  ['deal_never_runs', deal('2026-03-05', '2026-03-04')],
+  [undefined, deal('2026-03-05', '2026-03-05')],
   ['please_enter_product_description', { prodDesc: '' }],
   ['please_select_any_category_or_brand', { brands: [] }],
   ['value_must_be_less_than_100', { gst: 100.5 }],

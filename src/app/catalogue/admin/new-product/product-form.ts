@@ -1,3 +1,4 @@
+import { dealTimes } from '../../../../../common/line-price.ts';
 import type { KeyOf } from '../../../core/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/image-upload';
 import { withDiscount } from '../../price-list';
@@ -69,9 +70,11 @@ function discountsOf(product: Product): (number | undefined)[] {
 export function faultOf(
   product: Product,
   newImages: ImageUpload[],
+  /** The store has deals; else the form doesn't show them. */
+  hasDeals = true,
 ): KeyOf<'NEW_PRODUCT'> | undefined {
   const { prodName, prodPrice, isPriceList, priceList = [], prodDesc, gst } = product;
-  const { discountedPrice, minQty = 0, maxQty } = product;
+  const { deal, discountedPrice, minQty = 0, maxQty } = product;
   const { categories = [], brands = [], images = [], coverPic } = product;
   const isRowWhole = ({ weight, price }: (typeof priceList)[number]) =>
     weight && price !== null && price >= 0;
@@ -95,6 +98,10 @@ export function faultOf(
   if (prices.some((row) => (row.discountedPrice ?? 0) > row.price)) return 'discounted_above_price';
   if (discountsOf(product).some((discount) => discount! > 100)) return 'discount_above_100';
   if (maxQty && minQty > maxQty) return 'min_above_max';
+  if (hasDeals && deal?.isAllowed) {
+    const [start, end] = dealTimes(deal);
+    if (!(start < end)) return 'deal_never_runs';
+  }
   if (!prodDesc) return 'please_enter_product_description';
   if (categories.length + brands.length === 0) return 'please_select_any_category_or_brand';
   if (images.length + newImages.length > 0 && !hasCover) {

@@ -12,6 +12,7 @@ import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { NumberPrompt } from '../../../core/number-prompt';
 import { SharedService } from '../../../core/shared.service';
+import { isBooked } from '../../../product-cards/card-actions';
 import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
 import type { OrderLine } from '../../order';
@@ -165,7 +166,12 @@ export class OrderLines {
   }
 
   async addProduct(product: ProductWithId): Promise<void> {
+    // Customers choose the time of a service themselves.
+    if (isBooked(product)) {
+      return this.shared.presentAlert(this.labels.text('CREATE_ORDER.needs_a_time'));
+    }
     if (product.isPriceList) return this.presentProductVariantModal(product);
+    if (!this.getCartObj(product).price) return this.askForPrice();
     if (isOutOfStock(this.cartLines.getCartObj(product, product.id))) {
       return this.shared.presentAlert(this.labels.text('CREATE_ORDER.out_of_stock'));
     }
@@ -179,10 +185,18 @@ export class OrderLines {
       'custom-modal',
       false,
     );
-    this.add((positions ?? []).map((position) => ({ product, position, quantity: 1 })));
+    const chosen = positions ?? [];
+    const priced = chosen.filter((position) => this.getCartObj(product, position).price > 0);
+    this.add(priced.map((position) => ({ product, position, quantity: 1 })));
+    if (priced.length < chosen.length) await this.askForPrice();
+  }
+
+  private askForPrice(): Promise<void> {
+    return this.shared.presentAlert(this.labels.text('CREATE_ORDER.needs_a_price'));
   }
 
   async subscribeProduct(product: ProductWithId): Promise<void> {
+    if (!product.isPriceList && !this.getCartObj(product).price) return this.askForPrice();
     const subSettings = await this.subscriptions.getSettings().catch(() => undefined);
     const subscription = await this.dialogs.open<OrderLine>(
       import('../../../subscriptions/admin/create-subscription/create-subscription.page'),
