@@ -13,5 +13,16 @@ export function dayText(date: Date, zone: string): string {
 export const weekday = (date: Date, zone: string): string =>
   date.toLocaleDateString('en-US', { timeZone: zone, weekday: 'long' });
 
+/** Minutes since midnight of a time such as "08:30 PM" or "20:30". */
+export function minutesOf(time: string): number {
+  const [, hours, minutes, half] = /^(\d{1,2}):(\d{2})\s*([ap]m)?$/i.exec(time.trim()) ?? [];
+  const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours);
+  return hour * 60 + Number(minutes);
+}
+
+/** Minutes since midnight. */
+export const clock = (date: Date, zone: string): number =>
+  minutesOf(date.toLocaleTimeString('en-GB', { timeZone: zone }).slice(0, 5));
+
 export const daysLater = (date: Date, days: number): Date =>
   new Date(date.getTime() + days * 86_400_000);

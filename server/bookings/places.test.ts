@@ -82,3 +82,21 @@ it('moves and pays for a booking only while its slot has a place', async () => {
   expect(await move('b1', twoSlots[1]!)).toEqual({ status: 'updated' });
   expect(await keep('b1', 'meera')).toEqual({ status: 'kept' });
 });
+
+// The shop's clock shows half past ten on Friday, the 6th.
+it.each([
+  ['that has ended', '06-03-2026', { start: '09:00', end: '10:30' }, 'not_available'],
+  ['that runs', '06-03-2026', { start: '10:00', end: '11:00' }, 'added'],
+  ['until midnight', '06-03-2026', { start: '20:00', end: '00:00' }, 'added'],
+  ['of a past day', '27-02-2026', { start: '12:00', end: '13:00' }, 'not_available'],
+  ['of the next month', '03-04-2026', { start: '09:00', end: '10:30' }, 'added'],
+])('books a time only before it is over: one %s', async (_case, date, time, answer) => {
+  const shop = await openShop();
+  shop.time = new Date('2026-03-06T05:00:00Z');
+  const schedules = [{ day: 'Friday', active: true, schedule: [{ ...time, slotLimit: 1 }] }];
+  await shop.db.set('products/haircut', { prodName: 'Haircut', scheduleData: { schedules } });
+  const on = { active: true, date, day: 'Friday', slot: time };
+  const data = { item: { id: 'haircut', name: 'Haircut', price: 200 }, schedule: on, user: {} };
+  const booked = await shop.call('bookings-addBooking', { id: 'b1', data }, 'meera');
+  expect(booked).toEqual({ status: answer });
+});

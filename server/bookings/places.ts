@@ -1,4 +1,5 @@
 // A slot takes so many bookings, or appointments. The store gives its places away one after the other.
+import { clock, isoDay, minutesOf } from '../days.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import { refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
@@ -141,6 +142,14 @@ const hasPlace = async (
     isSame(slot, schedule!.slot),
   );
 
+/** Whether a slot of a day such as "24-12-2026" has ended. One that ends at midnight or later lasts all day. */
+function isOver(host: Host, date: string, { start, end }: Slot): boolean {
+  const now = host.now();
+  const [day, today] = [date.split('-').reverse().join('-'), isoDay(now, host.zone)];
+  if (day !== today) return day < today;
+  return minutesOf(start) < minutesOf(end) && minutesOf(end) <= clock(now, host.zone);
+}
+
 /** Of the day's slots those that still have a place. */
 export async function openSlots(
   host: Host,
@@ -169,7 +178,7 @@ export async function openSlots(
   const taken = (booked: Booked[], slot: Slot) =>
     booked.filter(({ schedule }) => isSame(slot, schedule?.slot)).length;
   const open = (weekday?.schedule ?? []).filter(
-    (slot) => taken(ofItem, slot) < (slot.slotLimit ?? 0),
+    (slot) => taken(ofItem, slot) < (slot.slotLimit ?? 0) && !isOver(host, date, slot),
   );
 
   // A vendor may take fewer at a time than all its services together.

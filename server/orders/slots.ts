@@ -1,6 +1,6 @@
 // Delivery windows take so many orders; each order counts in the one that it has chosen.
 import { settingsFrom } from '../../common/settings.ts';
-import { dayText, isoDay, weekday } from '../days.ts';
+import { clock, dayText, isoDay, minutesOf, weekday } from '../days.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
@@ -39,13 +39,6 @@ export function slotOf({ scheduledDate, scheduledTime }: Order, zone: string): S
   return { day: dayText(scheduledDate, zone), start, end };
 }
 
-/** Minutes since midnight of a time such as "08:30 PM". */
-function minutesOf(time: string): number {
-  const [, hours, minutes, half] = /^(\d{1,2}):(\d{2})\s*([ap]m)?$/i.exec(time.trim()) ?? [];
-  const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours);
-  return hour * 60 + Number(minutes);
-}
-
 const oneDay = 24 * 60;
 
 /** Whether the store still brings orders in the window that this one has chosen. */
@@ -57,11 +50,11 @@ export function isBrought(host: Host, order: Order, rules: ScheduleRules): boole
   if (!isDeliverySchedule || !timeSchedules.some((window) => isSame(window, time))) return false;
   const now = host.now();
   const days = (Date.parse(isoDay(date, host.zone)) - Date.parse(isoDay(now, host.zone))) / 864e5;
-  const clock = minutesOf(now.toLocaleTimeString('en-GB', { timeZone: host.zone }).slice(0, 5));
-  const earliest = clock - (clock % 60) + (minHrs ?? 0) * 60;
+  const minute = clock(now, host.zone);
+  const earliest = minute - (minute % 60) + (minHrs ?? 0) * 60;
   if (days * oneDay + minutesOf(time.start) < earliest - (earliest % 60)) return false;
   if (days > 0) return days <= maxDaysOfDelivery && deliveryDays.includes(weekday(date, host.zone));
-  return allowSameDayDelivery === true && !(clock >= minutesOf(lastDeliveryTime ?? ''));
+  return allowSameDayDelivery === true && !(minute >= minutesOf(lastDeliveryTime ?? ''));
 }
 
 /**

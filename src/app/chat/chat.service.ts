@@ -74,7 +74,7 @@ export class ChatService {
   private readonly session = inject(Session);
 
   private readonly shownMsgs = signal<ChatEntry[] | undefined>(undefined);
-  /** The open conversation, the oldest message first; undefined until it has arrived, and while nobody has written. */
+  /** The open conversation, the oldest message first; undefined until it has arrived. */
   readonly msgs = this.shownMsgs.asReadonly();
   private readonly noMore = signal(false);
   /** There are no older messages. */
@@ -82,6 +82,9 @@ export class ChatService {
   private oldest?: QueryDocumentSnapshot;
   /** Whose conversation `msgs` is. */
   readonly openId = signal('');
+  private readonly isOutOfReach = signal(false);
+  /** The store couldn't be asked for the conversation. */
+  readonly hasFailed = this.isOutOfReach.asReadonly();
   private getMsgsSub: Unsubscribe = () => {};
   /** Marks what the open conversation shows as read. */
   private markSeen = () => {};
@@ -166,9 +169,22 @@ export class ChatService {
   // ---- reading a conversation
 
   /**
-   * Follows the newest messages for the side that reads them, and counts them as read until `leaveConversation`. Whether
-   * there are any, `getTotalMsg` tells.
+   * For a screen that is entered: from now on until `leaveConversation` this side reads. The screen itself has to tell of
+   * both, since what it shows stands still once it is left.
    */
+  async openConversation(customerId: string, role: Role): Promise<void> {
+    this.getMsgs(customerId, role);
+    void (role === 'admin'
+      ? this.makeadminActiveTrue(customerId)
+      : this.makeUserActiveTrue(customerId));
+    // A conversation without messages has no other answer.
+    const total = await this.getTotalMsg(customerId);
+    if (customerId !== this.openId()) return;
+    if (total === 0 && !this.msgs()) this.shownMsgs.set([]);
+    this.isOutOfReach.set(total === undefined);
+  }
+
+  /** Follows the newest messages, and counts them as read. */
   getMsgs(customerId: string, role: Role): void {
     this.getMsgsSub();
     this.oldest = undefined;

@@ -71,6 +71,9 @@ export function showDate(moment: Moment | null | undefined, form: ShownForm = 'd
 /** The text that names a day's delivery slots, as in "Sat Dec 19 2026". */
 export const dayText = (day: Date): string => dayjs(day).format('ddd MMM DD YYYY');
 
+/** A moment that stands for its whole day: who reads it some time zones away still sees that day. */
+export const midday = (day: Date): Date => dayjs(day).startOf('day').hour(12).toDate();
+
 /** The same time of day some days on. */
 export const addDays = (day: Date, days: number): Date => dayjs(day).add(days, 'day').toDate();
 

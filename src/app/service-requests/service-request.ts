@@ -1,4 +1,4 @@
-import { type Moment, addDays, writeDate } from '../core/dates';
+import { type Moment, addDays, midday, writeDate } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 import type { TimeSchedule } from '../delivery/delivery-settings';
 
@@ -71,9 +71,9 @@ const furthestDay = 365;
 
 /** The days that a customer can choose from, at the present time of day. */
 export const offeredDays = ({ maxDays, days }: ServiceSchedule, now: Date): Date[] =>
-  Array.from({ length: Math.min(maxDays, furthestDay) }, (_, day) => addDays(now, day + 1)).filter(
-    (day) => days.includes(writeDate(day, 'dddd')),
-  );
+  Array.from({ length: Math.min(maxDays, furthestDay) }, (_, day) =>
+    addDays(midday(now), day + 1),
+  ).filter((day) => days.includes(writeDate(day, 'dddd')));
 
 /** For the customers' screens. */
 export const bannerOf = ({ banner }: Pick<ServiceOffering, 'banner'>): string =>

@@ -1,5 +1,6 @@
 import {
   Component,
+  DestroyRef,
   Injector,
   afterNextRender,
   computed,
@@ -71,7 +72,7 @@ export class ConversationComponent {
   private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
 
-  /** Whose conversation it is; nobody's while the screen is left, so that nothing counts as read meanwhile. */
+  /** Whose conversation it is. The screen opens and leaves it at the service. */
   readonly customerId = input<string>();
   /** Who writes here. */
   readonly side = input.required<Author>();
@@ -87,25 +88,27 @@ export class ConversationComponent {
     this.allMsgs()?.filter(({ msgData }) => this.isWanted(msgData)),
   );
   protected readonly showNoMsgs = this.chat.noMoreMsgs;
-  /** The store can't be reached. */
-  protected readonly isFailed = signal(false);
+  protected readonly isFailed = this.chat.hasFailed;
 
   protected readonly userMsgTxt = signal('');
   /** A chosen picture isn't in the conversation yet. */
   protected readonly isAttaching = signal(false);
   protected readonly unsavedImages = signal<StoredValues['unsavedImages']>({});
-  protected readonly useThumb = signal(true);
+  protected readonly useThumb = window.innerWidth <= thumbWidth;
 
-  private shownCustomerId?: string;
   private readonly content = viewChild.required(IonContent);
   private readonly olderMsgs = viewChild(IonInfiniteScroll);
 
   constructor() {
     addIcons({ imageOutline });
-    effect((onCleanup) => {
-      const customerId = this.customerId();
-      if (customerId) onCleanup(untracked(() => this.open(customerId)));
+    // Another person has signed in on this phone.
+    effect(() => {
+      this.customerId();
+      this.userMsgTxt.set('');
     });
+    const keyboard = onKeyboard(() => this.scrollToBottom());
+    inject(DestroyRef).onDestroy(() => void keyboard.then((stop) => stop()));
+    void this.readUnsavedImages();
     let newest: ChatEntry | undefined;
     effect(() => {
       const entries = this.chat.msgs();
@@ -116,31 +119,8 @@ export class ConversationComponent {
     });
   }
 
-  /** Answers what ends it. */
-  private open(customerId: string): () => void {
-    // Another person has signed in on this phone.
-    if (customerId !== this.shownCustomerId) this.userMsgTxt.set('');
-    this.shownCustomerId = customerId;
-    this.useThumb.set(window.innerWidth <= thumbWidth);
-    this.isAttaching.set(false);
-    const keyboard = onKeyboard(() => this.scrollToBottom());
-    void this.start(customerId);
-    return () => {
-      void keyboard.then((stop) => stop());
-      this.chat.leaveConversation();
-    };
-  }
-
-  private async start(customerId: string): Promise<void> {
-    this.chat.getMsgs(customerId, this.side());
-    void (this.side() === 'admin'
-      ? this.chat.makeadminActiveTrue(customerId)
-      : this.chat.makeUserActiveTrue(customerId));
+  private async readUnsavedImages(): Promise<void> {
     this.unsavedImages.set((await this.memory.get('unsavedImages')) ?? {});
-    // A conversation without messages has no other answer.
-    const total = await this.chat.getTotalMsg(customerId);
-    if (total === 0 && !this.allMsgs()) this.allMsgs.set([]);
-    this.isFailed.set(total === undefined);
   }
 
   private show(entries: ChatEntry[]): void {

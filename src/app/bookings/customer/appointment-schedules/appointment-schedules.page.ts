@@ -74,7 +74,8 @@ export default class AppointmentSchedulesPage {
       this.appointments.addAppointment(appointment, this.id),
     );
     if (!outcome) return;
-    if (outcome !== 'slot_not_available') await this.modals.dismiss({ booked: true });
+    if (outcome === 'slot_not_available') this.chosen.set(undefined);
+    else await this.modals.dismiss({ booked: true });
     const message = outcome === 'added' ? 'service_booked' : outcome;
     await this.shared.presentAlert(this.labels.text(`BOOKING_SCHEDULE.${message}`));
   }

@@ -108,6 +108,7 @@ export default class BookingSchedulePage {
         'user-bookings',
       );
     } else if (outcome !== 'added') {
+      this.chosen.set(undefined);
       await this.shared.presentAlert(this.labels.text(`BOOKING_SCHEDULE.${outcome}`));
     } else if (item.allowPayment) {
       const { price: amount, gst } = booking.item;

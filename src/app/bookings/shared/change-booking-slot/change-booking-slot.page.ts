@@ -49,8 +49,9 @@ export default class ChangeBookingSlotPage implements OnInit {
       this.bookings.changeBookingSlot(this.booking(), schedule),
     );
     if (hasPlace === undefined) return;
-    if (hasPlace) await this.modals.dismiss();
-    else await this.shared.presentAlert(this.labels.text('BOOKING_SCHEDULE.slot_not_available'));
+    if (hasPlace) return void (await this.modals.dismiss());
+    this.chosen.set(undefined);
+    await this.shared.presentAlert(this.labels.text('BOOKING_SCHEDULE.slot_not_available'));
   }
 
   protected closeModal(): void {

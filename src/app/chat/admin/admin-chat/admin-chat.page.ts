@@ -20,6 +20,7 @@ import type { Moment } from '../../../core/dates';
 import { LabelService } from '../../../core/label.service';
 import { DateAgoPipe } from '../../../core/pipes/date-ago.pipe';
 import { dial } from '../../../core/platform/browser';
+import { ChatService } from '../../chat.service';
 import { ConversationComponent } from '../../conversation/conversation.component';
 
 /** The store's side of one customer's conversation. */
@@ -43,14 +44,14 @@ import { ConversationComponent } from '../../conversation/conversation.component
   ],
 })
 export default class AdminChatPage {
+  private readonly chat = inject(ChatService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly sheets = inject(ActionSheetController);
   private readonly users = inject(UserService);
 
   /** The customer. */
-  private readonly userid: string = inject(Router).currentNavigation()?.extras.state?.['userId'];
-  protected readonly openUserid = signal<string | undefined>(undefined);
+  protected readonly userid: string = inject(Router).currentNavigation()?.extras.state?.['userId'];
   protected readonly userDetails = signal<User | undefined>(undefined);
   protected readonly lastAccessAt = computed(
     () => this.userDetails()?.lastAccessAt as Moment | undefined,
@@ -67,12 +68,12 @@ export default class AdminChatPage {
   async ionViewWillEnter(): Promise<void> {
     // Its address alone, as after a reload, names no customer.
     if (!this.userid) return void this.nav.navigateRoot('tabs/tabs/admin-home');
-    this.openUserid.set(this.userid);
+    void this.chat.openConversation(this.userid, 'admin');
     this.userDetails.set(await this.users.getUserDetails(this.userid));
   }
 
   ionViewWillLeave(): void {
-    this.openUserid.set(undefined);
+    this.chat.leaveConversation();
   }
 
   protected toggleSearch(): void {

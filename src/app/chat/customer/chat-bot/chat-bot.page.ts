@@ -8,6 +8,7 @@ import { UserService } from '../../../account/user.service';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
+import { ChatService } from '../../chat.service';
 import { ConversationComponent } from '../../conversation/conversation.component';
 
 /** The customer's conversation with the store. */
@@ -18,30 +19,27 @@ import { ConversationComponent } from '../../conversation/conversation.component
 })
 export default class ChatBotPage {
   protected readonly shared = inject(SharedService);
+  private readonly chat = inject(ChatService);
   private readonly session = inject(Session);
   private readonly users = inject(UserService);
 
   protected readonly isGuest = signal(false);
-  /** Not set while the screen is left. */
   protected readonly uid = signal<string | undefined>(undefined);
   protected readonly userData = signal<User | undefined>(undefined);
   protected readonly showAttachBtn = signal(true);
   protected readonly searchMsg = signal('');
 
-  private isEntered = false;
-
   async ionViewWillEnter(): Promise<void> {
-    this.isEntered = true;
     this.showAttachBtn.set(!(isPlatform('ios') && window.innerWidth >= 500));
     const uid = this.session.uid();
     this.isGuest.set(!uid);
-    if (!uid || !this.isEntered) return;
+    if (!uid) return;
     this.uid.set(uid);
+    void this.chat.openConversation(uid, 'user');
     this.userData.set(await this.users.getUserDetails(uid));
   }
 
   ionViewWillLeave(): void {
-    this.isEntered = false;
-    this.uid.set(undefined);
+    this.chat.leaveConversation();
   }
 }
