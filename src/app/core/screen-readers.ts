@@ -40,3 +40,23 @@ export function nameDialogs(): void {
   // On a slow phone the field has only opened by now.
   document.addEventListener('ionPopoverDidPresent', namePopover);
 }
+
+const dialogs = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
+
+/**
+ * While a dialog is open, Ionic hides the screen behind it from screen readers. It takes one that is still closing for an
+ * open one: when another closes meanwhile, the screen would stay hidden for good.
+ */
+export function showScreenAgain(): void {
+  const open = new Set<EventTarget | null>();
+  const isOpen = (dialog: EventTarget | null) => (dialog as HTMLElement).isConnected;
+  for (const kind of dialogs) {
+    document.addEventListener(`ion${kind}WillPresent`, ({ target }) => open.add(target));
+    document.addEventListener(`ion${kind}WillDismiss`, ({ target }) => {
+      open.delete(target);
+      if ([...open].some(isOpen)) return;
+      document.querySelector('ion-router-outlet')?.removeAttribute('aria-hidden');
+      document.body.classList.remove('backdrop-no-scroll');
+    });
+  }
+}

@@ -249,7 +249,6 @@ export class SharedService {
       backdropDismiss,
       buttons: [{ text: button, role: 'chosen' }],
     });
-    // A dialog that closes together with the alert above it would leave the app hidden from screen readers.
     void alert.onDidDismiss().then(({ role }) => role === 'chosen' && then());
     if (parts.length > 1) alert.querySelector('.alert-message')?.replaceChildren(...bold(parts));
     await alert.present();

@@ -134,6 +134,7 @@ export default class ShopCategoriesPage {
   private pricesFor?: string;
   private updateAlert = false;
   private isEntered = false;
+  private greeting?: HTMLIonModalElement;
 
   constructor() {
     addIcons({
@@ -179,6 +180,7 @@ export default class ShopCategoriesPage {
 
   ionViewWillLeave(): void {
     this.isEntered = false;
+    this.endGreeting();
   }
 
   // ---- what the page shows
@@ -206,14 +208,26 @@ export default class ShopCategoriesPage {
     // The sign-in screen asks too, but its answer may come before this page hears it.
     if (this.shared.isPromoPopupViewed) return this.askForPlace();
     const popup = await this.promo.getPopupData().catch(() => undefined);
+    const hasPicture = popup?.banner && ('url' in popup.banner || 'mob' in popup.banner);
+    const page =
+      popup?.active && hasPicture
+        ? import('../../../promotions/customer/promo-popup/promo-popup.page')
+        : undefined;
+    await page;
     // On a slow network the person may have gone on meanwhile: then the next visit greets.
     if (this.shared.isPromoPopupViewed || !this.isEntered) return;
-    if (popup?.active && popup.banner && ('url' in popup.banner || 'mob' in popup.banner)) {
+    if (page) {
       this.shared.isPromoPopupViewed = true;
-      const page = import('../../../promotions/customer/promo-popup/promo-popup.page');
-      await this.dialogs.open(page, { popup }, 'promo-popup auto-height');
+      this.greeting = await this.dialogs.show(page, { popup }, 'promo-popup auto-height');
+      if (!this.isEntered) this.endGreeting();
+      await this.greeting.onDidDismiss();
     }
     await this.askForPlace();
+  }
+
+  /** A link into the app, or the way to the sign-in, has led on from it. */
+  private endGreeting(): void {
+    void this.greeting?.dismiss();
   }
 
   // ---- who looks at it
@@ -232,6 +246,7 @@ export default class ShopCategoriesPage {
   /** Where near vendors or regions count, a customer says where the goods go before shopping. */
   private async askForPlace(): Promise<void> {
     await this.vendors.getMultiVendorSettings();
+    if (!this.isEntered) return;
     await this.vendors.checkUserLocation();
     if (this.session.role() !== 'user' || !this.environment.multiRegion) return;
     const settings = await this.regions.getActiveStatus();
