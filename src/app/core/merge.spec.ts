@@ -126,3 +126,14 @@ it('lets two people change rows of one list, but not its kind and a row', () => 
   expect(mergedChanges(goods, pieces, sold, own)).toEqual({ kind: 'pieces' });
   expect(() => mergedChanges(goods, pieces, dearer, own)).toThrow(ChangedMeanwhileError);
 });
+
+it('refuses a change to an entry that a colleague has taken off', () => {
+  const packs = (...rows: [string, number][]) => ({
+    packs: rows.map(([name, price]) => ({ name, price })),
+  });
+  const opened = packs(['S', 1], ['L', 5]);
+  const theirs = packs(['S', 1]);
+  const merged = (mine: object) => mergedChanges(opened, mine, theirs, rules);
+  expect(() => merged(packs(['S', 1], ['L', 6]))).toThrow(ChangedMeanwhileError);
+  expect(merged(packs(['S', 2], ['L', 5]))).toEqual(packs(['S', 2]));
+});

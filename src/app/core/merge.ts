@@ -89,8 +89,10 @@ function mergedList(was: unknown[], mine: unknown[], now: unknown[], rules: Merg
     known.add(stands);
     if (before === undefined)
       return [stands === undefined ? entry : merge({}, entry, stands, rules)];
-    // Others have taken it off.
-    return stands === undefined ? [] : [merge(before, entry, stands, rules)];
+    if (stands !== undefined) return [merge(before, entry, stands, rules)];
+    // Others have taken it off, which can't hold together with a change to it.
+    if (!isSame(before, entry)) throw new ChangedMeanwhileError();
+    return [];
   });
   const added = now.filter((entry) => !known.has(entry) && find(was, entry) === undefined);
   return [...kept, ...added];

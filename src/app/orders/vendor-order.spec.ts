@@ -1,5 +1,12 @@
 import type { VendorProgress } from '../../../common/vendor-step.ts';
-import { type VendorOrderLine, overallStatus } from './vendor-order';
+import type { StoredOrder } from './order';
+import {
+  type VendorOrderLine,
+  acceptedQuantity,
+  overallStatus,
+  stillOrdered,
+  vendorOrderView,
+} from './vendor-order';
 
 it.each<[VendorProgress, VendorProgress[]]>([
   ['prepared', ['cancelled', 'prepared', 'notSet']],
@@ -9,4 +16,16 @@ it.each<[VendorProgress, VendorProgress[]]>([
 ])('an order is %s with lines that are %s', (expected, lines) => {
   const own = lines.map((status) => ({ vendorStatus: { status } }) as VendorOrderLine);
   expect(overallStatus(own)).toBe(expected);
+});
+
+it('a vendor prepares what the staff have left of the order', () => {
+  const line = (id: string, quantity: number, unavailableQty = 0) => ({
+    quantity,
+    vendorStatus: { id, status: 'notSet', unavailableQty },
+  });
+  const products = [line('other', 1), line('vikram', 3), line('vikram', 2), line('vikram', 4, 1)];
+  const unavailable = { 0: 1, 1: 1, 2: 2, 3: 1 };
+  const order = vendorOrderView({ products, unavailable } as unknown as StoredOrder, 'vikram');
+  expect(order.products.map(acceptedQuantity)).toEqual([2, 0, 3]);
+  expect(stillOrdered(order).products.map(({ quantity }) => quantity)).toEqual([2, 3]);
 });

@@ -11,14 +11,28 @@ export type VendorOrderLine = OrderLine & {
   vendorStatus: VendorLineStatus;
   /** Its position among all lines of the order. */
   index: number;
+  /** How many of its units the staff have taken off the order. */
+  takenOff: number;
 };
 
 export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrderView => ({
   ...order,
   products: order.products
-    .map((line, index) => ({ ...line, index }))
+    .map((line, index) => ({ ...line, index, takenOff: order.unavailable?.[index] ?? 0 }))
     .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId),
 });
+
+/** Without what the staff have taken off. */
+export const stillOrdered = (order: VendorOrderView): VendorOrderView => ({
+  ...order,
+  products: order.products
+    .map((line) => ({ ...line, quantity: line.quantity - line.takenOff }))
+    .filter(({ quantity }) => quantity > 0),
+});
+
+/** What the vendor supplies. The staff take off what the vendor lacks, too. */
+export const acceptedQuantity = ({ quantity, takenOff, vendorStatus }: VendorOrderLine): number =>
+  quantity - Math.max(takenOff, vendorStatus.unavailableQty);
 
 /** How far a vendor is with an order: as far as with the first line that wasn't cancelled. */
 export function overallStatus(lines: VendorOrderLine[]): VendorProgress {

@@ -36,6 +36,7 @@ import {
   type VendorOrderView,
   overallStatus,
   vendorOrderView,
+  acceptedQuantity,
 } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
@@ -100,6 +101,7 @@ export default class VendorOrderDetailsPage {
 
   protected readonly getStatusColor = getVendorStatusColor;
   protected readonly isStorePickup = isStorePickup;
+  protected readonly acceptedQuantity = acceptedQuantity;
   protected readonly linePrice = linePrice;
 
   constructor() {
@@ -172,14 +174,19 @@ export default class VendorOrderDetailsPage {
     status: VendorProgress,
     done: string,
   ): Promise<void> {
-    const order = this.followed.value();
-    const isLast = order !== undefined && isNothingLeft(order, this.missing(order, status));
+    // A colleague may go on with the order while the question is open: the answer is about what stands here now.
+    const [order, lines, whole] = [this.order(), this.products(), this.followed.value()];
+    if (!order) return;
+    const isLast = whole !== undefined && isNothingLeft(whole, this.missing(whole, status));
     const isWanted = await this.shared.presentAlertConfirm(
       isLast
         ? this.labels.text('SHARED.last_item_msg')
         : this.labels.text(`VENDOR_ORDER_DETAILS.${question}`),
     );
-    if (isWanted) await this.saveData(status, done);
+    if (!isWanted) return;
+    if (!(await this.busy.while(() => this.service.setVendorStatus(order, lines, status)))) return;
+    const leave = () => this.nav.navigateRoot('tabs/tabs/vendor-orders');
+    await this.shared.showAlert(done, this.labels.text('SHARED.ok'), leave, false);
   }
 
   /** All that the order lacks once this step is taken, the goods of other vendors too. */
@@ -189,13 +196,5 @@ export default class VendorOrderDetailsPage {
       return [index, isCancelled ? quantity : vendorStatus.unavailableQty];
     });
     return { ...unavailable, ...Object.fromEntries(own) };
-  }
-
-  private async saveData(status: VendorProgress, successMsg: string): Promise<void> {
-    const [order, lines] = [this.order(), this.products()];
-    if (!order) return;
-    if (!(await this.busy.while(() => this.service.setVendorStatus(order, lines, status)))) return;
-    const leave = () => this.nav.navigateRoot('tabs/tabs/vendor-orders');
-    await this.shared.showAlert(successMsg, this.labels.text('SHARED.ok'), leave, false);
   }
 }

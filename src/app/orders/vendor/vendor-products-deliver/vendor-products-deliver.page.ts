@@ -8,6 +8,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { WaitingComponent } from '../../../core/waiting.component';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
 import { calcTotalQtyPerOrder, productsToDeliver } from '../../products-to-deliver';
+import { stillOrdered } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 
 /** The goods that the signed-in vendor still has to hand over, and the orders that wait for them. */
@@ -28,7 +29,9 @@ export default class VendorProductsDeliverPage {
   private readonly service = inject(VendorOrdersService);
 
   protected readonly orders = new Answer(() => this.service.getOrdersForProductsNeedToDeliver());
-  protected readonly products = computed(() => productsToDeliver(this.orders.value() ?? []));
+  protected readonly products = computed(() =>
+    productsToDeliver((this.orders.value() ?? []).map(stillOrdered)),
+  );
 
   protected readonly calcTotalQtyPerOrder = calcTotalQtyPerOrder;
 
