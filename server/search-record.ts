@@ -78,6 +78,7 @@ export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): S
     objectID: id,
     id,
     ptype: below ? 'child' : 'parent',
+    traits: traitsOf(data['filters']),
     ...(below && { parentId: product }),
     ...(regions && {
       categoryRegions: regionsOf(data['categories']),
@@ -85,6 +86,12 @@ export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): S
     }),
   };
 }
+
+/** What a product has of the store's own filters, as `Size=Large`: engines can't know the filters' names. */
+const traitsOf = (filters: unknown): string[] =>
+  Object.entries((filters ?? {}) as Record<string, unknown>).flatMap(([name, values]) =>
+    Array.isArray(values) ? values.map((value) => `${name}=${value}`) : [],
+  );
 
 /** The records of these products and of all their options. */
 export async function recordsOf(db: Db, products: Doc[]): Promise<SearchRecord[]> {

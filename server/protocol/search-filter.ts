@@ -1,5 +1,5 @@
 // The filter texts of both search engines: `status:true AND (brands:=loom || categories:"home")`.
-import { facet } from '../hosts/local/search.ts';
+import { type Range, facet } from '../hosts/local/search.ts';
 import { RequestError } from './http.ts';
 
 const TOKEN =
@@ -64,4 +64,18 @@ function single(tokens: Token[]): string {
   if (tokens.shift()?.sign !== ')')
     throw new RequestError(400, 'The filter lacks a closing bracket.');
   return `(${inner})`;
+}
+
+const LIMIT = /^(discountedPrice|discount|rating\.average)(>=|<=)(-?\d+(?:\.\d+)?)$/;
+
+/** Algolia's form of them: `["discountedPrice>=10", "discountedPrice<=20"]`. */
+export function rangesFrom(limits: unknown = []): Range[] {
+  if (!Array.isArray(limits) || limits.length > 10)
+    throw new RequestError(400, 'Give the limits as a short list.');
+  return limits.map((limit) => {
+    const [, field, sign, number] = LIMIT.exec(String(limit)) ?? [];
+    if (!field) throw new RequestError(400, `This limit can't be read: ${limit}`);
+    const [least, most] = sign === '>=' ? [Number(number), Infinity] : [-Infinity, Number(number)];
+    return { field, least, most };
+  });
 }

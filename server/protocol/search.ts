@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { type Found, type LocalSearch, wordsOf } from '../hosts/local/search.ts';
 import { flat, type SearchRecord } from '../search-record.ts';
 import { RequestError, readText, send } from './http.ts';
-import { filterFrom } from './search-filter.ts';
+import { filterFrom, rangesFrom } from './search-filter.ts';
 
 type Parameters = Record<string, unknown>;
 
@@ -85,6 +85,7 @@ function algolia(search: LocalSearch, question: Parameters): object {
     text: query,
     anyWord: similar !== '',
     filter: filterFrom(text(asked['filters'])),
+    ranges: rangesFrom(asked['numericFilters']),
     page,
     pageSize,
   });

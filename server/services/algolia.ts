@@ -20,7 +20,8 @@ export function algolia(
     forPhones: { ALGOLIA_APP_ID: appId, ALGOLIA_APP_KEY: searchKey },
 
     async prepare() {
-      const filters = ['status', 'vendorId', 'categories', 'categoryRegions', 'brandRegions'];
+      const filters = ['status', 'ptype', 'vendorId', 'categories', 'brands', 'traits'];
+      filters.push('categoryRegions', 'brandRegions');
       await client.setSettings({
         indexName,
         indexSettings: {

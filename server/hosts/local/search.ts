@@ -12,9 +12,17 @@ export interface Question {
   anyWord?: boolean;
   /** Terms joined by AND, OR and brackets. */
   filter?: string;
+  /** Between which numbers some fields lie. */
+  ranges?: Range[];
   /** From 0. */
   page: number;
   pageSize: number;
+}
+
+export interface Range {
+  field: string;
+  least: number;
+  most: number;
 }
 
 export interface Found {
@@ -37,6 +45,7 @@ const FACETS = [
   'vendorId',
   'categories',
   'brands',
+  'traits',
   'categoryRegions',
   'brandRegions',
 ];
@@ -95,7 +104,10 @@ export class LocalSearch implements Search {
 
   /** Makes the index for data that has none yet, all or nothing. */
   async load(db: Db, documents: Documents): Promise<void> {
-    if (this.sqlite.prepare('SELECT 1 FROM search_records LIMIT 1').get()) return;
+    const known = this.sqlite.prepare('SELECT record FROM search_records LIMIT 1').get();
+    // An index of earlier versions knows nothing of the store's own filters.
+    if (known && 'traits' in (JSON.parse(known['record'] as string) as SearchRecord)) return;
+    this.clear();
     const regions = await readPlaceRegions(db);
     const add = (found: StoredDocument) => {
       try {
@@ -136,7 +148,7 @@ export class LocalSearch implements Search {
     return 'local';
   }
 
-  find({ text, anyWord, filter, page, pageSize }: Question): Found {
+  find({ text, anyWord, filter, ranges = [], page, pageSize }: Question): Found {
     const words = wordsOf(text);
     const asked = [...new Set(words)]
       .slice(0, MOST_WORDS)
@@ -146,14 +158,16 @@ export class LocalSearch implements Search {
     // The whole name comes first, then who has most of the words, then the newest.
     const ranks = asked.length ? [nameTerm(words), ...(anyWord ? asked : [])] : [];
     const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCHING}))`).join(' + ');
+    const matching = MATCHING + WITHIN.repeat(ranges.length);
+    const limits = ranges.flatMap(({ field, least, most }) => [`$.${field}`, least, most]);
     const places = this.sqlite
       .prepare(
-        `SELECT rowid AS place ${MATCHING} ORDER BY ${rank && `${rank} DESC,`} rowid DESC LIMIT ? OFFSET ?`,
+        `SELECT rowid AS place ${matching} ORDER BY ${rank && `${rank} DESC,`} rowid DESC LIMIT ? OFFSET ?`,
       )
-      .all(match, ...ranks, pageSize, page * pageSize);
+      .all(match, ...limits, ...ranks, pageSize, page * pageSize);
     const read = this.sqlite.prepare('SELECT record FROM search_records WHERE place = ?');
     return {
-      total: this.sqlite.prepare(`SELECT count(*) AS total ${MATCHING}`).get(match)![
+      total: this.sqlite.prepare(`SELECT count(*) AS total ${matching}`).get(match, ...limits)![
         'total'
       ] as number,
       records: places.map(
@@ -214,6 +228,8 @@ export class LocalSearch implements Search {
 }
 
 const MATCHING = 'FROM search_terms WHERE search_terms MATCH ?';
+const WITHIN = ` AND (SELECT coalesce(json_extract(record, ?), 0) FROM search_records
+  WHERE place = search_terms.rowid) BETWEEN ? AND ?`;
 
 function entryOf(record: SearchRecord): { terms: string; second: number } {
   const { prodName = '', searchKeywords = [], productCode = '', sortedAt = 0 } = record as Searched;

@@ -40,6 +40,7 @@ import { CartBarComponent } from '../../../product-cards/cart-bar.component';
 import { CartButtonComponent } from '../../../product-cards/cart-button.component';
 import { ProductGridComponent } from '../../../product-cards/product-grid/product-grid.component';
 import { ProductListComponent } from '../../../product-cards/product-list/product-list.component';
+import { FilteredListings } from '../../../search/filtered-listings.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { ListingFilters } from './listing-filters';
 import { ListingSearch } from './listing-search';
@@ -111,6 +112,7 @@ export default class ShopPage {
   private readonly categories = inject(CategoriesService);
   private readonly environment = inject(ConfigService).environment;
   private readonly settings = inject(AdminSettingsService);
+  private readonly filtered = inject(FilteredListings);
   private readonly filtersService = inject(FiltersService);
   private readonly labels = inject(LabelService);
   private readonly lists = inject(ProductListsService);
@@ -192,7 +194,7 @@ export default class ShopPage {
     const sort = this.sort();
     const order = 'by' in sort ? sort : undefined;
     const filters = this.filters.applied();
-    if (filters.active) return this.filtersService.filterByAttributes(filters, id, type, order);
+    if (filters.active) return this.filtered.of(filters, id, type, order);
     if (order) return this.filtersService.sortByAttribute(id, type, order.by, order.order);
     return this.lists.getProducts(id, type);
   }
