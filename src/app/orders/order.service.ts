@@ -159,7 +159,7 @@ export class OrderService {
       await this.cart.isStoredNow();
       problem = await this.send(whole, by);
     }
-    if (!problem) void this.clearProductsInCartIfAny();
+    if (!problem) await this.clearProductsInCartIfAny();
     if (problem?.reason === 'stands') this.settled();
     return problem;
   }
@@ -176,6 +176,8 @@ export class OrderService {
   /** The next order is another one, even of the same goods. */
   settled(): void {
     this.request.answered();
+    // Who goes back to the checkout finds it empty.
+    void this.memory.set('productsInCart', []);
     this.stored.clear();
   }
 
