@@ -195,6 +195,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['manoj', 'orders/new', newOrder, false],
   ['meera', 'users/meera', { name: endless }, false],
   ['meera', 'users/meera', { name: [endless] }, false],
+  ['meera', 'users/meera', { dP: 'data:image/svg+xml,<svg/>' }, false],
+  ['meera', 'users/meera', { dP: 'https://store/o/profile.png' }, true],
   ['meera', 'chats/meera/messages/new', { ...message, message: endless }, false],
   ['meera', 'chats/meera/messages/new', { ...message, createdAt: 'today' }, false],
   ['meera', 'subscriptions/new', { user: { id: 'meera' }, createdAt: 'today' }, false],
@@ -212,6 +214,13 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/o1', { status: 'Cancelled', cancelData: {} }, true],
   ['rahul', 'orders/o1', { status: 'Cancelled', cancelData: {} }, false],
   ['meera', 'orders/o2', { status: 'Cancelled' }, false],
+  ['meera', 'orders/o1', { uploadedDoc: 'x' }, false],
+  ['meera', 'orders/o1', { uploadedDoc: { name: 'List', uploads: [{ url: 'x' }] } }, true],
+  ['meera', 'orders/o1', { rating: { rating: 4, photos: [null] } }, false],
+  ['meera', 'orders/o1', { rating: { rating: 4, photos: [] } }, true],
+  ['meera', 'orders/o1', { userSignUrl: {} }, false],
+  ['meera', 'feedbacks/f', { userId: 'meera', images: [null] }, false],
+  ['meera', 'feedbacks/f', { userId: 'meera', images: [{ url: 'x' }] }, true],
   ['meera', 'orders/o1', { payment: { mode: 'cash' } }, true],
   ['meera', 'orders/o1', { payment: { mode: 'cash', completed: true } }, false],
   ['meera', 'orders/o2', { payment: { mode: 'cash' } }, false],
@@ -306,6 +315,7 @@ it.each([
 
 const files = new FileRules(source('storage.rules'), (path) => stored[path]);
 const picture = { size: 1000, contentType: 'image/png' };
+const drawing = { size: 1000, contentType: 'image/svg+xml' };
 
 it.each<
   [
@@ -329,6 +339,10 @@ it.each<
   ['meera', 'create', 'profile/meera/images/1.png', true],
   ['meera', 'update', 'profile/meera/images/1.png', false],
   ['meera', 'create', 'profile/rahul/images/1.png', false],
+  ['meera', 'create', 'profile/meera/images/1.png', false, drawing],
+  ['meera', 'create', 'feedbacks/f/images/1.png', false, drawing],
+  ['meera', 'update', 'forms/meera/field', false, { ...drawing, contentType: 'image/SVG+xml' }],
+  ['anita', 'create', 'products/tea/images/1.png', true, drawing],
   ['meera', 'update', 'forms/meera/field', true, { size: 9, contentType: 'text/plain' }],
   ['meera', 'update', 'forms/meera/deep/field', true, { size: 9, contentType: 'text/plain' }],
   ['dev', 'update', 'orders/o1/deliveryVerification/productsPic/image.png', true],

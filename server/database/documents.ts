@@ -15,6 +15,7 @@ import indexFile from '../../firestore.indexes.json' with { type: 'json' };
 import type { Requester } from './access.ts';
 import { timeAfter, timeText } from './clock.ts';
 import { invalid } from './errors.ts';
+import { together } from './file.ts';
 import { type IndexFile, Indexes } from './indexes.ts';
 import { keysOf } from './keys.ts';
 import { Lookup, type Row } from './lookup.ts';
@@ -213,7 +214,7 @@ export class Documents {
       if (keys) this.lookup.knowFields(lastName(collectionOf(path)), Object.keys(keys));
       return { path, after, data, keys: JSON.stringify(keys) };
     });
-    this.transaction(() => {
+    together(this.sqlite, () => {
       for (const { path, after, data, keys } of rows) {
         const parent = collectionOf(path);
         if (after) {
@@ -249,7 +250,7 @@ export class Documents {
   private replace(change: string, ...more: string[]): void {
     const time = timeAfter(this.time);
     const id = randomUUID();
-    this.transaction(() => {
+    together(this.sqlite, () => {
       this.sqlite.prepare(change).run(time);
       for (const sql of more) this.sqlite.exec(sql);
       this.sqlite.prepare('UPDATE store SET id = ?, time = ?').run(id, time);
@@ -257,17 +258,6 @@ export class Documents {
     this.id = id;
     this.time = time;
     for (const listener of this.replacedListeners) listener();
-  }
-
-  private transaction(work: () => void): void {
-    this.sqlite.exec('BEGIN IMMEDIATE');
-    try {
-      work();
-      this.sqlite.exec('COMMIT');
-    } catch (error) {
-      if (this.sqlite.isTransaction) this.sqlite.exec('ROLLBACK');
-      throw error;
-    }
   }
 }
 

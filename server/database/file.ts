@@ -70,6 +70,18 @@ function textOf(file: string): string | undefined {
   }
 }
 
+/** Everything that `work` writes is stored, or nothing. */
+export function together(sqlite: DatabaseSync, work: () => void): void {
+  sqlite.exec('BEGIN IMMEDIATE');
+  try {
+    work();
+    sqlite.exec('COMMIT');
+  } catch (error) {
+    if (sqlite.isTransaction) sqlite.exec('ROLLBACK');
+    throw error;
+  }
+}
+
 export function openDatabase(folder: string): DatabaseSync {
   try {
     mkdirSync(folder, { recursive: true });

@@ -3,6 +3,7 @@
 import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { fieldPath, valueAt } from './field-path.ts';
+import { together } from './file.ts';
 import { NULL_KEY, compareKeys, endOfKind, keyName, keyOf } from './keys.ts';
 import {
   type Bound,
@@ -143,19 +144,14 @@ export class Lookup {
     const places = [collection, NO_LIST, endOfKind(NO_LIST)];
     // Where nobody has a list there is nothing to keep, whoever asks.
     if (!this.sqlite.prepare(`SELECT 1 ${lists} LIMIT 1`).get(...places)) return;
-    this.sqlite.exec('BEGIN IMMEDIATE');
-    try {
+    together(this.sqlite, () => {
       const rows = this.sqlite.prepare(`SELECT path, parent, data ${lists}`).iterate(...places);
       for (const { path, parent, data } of rows as Iterable<Record<string, string>>) {
         this.addElements(path!, parent!, field, JSON.parse(data!) as Values);
       }
       this.prepared('INSERT INTO element_fields VALUES (?, ?)').run(collection, field);
-      this.sqlite.exec('COMMIT');
-      fields.add(field);
-    } catch (error) {
-      this.sqlite.exec('ROLLBACK');
-      throw error;
-    }
+    });
+    fields.add(field);
   }
 
   private plan(query: Query, conditions: Condition[], isPage: boolean): Plan {

@@ -108,7 +108,9 @@ export function isIn(value: unknown, where: unknown): boolean {
 
 const KINDS: Record<string, (value: unknown) => boolean> = {
   list: Array.isArray,
+  map: isMap,
   number: (value) => typeof value === 'number',
+  string: (value) => typeof value === 'string',
   timestamp: (value) => value instanceof Date,
 };
 

@@ -43,6 +43,15 @@ function upload(path: string, content: string, contentType = 'text/plain') {
   });
 }
 
+it('stores no file without the note of what is to do with it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  uploaded.push = () => {
+    throw new Error('The store is stopped.');
+  };
+  expect((await upload('closed/a.txt', 'a')).status).toBe(500);
+  expect(host.files.find('closed/a.txt')).toBeUndefined();
+});
+
 it('stores a file, tells of it, and hands it to whoever has its address', async () => {
   const content = 'a\r\n--lim\r\nä';
   const reply = await upload('closed/a b.txt', content);

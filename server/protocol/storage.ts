@@ -59,9 +59,8 @@ export function storage(
     const { contentType = 'application/octet-stream', metadata } = description;
     if (!/^[\x20-\x7e]{1,200}$/.test(contentType)) throw new RequestError(400, 'Odd content type.');
     demandWrite(who, path, size, contentType);
-    const file = await files.store(path, content, contentType, metadata);
-    uploaded({ path, contentType });
-    return described(file);
+    const along = () => uploaded({ path, contentType });
+    return described(await files.store(path, content, contentType, { along, notes: metadata }));
   }
 
   async function receive(request: IncomingMessage, response: ServerResponse, url: URL) {

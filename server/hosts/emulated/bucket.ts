@@ -23,7 +23,7 @@ export function bucketAddress(files: LocalFiles, uploaded: (file: NewFile) => vo
     if (Number(seen) !== (files.find(path)?.created ?? 0)) throw new RequestError(412, 'Changed.');
     const { description, bytes } = parts(body, type);
     const { contentType = '', metadata = {} } = description;
-    const file = await files.store(path, bytes, contentType, {}, metadata[TOKENS]);
+    const file = await files.store(path, bytes, contentType, { token: metadata[TOKENS] });
     uploaded({ path, contentType });
     return described(file);
   }

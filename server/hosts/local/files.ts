@@ -3,6 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { appendFile, readFile, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
+import { together } from '../../database/file.ts';
 import type { Files } from '../../host.ts';
 
 export const BUCKET = 'corner-shop.local';
@@ -19,6 +20,10 @@ export interface StoredFile {
   token: string;
   /** What the client wanted to have kept with it. */
   notes: Record<string, string>;
+}
+
+interface Beside extends Partial<Pick<StoredFile, 'notes' | 'token'>> {
+  along?: () => void;
 }
 
 /** Files in a folder, found by a table. A file that is written again gets a new address. */
@@ -73,13 +78,15 @@ export class LocalFiles implements Files {
     await rm(join(this.arriving, name), { force: true });
   }
 
-  /** Takes the bytes of a file, or the name under which it has arrived. */
+  /**
+   * Takes the bytes of a file, or the name under which it has arrived. What `along` writes is stored with it: a store that is
+   * stopped now still knows what is to do with the file.
+   */
   async store(
     path: string,
     content: Uint8Array | string,
     contentType: string,
-    notes: Record<string, string> = {},
-    token: string = randomUUID(),
+    { along, notes = {}, token = randomUUID() }: Beside = {},
   ): Promise<StoredFile> {
     const name = typeof content === 'string' ? content : randomUUID();
     if (typeof content !== 'string') await this.append(name, content);
@@ -87,9 +94,12 @@ export class LocalFiles implements Files {
     await rename(join(this.arriving, name), place);
     const { size } = await stat(place);
     const before = this.find(path);
-    this.sqlite
-      .prepare('INSERT OR REPLACE INTO files VALUES (?, ?, ?, ?, ?, ?, ?)')
-      .run(path, name, contentType, size, Date.now(), token, JSON.stringify(notes));
+    together(this.sqlite, () => {
+      this.sqlite
+        .prepare('INSERT OR REPLACE INTO files VALUES (?, ?, ?, ?, ?, ?, ?)')
+        .run(path, name, contentType, size, Date.now(), token, JSON.stringify(notes));
+      along?.();
+    });
     if (before) await this.remove(before);
     return this.find(path)!;
   }

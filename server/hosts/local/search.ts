@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Documents, StoredDocument } from '../../database/documents.ts';
+import { together } from '../../database/file.ts';
 import { everythingIn } from '../../database/query.ts';
 import type { Db } from '../../db.ts';
 import type { Search } from '../../host.ts';
@@ -117,7 +118,7 @@ export class LocalSearch implements Search {
         console.error(`${found.path} can't be searched for:`, error);
       }
     };
-    this.atOnce(() => {
+    together(this.sqlite, () => {
       for (const products of documents.pieces(everythingIn('products'))) {
         for (const product of products) {
           add(product);
@@ -129,12 +130,12 @@ export class LocalSearch implements Search {
   }
 
   async save(records: SearchRecord[]): Promise<void> {
-    this.atOnce(() => records.forEach((record) => this.put(record)));
+    together(this.sqlite, () => records.forEach((record) => this.put(record)));
   }
 
   async remove(objectID: string): Promise<void> {
     const row = this.rowOf(objectID);
-    if (row) this.atOnce(() => this.forget(row.place));
+    if (row) together(this.sqlite, () => this.forget(row.place));
   }
 
   clear(): void {
@@ -213,17 +214,6 @@ export class LocalSearch implements Search {
     return this.sqlite
       .prepare('SELECT place, record FROM search_records WHERE id = ?')
       .get(objectID) as Row | undefined;
-  }
-
-  private atOnce(work: () => void): void {
-    this.sqlite.exec('BEGIN IMMEDIATE');
-    try {
-      work();
-      this.sqlite.exec('COMMIT');
-    } catch (error) {
-      this.sqlite.exec('ROLLBACK');
-      throw error;
-    }
   }
 }
 

@@ -24,6 +24,18 @@ export interface StoredImage {
   thumb?: string;
 }
 
+/** A drawing can keep the phone busy for minutes: the store takes none from customers, but an address can hold one. */
+const isPhoto = (address: unknown) =>
+  typeof address === 'string' && !/^\s*data:image\/svg/i.test(address);
+
+/** What can be shown of a list that a customer has written, who may have written anything. */
+export const picturesIn = <Picture extends Partial<StoredImage>>(list: Picture[] | undefined) =>
+  Array.isArray(list)
+    ? list.filter(
+        (one) => isPhoto(one?.url) && [one.mob, one.thumb].every((copy) => !copy || isPhoto(copy)),
+      )
+    : [];
+
 const placeholder = 'assets/img/placeholder-img.jpg';
 
 /** The two pictures in the form of a brand or category: each an address, a data URL when it is new, or empty. */

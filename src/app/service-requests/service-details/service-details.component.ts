@@ -10,6 +10,7 @@ import { addIcons } from 'ionicons';
 import { checkmarkDoneOutline } from 'ionicons/icons';
 import { givenName } from '../../account/user';
 import { Busy } from '../../core/busy';
+import { picturesIn } from '../../core/image-upload';
 import { ImagePreloader } from '../../core/image-preloader.directive';
 import { ImgZoom } from '../../core/image-modal/img-zoom.directive';
 import { LabelService } from '../../core/label.service';
@@ -57,6 +58,7 @@ export class ServiceDetailsComponent {
   );
 
   protected readonly givenName = givenName;
+  protected readonly picturesIn = picturesIn;
 
   constructor() {
     addIcons({ checkmarkDoneOutline });
