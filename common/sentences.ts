@@ -4,6 +4,7 @@
 const sentences = {
   backInStock: '{{name}} is back in stock.',
   pricesChanged: 'The products or prices changed before payment.',
+  notAvailable: 'Not available',
   priceWish: 'I would like to buy {{quantity}} units of "{{product}}". Please send me your price.',
   serviceDone: 'We have completed your request for {{service}}',
   serviceWish: 'I have sent a request for {{service}}',

@@ -7,6 +7,7 @@ import {
   outsideAmount,
   type Units,
 } from '../../common/taken-off.ts';
+import { sentence } from '../../common/sentences.ts';
 import { isPlan } from '../../common/supplied.ts';
 import { sayTo } from '../chat.ts';
 import type { Transaction } from '../db.ts';
@@ -57,7 +58,7 @@ export function withoutUnits(order: Order, wanted: Units, by: By): Partial<Order
       }),
     ...(isNothingLeft(order, unavailable) && {
       status: 'Cancelled',
-      cancelData: { reason: 'Not available', by },
+      cancelData: { reason: sentence('notAvailable'), by },
     }),
   };
 }
