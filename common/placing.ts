@@ -20,6 +20,8 @@ export interface OrderProblem {
     /** It doesn't lie in the cart any more. */
     | 'cart'
     | 'goods'
+    /** Its customer's region doesn't sell some of the goods. */
+    | 'region'
     | 'price'
     | 'address'
     /** The way of delivery, or the window. */

@@ -65,6 +65,9 @@ export interface ProductRecord extends CatalogPrices {
   stopWhenNoQty?: boolean;
   /** The most that one order may hold; 0 means no limit. */
   maxQty?: number;
+  /** Ids of categories and subcategories. */
+  categories?: string[];
+  brands?: string[];
   vendorId?: string;
   /** Its vendor doesn't sell at the moment. */
   inactiveByVendor?: boolean;

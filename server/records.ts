@@ -46,6 +46,8 @@ export interface Order extends OrderRecord<Date, Line> {
   creditNote?: Fields;
   vendors?: { id: string; status: string; vendor: Fields; invoice?: Fields }[];
   resale?: Fields;
+  /** The name of the one where its customer shops. */
+  region?: string;
 }
 
 export interface StoreSettings {

@@ -290,3 +290,31 @@ it('takes fifty orders for the same goods at once', async () => {
   expect(new Set(numbers).size).toBe(50);
   expect(await stock()).toBe('0');
 }, 40_000);
+
+it.each<[string, object, object]>([
+  ['its own goods and address', {}, { status: 'success' }],
+  [
+    'what another region sells',
+    { region: 'South' },
+    { problem: { reason: 'region', text: 'Tea' } },
+  ],
+  [
+    'an address in another one',
+    { address: { pincode: '110017' } },
+    { problem: { reason: 'address' } },
+  ],
+  ['a region that is closed', { region: 'North' }, { problem: { reason: 'address' } }],
+])('in a store with regions, a customer orders %s', async (_case, more, answer) => {
+  const regions = 'features/multiRegion/regions';
+  await shop.db.set('features/multiRegion', { active: true });
+  await shop.db.set(`${regions}/c`, { name: 'Centre', active: true, pincodes: [110001] });
+  await shop.db.set(`${regions}/s`, { name: 'South', active: true });
+  await shop.db.set(`${regions}/n`, { name: 'North', active: false });
+  await shop.db.set('categories/drinks', { regionId: ['c'] });
+  await shop.db.update('products/tea', { categories: ['drinks'] });
+  expect(await place({ region: 'Centre', ...more })).toMatchObject(answer);
+  // A phone that was there before hasn't heard of it.
+  await shop.db.set('features/multiRegion', { active: false });
+  expect(await place({ msgId: 'o2', region: 'South' })).toMatchObject({ status: 'success' });
+  expect(await order('o2')).toMatchObject({ region: '' });
+});

@@ -16,6 +16,7 @@ import { choiceOf, walletMoves } from './pay.ts';
 import { allowsCash, payRules } from './pay-rules.ts';
 import { orderChanges, schedule } from './payment-record.ts';
 import { registerOrder } from './register.ts';
+import { hasRegions } from './region.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 import { prepareStock, productPath } from './stock.ts';
 import { problemOf } from './terms.ts';
@@ -240,6 +241,8 @@ async function orderFrom(
   const isPaidAtOnce = isCash || (sent.autoConfirmOrder === true && (isByStaff || !isQuotation));
   return {
     ...(withTimes(readable(fields, 'The order')) as Partial<Order>),
+    // A phone may not know yet that the store has given up its regions.
+    ...(!(await hasRegions(host)) && { region: '', vendorId: '' }),
     msgId: id,
     orderType: isQuotation ? 'quotation' : undefined,
     products: lines(sent.products).map((line) => withTimes(line) as typeof line),

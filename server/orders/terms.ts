@@ -13,6 +13,7 @@ import {
 import { deliveryRules } from './checkout.ts';
 import { fairPrice, namesOf } from './fair-total.ts';
 import { canBePaid } from './pay-rules.ts';
+import { regionProblem } from './region.ts';
 import { isBrought } from './slots.ts';
 
 /** What is wrong with a customer's order. Whether its goods and its window have room is seen when they are taken. */
@@ -31,6 +32,8 @@ export async function problemOf(
 
   const fair = await fairPrice(host, { id, data: order }, couponIsCounted);
   if ('reason' in fair) return fair;
+  const regional = await regionProblem(host, order);
+  if (regional) return regional;
   // A plan counts what all its deliveries bring.
   const tooMany = fair.lines.filter(
     ({ orderType, quantity, maxQty }) =>

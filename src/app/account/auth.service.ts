@@ -4,6 +4,7 @@ import {
   type AuthCredential,
   PhoneAuthProvider,
   type User as Person,
+  browserLocalPersistence,
   inMemoryPersistence,
   onAuthStateChanged,
   setPersistence,
@@ -111,7 +112,7 @@ export class AuthService {
     findAccount: (person: Person) => Promise<Newcomer | undefined>,
   ): Promise<SignedIn> {
     // Without room to keep it, the sign-in lasts until the app closes.
-    if (!hasRoom()) await setPersistence(this.auth, inMemoryPersistence);
+    await setPersistence(this.auth, hasRoom() ? browserLocalPersistence : inMemoryPersistence);
     const { user } = await signInWithCredential(this.auth, credential);
     // The database's client must have heard of the new person before it is asked for the account.
     await new Promise((resolve) => setTimeout(resolve, 100));

@@ -80,6 +80,14 @@ it('a checkout goes on with the address that was typed for it, default or not', 
   expect(phone.get('userDefaultAddress')).toMatchObject({ name: 'Rahul' });
 });
 
+it('a second phone finds the address that was given on the first', async () => {
+  store.account = {};
+  expect(await book.isNeeded()).toBe(true);
+  store.account = { defaultAddress: address('home', true) };
+  expect(await book.isNeeded()).toBe(false);
+  expect(phone.get('userDefaultAddress')).toMatchObject({ id: 'home' });
+});
+
 it('a checkout follows what another phone corrects or deletes', async () => {
   phone.set('userDefaultAddress', address('office'));
   phone.set('userBillingAddress', address('bill'));

@@ -95,7 +95,11 @@ export class AddressBookService {
 
   /** Whoever is signed in has nowhere yet to have goods sent to. */
   async isNeeded(): Promise<boolean> {
-    return this.session.uid() !== '' && !(await this.readChosen()).shipping;
+    const uid = this.session.uid();
+    if (!uid || (await this.readChosen()).shipping) return false;
+    // It may have been given on another phone since this one signed in.
+    await this.takeDefaultAddress(uid);
+    return !this.address();
   }
 
   /** A customer's addresses for the staff, the newest first. */

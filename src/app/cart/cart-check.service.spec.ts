@@ -5,6 +5,7 @@ import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
+import { MultiRegionService } from '../regions/multi-region.service';
 import { CartCheckService } from './cart-check.service';
 import type { CartLine } from './cart-line';
 import { scheduleOf, subscriptionLine } from './subscription-plan';
@@ -37,6 +38,7 @@ beforeEach(() => {
       { provide: ServerFunctions, useValue: {} },
       { provide: ConfigService, useValue: { environment: { priceForRetail: true } } },
       { provide: LogglyLoggerService, useValue: { log: vi.fn() } },
+      { provide: MultiRegionService, useValue: { sells: async () => true } },
     ],
   });
   check = TestBed.inject(CartCheckService);
@@ -129,4 +131,14 @@ it('prices a subscription anew in the cart, but not one that is ordered', async 
   ]);
   const ordered = await check.compareCartWithUpdatedCart([line], 'order-summary');
   expect(ordered).toEqual({ cartList: [line], cartUpdated: false });
+});
+
+it("keeps the picture of an option, whose rows have copies of its product's", async () => {
+  const [red, blue] = [{ url: 'red' }, { url: 'blue' }];
+  const rows = rice.priceList!.map((row) => ({ ...row, images: [red] }));
+  const option = { ...rice, coverPic: blue, priceList: rows } as unknown as Product;
+  const line = lines.getPriceListCartObj({ ...option, id: 'o', parentProductId: 'rice' }, 0);
+  store.products = { 'products/rice/options/o': option };
+  const { cartList } = await check.compareCartWithUpdatedCart([line]);
+  expect([line.img, cartList[0]!.img]).toEqual([blue, blue]);
 });

@@ -10,10 +10,9 @@ import { type CartLine, isOutOfStock } from './cart-line';
 export class CartLinesService {
   /** A line for a product without variants. */
   getCartObj(product: Product, productID: string, quantity = 1): CartLine {
-    const parentProductId = product.ptype === 'child' ? product.parentId : undefined;
     const count = quantity || 1;
     const price = unitPrice(product, count) as UnitPrice;
-    return this.lineOf({ ...product, id: productID, parentProductId }, count, price);
+    return this.lineOf({ ...product, id: productID }, count, price);
   }
 
   /** A line for one row of a product's price list. */
@@ -40,7 +39,8 @@ export class CartLinesService {
     { price, mrpPrice, perPcPrice }: UnitPrice,
     row?: PriceListEntry,
   ): CartLine {
-    const { extraCharges, color, parentProductId, productType } = product;
+    const { extraCharges, color, productType, ptype, parentId } = product;
+    const parentProductId = product.parentProductId ?? (ptype === 'child' ? parentId : undefined);
     return {
       productId: product.id,
       ...(parentProductId && { parentProductId }),

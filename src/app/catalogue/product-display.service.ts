@@ -100,10 +100,8 @@ export class ProductDisplayService {
   @logged<RegionScope>({ regionId: '', vendorId: '' })
   async checkRegionIdForApi(): Promise<RegionScope> {
     const scope: RegionScope = { regionId: '', vendorId: '' };
-    if (!this.environment.multiRegion || this.session.role() === 'admin') {
-      return scope;
-    }
-    const region = (await this.regions.isActive()) && (await this.memory.get('region'));
+    if (this.session.role() === 'admin') return scope;
+    const region = await this.regions.chosen();
     return region ? { ...scope, regionId: region.id } : scope;
   }
 

@@ -13,6 +13,7 @@ import { showAmount } from '../core/money';
 import { PhoneMemory } from '../core/phone-memory';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
+import { MultiRegionService } from '../regions/multi-region.service';
 import { Uploads } from '../core/uploads';
 import type { CommentImages, NewOrder, Order, OrderLine } from './order';
 
@@ -32,6 +33,7 @@ export class OrderService {
   private readonly environment = inject(ConfigService).environment;
   private readonly functions = inject(ServerFunctions);
   private readonly memory = inject(PhoneMemory);
+  private readonly regions = inject(MultiRegionService);
   private readonly session = inject(Session);
   private readonly uploads = inject(Uploads);
   private readonly labels = inject(LabelService);
@@ -81,7 +83,7 @@ export class OrderService {
     paymentObj: T,
   ): Promise<T & Omit<Order, keyof NewOrder>> {
     const userId = this.session.uid();
-    const region = await this.memory.get('region');
+    const region = await this.regions.chosen();
     return {
       ...paymentObj,
       orderId: null,
@@ -92,8 +94,8 @@ export class OrderService {
       msgId: this.orderId(userId, paymentObj.products),
       userName: this.users.getUserName(),
       discount: 0,
-      region: (region && region.name) || '',
-      vendorId: (region && region.vendorId) || '',
+      region: region?.name ?? '',
+      vendorId: region?.vendorId ?? '',
     };
   }
 
@@ -200,6 +202,7 @@ export class OrderService {
       flow: this.labels.text('ORDER_SERVICE.flow_changed_msg'),
       cart: this.labels.text('ORDER_SERVICE.not_in_cart_msg'),
       goods: `${this.labels.text('ORDER_SERVICE.goods_missing_msg')} ${text}`,
+      region: `${this.labels.text('ORDER_SERVICE.not_in_region_msg')} ${text}`,
       price: this.labels.text('SHARED.total_changed_alert'),
       address: this.labels.text('ORDER_SUMMARY.address_not_served'),
       delivery: this.labels.text('ORDER_SERVICE.delivery_gone_msg'),

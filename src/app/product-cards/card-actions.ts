@@ -145,10 +145,7 @@ export class CardActions {
 
   async addVariantToCart(product: CardProduct, index: number): Promise<void> {
     if (!(await this.shared.checkCartAvailability(product.inactiveByVendor))) return;
-    const parentProductId = product.ptype === 'child' ? product.parentId : undefined;
-    await this.cart.addProductToCart(
-      this.cartLines.getPriceListCartObj({ ...product, parentProductId }, index),
-    );
+    await this.cart.addProductToCart(this.cartLines.getPriceListCartObj(product, index));
   }
 
   /** All variants of a product. */

@@ -128,11 +128,11 @@ export default class NewAddressPage {
     const { length } = this.addressObj().pincode;
     return !this.isIndian() || length === 0 || length >= 6;
   });
-  /** One address alone is the default in any case. */
+  /** One address alone is the default in any case, and one for bills never. */
   protected readonly hasDefaultSwitch = computed(() => {
     const others =
       (this.addressLength() ?? this.opening.addressLength ?? 0) - (this.edited() ? 1 : 0);
-    return others > 0;
+    return others > 0 && this.type() !== 'billing';
   });
   protected readonly title = computed(() =>
     this.edited() ? 'NEW_ADDRESS.edit_address' : 'NEW_ADDRESS.new_address',
@@ -172,7 +172,7 @@ export default class NewAddressPage {
       phoneNo: this.users.getPhoneNo(),
       country: '',
       createdAt: new Date(),
-      defaultAddress: true,
+      defaultAddress: this.type() !== 'billing',
       lat: null,
       lng: null,
     };

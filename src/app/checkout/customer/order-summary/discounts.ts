@@ -112,6 +112,13 @@ export class Discounts {
     if (!(await this.busy.while(apply, message))) this.coupon.set(undefined);
   }
 
+  /** The order comes in another way. The code stays, to be applied again. */
+  dropCoupon(): void {
+    if (!this.coupon()) return;
+    this.coupon.set(undefined);
+    void this.shared.presentToast(this.labels.text('ORDER_SUMMARY.coupon_dropped'), 4000);
+  }
+
   removeCouponCode(): void {
     this.coupon.set(undefined);
     this.couponCode.set('');

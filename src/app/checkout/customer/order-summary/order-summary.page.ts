@@ -156,7 +156,8 @@ export default class OrderSummaryPage {
     const { cartList } = await this.cartCheck.compareCartWithUpdatedCart(lines);
     const left = cartList.filter((line) => {
       if (refusal === 'cart') return this.cart.cartProducts().some(({ id }) => id === line.id);
-      return refusal !== 'goods' || (line.status && !exceedsStock(line) && !exceedsLimit(line));
+      const isAboutGoods = refusal === 'goods' || refusal === 'region';
+      return !isAboutGoods || (line.status && !exceedsStock(line) && !exceedsLimit(line));
     });
     await this.memory.set('productsInCart', left);
     this.show(left);

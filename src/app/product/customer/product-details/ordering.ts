@@ -193,9 +193,8 @@ export class Ordering {
     const product = this.product()!;
     const quantity = this.currentQuantity();
     if (!this.choices.row()) return this.cartLines.getCartObj(product, product.id, quantity);
-    const parentProductId = product.ptype === 'child' ? product.parentId : undefined;
     const row = this.choices.currentVariantIndex();
-    return this.cartLines.getPriceListCartObj({ ...product, parentProductId }, row, quantity);
+    return this.cartLines.getPriceListCartObj(product, row, quantity);
   }
 
   private bundleLines(): CartLine[] {

@@ -1,0 +1,47 @@
+// In a store with regions, customers order what theirs sells, to where it delivers.
+import type { OrderProblem } from '../../common/placing.ts';
+import { isSoldIn } from '../../common/region.ts';
+import type { Host } from '../host.ts';
+import { type Line, type Order, type Product, read } from '../records.ts';
+import { namesOf } from './fair-total.ts';
+import { productPath } from './stock.ts';
+
+interface Region {
+  active?: boolean;
+  pincodes?: number[];
+}
+
+export const hasRegions = async ({ db }: Pick<Host, 'db'>): Promise<boolean> =>
+  (await read<{ active: boolean }>(db, 'features/multiRegion')).active === true;
+
+/** What the region that an order names has against it. */
+export async function regionProblem(
+  host: Host,
+  { region: name, address, products, storePickupObj }: Order,
+): Promise<OrderProblem | undefined> {
+  if (!name || !(await hasRegions(host))) return undefined;
+  const where: [string, '==', unknown][] = [
+    ['name', '==', name],
+    ['active', '==', true],
+  ];
+  const [region] = await host.db.query<Region>('features/multiRegion/regions', { where });
+  if (!region) return { reason: 'address' };
+  const { pincodes = [] } = region.data;
+  const isServed = pincodes.length === 0 || pincodes.includes(Number(address?.pincode));
+  if (!isServed && !storePickupObj) return { reason: 'address' };
+  const areSold = await Promise.all(products.map((line) => isSold(host, line, region.id)));
+  const missing = products.filter((_, at) => !areSold[at]);
+  return missing.length > 0 ? { reason: 'region', text: namesOf(missing) } : undefined;
+}
+
+async function isSold({ db }: Host, line: Line, region: string): Promise<boolean> {
+  const path = line.orderType === 'membership' ? undefined : productPath(line);
+  const product = path && (await db.get<Product>(path));
+  if (!product) return true;
+  const { categories = [], brands = [] } = product.data;
+  const places = await Promise.all([
+    ...categories.map((id) => read<{ regionId: string[] }>(db, `categories/${id}`)),
+    ...brands.map((id) => read<{ regionId: string[] }>(db, `brands/${id}`)),
+  ]);
+  return isSoldIn(region, places);
+}
