@@ -20,7 +20,8 @@ export function unitsWorth(
   const { pack, addOns, couponDiscount = 0, membershipDiscount = 0 } = line;
   const price = pack?.variantType === 'pieces' ? (pack.price ?? line.price) : line.price;
   const full = goodsValue([{ ...line, price, quantity: units }], defaultGst > 0);
-  const extras = (addOns?.totalPrice ?? 0) - couponDiscount - membershipDiscount;
+  const extras =
+    (addOns?.totalPrice ?? 0) - Math.max(0, couponDiscount) - Math.max(0, membershipDiscount);
   // The staff's own discount counts for all lines alike.
   const goods = goodsValue(products, defaultGst > 0);
   const paid = goods > 0 ? 1 - Math.min(1, additionalDiscount / goods) : 1;

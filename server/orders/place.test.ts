@@ -46,6 +46,12 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { 'payment/info': { autoConfirmOrder: true } },
     { reason: 'flow' },
   ],
+  [
+    'a line is named dearer than it is',
+    { products: [{ ...TEA, price: 90 }], totalAmountToPaid: 220 },
+    {},
+    { reason: 'price' },
+  ],
   ['a price rose', {}, { 'products/tea': { prodPrice: 60 } }, { reason: 'price' }],
   [
     'the goods are sold out',

@@ -43,6 +43,11 @@ export async function problemOf(
   // A fee below 0 would make the order look dearer than it is.
   const price = order.totalAmountToPaid - Math.max(0, order.extraChargeOnPayment?.charge ?? 0);
   if (!(price >= fair.total - 0.01)) return { reason: 'price' };
+  // Should a line be missing, its price goes back: the right total alone would let goods be named dearer than they are.
+  const valueOf = (line: Line) => goodsValue([line], true) + (line.addOns?.totalPrice ?? 0);
+  const bought = order.products.filter(({ orderType }) => orderType !== 'free');
+  const isDearer = (line: Line, at: number) => !(valueOf(line) <= valueOf(fair.lines[at]!) + 0.01);
+  if (bought.some(isDearer)) return { reason: 'price' };
 
   const limit = limitProblem(fair.lines, payment, fair.least);
   if (limit) return limit;
