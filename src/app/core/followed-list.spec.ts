@@ -3,39 +3,65 @@ import { FollowedList } from './followed-list';
 
 interface Task {
   id: string;
+  /** The latest come first. */
+  at: number;
   isArchived?: boolean;
 }
 
-/** The store: its tasks in their order, and who follows how many of them. */
+interface Question {
+  limit?: number;
+  after?: number;
+  to?: number;
+}
+
+/** The store: its tasks, who follows them, and how many records it has sent. */
 const store = vi.hoisted(() => ({
-  tasks: [] as { id: string }[],
-  tell: () => {},
+  tasks: [] as Task[],
+  sent: 0,
+  followed: new Map<symbol, () => void>(),
   fail: () => {},
-  open: new Set<number>(),
 }));
 
-vi.mock('firebase/firestore', () => ({
-  limit: (count: number) => count,
-  query: (_list: unknown, count: number) => count,
-  onSnapshot: (
-    count: number,
-    _options: unknown,
-    hear: (found: object) => void,
-    fail: () => void,
-  ) => {
-    const question = Math.random();
-    store.open.add(question);
-    store.fail = fail;
-    store.tell = () => {
-      const docs = store.tasks.slice(0, count).map((task) => ({ id: task.id, data: () => task }));
-      hear({ docs, size: docs.length, metadata: { fromCache: false } });
-    };
-    queueMicrotask(store.tell);
-    return () => store.open.delete(question);
-  },
-}));
+vi.mock('firebase/firestore', () => {
+  const find = ({ limit = Infinity, after = Infinity, to = -Infinity }: Question) => {
+    const docs = store.tasks
+      .filter(({ at }) => at < after && at >= to)
+      .sort((a, b) => b.at - a.at)
+      .slice(0, limit)
+      .map((task) => ({ id: task.id, data: () => task }));
+    store.sent += docs.length;
+    return { docs, size: docs.length, metadata: { fromCache: false } };
+  };
+  const place = (doc: { data: () => Task }) => doc.data().at;
+  return {
+    limit: (limit: number) => ({ limit }),
+    startAfter: (doc: { data: () => Task }) => ({ after: place(doc) }),
+    endAt: (doc: { data: () => Task }) => ({ to: place(doc) }),
+    query: (_list: unknown, ...parts: Question[]) => Object.assign({}, ...parts) as Question,
+    getDocsFromServer: async (question: Question) => find(question),
+    onSnapshot: (
+      question: Question,
+      _options: unknown,
+      hear: (found: object) => void,
+      fail: () => void,
+    ) => {
+      const name = Symbol('follower');
+      const tell = () => store.followed.has(name) && hear(find(question));
+      store.followed.set(name, tell);
+      store.fail = fail;
+      queueMicrotask(tell);
+      return () => store.followed.delete(name);
+    },
+  };
+});
 
-const tasks = (...ids: string[]) => ids.map((id): Task => ({ id, isArchived: id.startsWith('-') }));
+/** "abc" are three tasks, the latest first; a capital one is archived. */
+const write = (ids: string, from = 100) =>
+  [...ids].map((id, place): Task => ({ id, at: from - place, isArchived: id < 'a' }));
+const tell = async () => {
+  for (const hear of store.followed.values()) hear();
+  await vi.waitFor(() => {});
+};
 const listOfTwo = () =>
   new FollowedList<Task>(() => ({}) as Query, {
     pageSize: () => 2,
@@ -48,26 +74,67 @@ const shown = (list: FollowedList<Task>) =>
     ?.map(({ id }) => id)
     .join('');
 
-it('reaches as far down as the person scrolled, past what is not shown, in one live query', async () => {
-  store.tasks = tasks('a', '-b', '-c', 'd', 'e', 'f', 'g');
+beforeEach(() => {
+  store.followed.clear();
+  store.sent = 0;
+});
+
+it('follows its first page, and reads each further one once', async () => {
+  store.tasks = write('abcdefg');
   const list = listOfTwo();
   await list.load();
-  expect([shown(list), list.isWhole()]).toEqual(['ad', false]);
+  expect([shown(list), list.isWhole(), store.sent]).toEqual(['ab', false, 2]);
+  await Promise.all([list.more(), list.more()]);
   await list.more();
-  expect([shown(list), list.isWhole()]).toEqual(['adef', false]);
+  expect([shown(list), list.isWhole(), store.sent]).toEqual(['abcdef', false, 6]);
+  await list.more();
+  expect([shown(list), list.isWhole(), store.sent]).toEqual(['abcdefg', true, 7]);
+});
 
-  list.stop();
-  expect(store.open.size).toBe(0);
-  store.tasks = tasks('new', 'a', 'd', 'e');
+it('misses no record and lists none twice when they move meanwhile', async () => {
+  store.tasks = write('abcdefgh');
+  const list = listOfTwo();
   await list.load();
-  expect([shown(list), list.isWhole(), store.open.size]).toEqual(['newade', true, 1]);
-  store.tasks = tasks('a');
-  store.tell();
-  expect(shown(list)).toBe('a');
+  await list.more();
+  // A new one pushes "b" out of the first page.
+  store.tasks.push(...write('n', 200));
+  await tell();
+  expect(shown(list)).toBe('nabcd');
+  // "c" comes to the top from below, as whoever uses the app again.
+  store.tasks.find(({ id }) => id === 'c')!.at = 300;
+  await tell();
+  expect(shown(list)).toBe('cnabd');
+  // The phone had no network while several came.
+  store.tasks.push(...write('xyz', 400));
+  await tell();
+  expect(shown(list)).toBe('xyzcnabd');
+  store.tasks = store.tasks.filter(({ id }) => id !== 'x');
+  await tell();
+  await list.more();
+  expect(shown(list)).toBe('yzcnabdef');
+});
+
+it('shows what has become of the records below when it is opened again', async () => {
+  store.tasks = write('abcdefg');
+  const list = listOfTwo();
+  await list.load();
+  await list.more();
+  list.stop();
+  expect(store.followed.size).toBe(0);
+  store.tasks = store.tasks.filter(({ id }) => id !== 'c');
+  await list.load();
+  expect([shown(list), store.followed.size]).toEqual(['abd', 1]);
+});
+
+it('reads past what is not shown', async () => {
+  store.tasks = write('ABCDeFGhi');
+  const list = listOfTwo();
+  await list.load();
+  expect([shown(list), list.isWhole()]).toEqual(['eh', false]);
 });
 
 it('says when it failed, and keeps nobody waiting who leaves', async () => {
-  store.tasks = tasks('a');
+  store.tasks = write('a');
   const list = listOfTwo();
   const left = list.load();
   list.stop();

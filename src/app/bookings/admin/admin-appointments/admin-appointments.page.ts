@@ -5,7 +5,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { givenName } from '../../../account/user';
 import { Busy } from '../../../core/busy';
 import { LabelService } from '../../../core/label.service';
-import { drawnInTurn } from '../../../core/drawn-in-turn';
+import { Drawn } from '../../../core/drawn';
+import { ListEndComponent } from '../../../core/list-end.component';
 import { Followed } from '../../../core/followed';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
@@ -20,7 +21,7 @@ import { AppointmentService } from '../../appointment.service';
   template: `
     <app-page-header [headerTxt]="'ADMIN_APPOINTMENTS.header_text' | translate" [menuBtn]="true" />
     <ion-content class="ground">
-      @for (appointment of drawn(); track appointment.id) {
+      @for (appointment of drawn.rows(); track appointment.id) {
         <app-appointment-card [appointment]="appointment">
           <h3 aria-level="2" class="grow">{{ givenName(appointment.user.name) }}</h3>
           @if (appointment.status !== 'rejected') {
@@ -45,9 +46,11 @@ import { AppointmentService } from '../../appointment.service';
           <app-waiting [isLate]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
       }
+      <app-list-end [rows]="drawn" />
     </ion-content>
   `,
   imports: [
+    ListEndComponent,
     AppointmentCardComponent,
     IonButton,
     IonContent,
@@ -65,7 +68,7 @@ export default class AdminAppointmentsPage {
   protected readonly appointments = new Followed<Appointment[]>((hear) =>
     this.service.getAllAppointments(hear),
   );
-  protected readonly drawn = drawnInTurn(() => this.appointments.value() ?? [], 8);
+  protected readonly drawn = new Drawn(() => this.appointments.value() ?? [], 8);
   protected readonly givenName = givenName;
 
   ionViewWillEnter(): void {

@@ -7,7 +7,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { givenName } from '../../../account/user';
 import { Answer } from '../../../core/answer';
 import { Dialogs } from '../../../core/dialogs';
-import { drawnInTurn } from '../../../core/drawn-in-turn';
+import { Drawn } from '../../../core/drawn';
+import { ListEndComponent } from '../../../core/list-end.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -19,6 +20,7 @@ import { FeedbackService } from '../../feedback.service';
   selector: 'app-all-feedbacks',
   templateUrl: './all-feedbacks.page.html',
   imports: [
+    ListEndComponent,
     IonContent,
     IonItem,
     IonLabel,
@@ -35,7 +37,7 @@ export default class AllFeedbacksPage {
 
   protected readonly answer = new Answer(() => this.service.getFeedbacks());
   protected readonly feedbacks = this.answer.value;
-  protected readonly drawn = drawnInTurn(() => this.feedbacks() ?? [], 15);
+  protected readonly drawn = new Drawn(() => this.feedbacks() ?? [], 15);
 
   protected readonly givenName = givenName;
 

@@ -12,7 +12,6 @@ import { addIcons } from 'ionicons';
 import { timeOutline } from 'ionicons/icons';
 import { CartService } from '../../../cart/cart.service';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
-import { ListEndComponent } from '../../../core/list-end.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { CardProduct } from '../../../product-cards/card-actions';
@@ -40,7 +39,6 @@ const doneTypingInterval = 1000;
     IonSearchbar,
     IonSpinner,
     IonToolbar,
-    ListEndComponent,
     PageHeaderComponent,
     ProductListComponent,
     TranslatePipe,

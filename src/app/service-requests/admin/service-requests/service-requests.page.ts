@@ -15,7 +15,8 @@ import { addIcons } from 'ionicons';
 import { callOutline, eyeOutline, personOutline, timeOutline } from 'ionicons/icons';
 import { givenName } from '../../../account/user';
 import { Answer } from '../../../core/answer';
-import { drawnInTurn } from '../../../core/drawn-in-turn';
+import { Drawn } from '../../../core/drawn';
+import { ListEndComponent } from '../../../core/list-end.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
@@ -38,6 +39,7 @@ import { ServicesFeatureService } from '../../services-feature.service';
     }
   `,
   imports: [
+    ListEndComponent,
     IonButton,
     IonCard,
     IonContent,
@@ -61,10 +63,7 @@ export default class ServiceRequestsPage {
   protected readonly requests = new Answer(() => this.service.getAllRequests());
   protected readonly sections = (['Pending', 'Completed'] as const).map((status) => ({
     status,
-    drawn: drawnInTurn(
-      () => this.requests.value()?.filter((one) => one.status === status) ?? [],
-      8,
-    ),
+    drawn: new Drawn(() => this.requests.value()?.filter((one) => one.status === status) ?? [], 8),
   }));
 
   protected readonly givenName = givenName;

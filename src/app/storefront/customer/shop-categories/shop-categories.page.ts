@@ -31,7 +31,8 @@ import { FirstScreen } from '../../../core/first-screen';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
-import { drawnInTurn } from '../../../core/drawn-in-turn';
+import { Drawn } from '../../../core/drawn';
+import { ListEndComponent } from '../../../core/list-end.component';
 import { exitApp, inPhoneApp } from '../../../core/platform/app';
 import { openOutside } from '../../../core/platform/browser';
 import { appVersion } from '../../../core/platform/device';
@@ -53,7 +54,6 @@ import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { AppLinks } from '../../../settings/store-settings';
 import { VendorService } from '../../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../../../widgets/section-skeleton.component';
-import { nearSections } from '../../../page-records/page-records';
 import type { PageSection } from '../../../page-records/widget';
 import { WidgetRecords, readAgain } from '../../../page-records/widget-records.service';
 import { VideoCoverComponent } from '../../../widgets/widget-video-block/video-cover.component';
@@ -67,6 +67,7 @@ import { Shop } from '../../../settings/shop.service';
   templateUrl: './shop-categories.page.html',
   styleUrl: './shop-categories.page.scss',
   imports: [
+    ListEndComponent,
     BestSellersComponent,
     HomeBannersComponent,
     IonBadge,
@@ -118,8 +119,7 @@ export default class ShopCategoriesPage {
   protected readonly shop = inject(Shop);
   /** Undefined: not here yet. */
   protected readonly sections = signal<PageSection[] | undefined>(undefined);
-  protected readonly nearSections = nearSections;
-  protected readonly drawnSections = drawnInTurn(() => this.sections() ?? [], 1);
+  protected readonly drawnSections = new Drawn(() => this.sections() ?? [], 1);
   protected readonly isUnreachable = signal(false);
   protected readonly promoVideo = signal<PromoVideo | undefined>(undefined);
   protected readonly regionId = signal('');

@@ -25,7 +25,6 @@ import { FiltersService } from '../../../catalogue/filters.service';
 import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { ListEndComponent } from '../../../core/list-end.component';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { wholeAmount } from '../../../core/money';
@@ -95,7 +94,6 @@ const sorts = [
     IonSearchbar,
     IonSkeletonText,
     IonToolbar,
-    ListEndComponent,
     PageHeaderComponent,
     ProductGridComponent,
     ProductListComponent,
@@ -146,13 +144,17 @@ export default class ShopPage {
     if (this.search.isActive()) return this.search.searchProducts();
     return this.header() && this.listing().value();
   });
-  protected readonly isAtEnd = computed(() =>
-    this.search.isActive() ? this.search.noMoreProducts() : this.listing().isWhole(),
-  );
-
   protected readonly isPaused = computed(
     () => !this.search.isActive() && this.listing().isPaused(),
   );
+
+  /** Brings the next page, as long as there is one. */
+  protected readonly more = computed(() => {
+    const isAtEnd = this.search.isActive()
+      ? this.search.noMoreProducts()
+      : this.listing().isWhole() || this.listing().isPaused();
+    return isAtEnd ? undefined : this.loadMoreProducts;
+  });
 
   protected readonly minOrderAmount = signal(0);
 
@@ -204,7 +206,7 @@ export default class ShopPage {
     void this.listing().more();
   }
 
-  protected readonly loadMoreProducts = async (): Promise<void> => {
+  private readonly loadMoreProducts = async (): Promise<void> => {
     if (this.search.isActive()) await this.search.loadMoreProductsInSearch();
     else await this.listing().more();
   };

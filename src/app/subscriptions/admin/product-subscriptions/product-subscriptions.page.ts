@@ -11,7 +11,8 @@ import { trashOutline } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { drawnInTurn } from '../../../core/drawn-in-turn';
+import { Drawn } from '../../../core/drawn';
+import { ListEndComponent } from '../../../core/list-end.component';
 import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
 import { showAmount } from '../../../core/money';
@@ -65,6 +66,7 @@ const plans = [
   selector: 'app-product-subscriptions',
   templateUrl: './product-subscriptions.page.html',
   imports: [
+    ListEndComponent,
     IonButton,
     IonContent,
     IonIcon,
@@ -90,7 +92,7 @@ export default class ProductSubscriptionsPage {
     formValues(noSettings, await this.service.getSettings()),
   );
   protected readonly subscriptions = new Answer(() => this.service.getSubscriptions());
-  protected readonly drawn = drawnInTurn(() => this.subscriptions.value() ?? [], 8);
+  protected readonly drawn = new Drawn(() => this.subscriptions.value() ?? [], 8);
 
   protected readonly plans = plans;
 

@@ -1,0 +1,22 @@
+import { computed, signal } from '@angular/core';
+
+/**
+ * A long list, of which only so much is drawn as has been scrolled to: all rows together would hold up the finger.
+ * `app-list-end` stands below the rows, and goes on when it comes near.
+ */
+export class Drawn<T> {
+  private readonly count = signal(0);
+  readonly rows = computed(() => this.list().slice(0, this.count() || this.atOnce));
+  readonly isWhole = computed(() => this.rows().length === this.list().length);
+
+  /** `atOnce` rows fill the first screen. */
+  constructor(
+    private readonly list: () => readonly T[],
+    private readonly atOnce: number,
+  ) {}
+
+  /** Few enough for one frame. */
+  more(): void {
+    this.count.set(this.rows().length + Math.ceil(this.atOnce / 4));
+  }
+}
