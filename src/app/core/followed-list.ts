@@ -68,13 +68,13 @@ export class FollowedList<T> {
   }
 
   /** Done when the next page stands. Whoever scrolls on asks again before it is there. */
-  more(): Promise<void> {
+  readonly more = (): Promise<void> => {
     if (!this.last) return this.load();
     this.reading ??= this.readOn()
       .catch((error: unknown) => this.fail(error))
       .finally(() => (this.reading = undefined));
     return this.reading;
-  }
+  };
 
   stop(): void {
     this.end();

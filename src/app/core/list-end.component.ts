@@ -90,6 +90,6 @@ export class ListEndComponent {
     this.hasNewRows = false;
     await more().finally(() => this.isReading.set(false));
     // What has brought none isn't asked for again, until somebody scrolls.
-    if (this.hasNewRows) this.look();
+    if (this.hasNewRows || rows?.isWhole() === false) this.look();
   }
 }

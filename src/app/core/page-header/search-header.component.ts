@@ -27,6 +27,7 @@ import { PageHeaderComponent } from './page-header.component';
       @if (isOpen()) {
         <ion-toolbar>
           <ion-searchbar
+            [debounce]="300"
             [placeholder]="hint() || ('SHARED.search' | translate)"
             [(ngModel)]="text"
           />

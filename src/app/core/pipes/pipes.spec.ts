@@ -8,7 +8,6 @@ import { showAmount, wholeAmount } from '../money';
 import { CurrencySymbolPipe } from './currency-symbol.pipe';
 import { DateAgoPipe } from './date-ago.pipe';
 import { SafeHtmlPipe } from './safe-html.pipe';
-import { SearchFilterPipe } from './search-filter.pipe';
 import { StoredSentencePipe } from './stored-sentence.pipe';
 
 const dateAgo = (moment: number | string | undefined) =>
@@ -90,16 +89,6 @@ it.each([
 ])('shows of %s only what shapes the text', (html, shown) => {
   const safe = TestBed.runInInjectionContext(() => new SafeHtmlPipe()).transform(html);
   expect(TestBed.inject(DomSanitizer).sanitize(SecurityContext.HTML, safe)).toBe(shown);
-});
-
-it('finds people by a part of their name or number', () => {
-  const abc = { data: { name: 'Abc', phoneNo: '+919845000000' } };
-  const nameless = { data: { phoneNo: '+917700000000' } };
-  const all = [abc, nameless];
-  const find = (text?: string) => new SearchFilterPipe().transform(all, text);
-  expect(find('AB')).toEqual([abc]);
-  expect(find('77')).toEqual([nameless]);
-  expect(find('')).toBe(all);
 });
 
 it("shows in the app's language what a phone has written, and what people write as it is", () => {

@@ -32,6 +32,7 @@ import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
+import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { Followed } from '../../../core/followed';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
@@ -41,7 +42,6 @@ import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
-import type { StoredOrder } from '../../../orders/order';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { StatusBadgeComponent } from '../../../orders/status-badge.component';
@@ -129,9 +129,8 @@ export default class AdminAllusersDetailsPage {
   protected readonly sections = sections;
   protected readonly section = signal(sections[this.opened?.['activeTabIndex'] ?? 0]);
 
-  protected readonly orders = new Followed<StoredOrder[]>((hear) =>
-    this.records.followOrders(this.uid, hear),
-  );
+  protected readonly orders = this.records.getOrders(() => this.uid);
+  protected readonly drawnOrders = new Drawn(() => this.orders.value() ?? [], 8);
   protected readonly agents = new Followed<DeliveryAgent[]>((hear) =>
     this.orderStatus.getAllDeliveryAgents(hear),
   );
@@ -159,7 +158,7 @@ export default class AdminAllusersDetailsPage {
     if (!this.uid) return void this.nav.navigateRoot('tabs/tabs/admin-allusers');
     void this.addresses.load();
     void this.transactions.load();
-    this.orders.load();
+    void this.orders.load();
     this.agents.load();
     this.wallet.getUserWalletDetails(this.uid);
     const pages = await this.shared.getStaffPages();

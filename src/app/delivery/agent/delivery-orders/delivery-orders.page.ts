@@ -14,6 +14,7 @@ import { addIcons } from 'ionicons';
 import { ellipsisVertical } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { Dialogs } from '../../../core/dialogs';
+import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -68,6 +69,7 @@ export default class DeliveryOrdersPage {
       : this.delivery.deliveredOrders;
   });
   protected readonly products = this.toDeliver.value;
+  protected readonly drawnProducts = new Drawn(() => this.products() ?? [], 10);
   protected readonly hasFailed = computed(() => (this.list() ?? this.toDeliver).hasFailed());
 
   protected readonly calcTotalQtyPerOrder = calcTotalQtyPerOrder;
@@ -87,10 +89,6 @@ export default class DeliveryOrdersPage {
     if (!list) void this.toDeliver.load();
     else if (!list.value() || list.hasFailed()) void list.load();
   }
-
-  protected readonly loadMore = async (): Promise<void> => {
-    await this.list()?.more();
-  };
 
   protected async openActionSheet(): Promise<void> {
     const sheet = await this.actionSheets.create({

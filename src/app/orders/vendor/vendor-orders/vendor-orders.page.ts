@@ -44,10 +44,6 @@ export default class VendorOrdersPage {
     this.list.stop();
   }
 
-  protected readonly loadMoreOrders = async (): Promise<void> => {
-    await this.list.more();
-  };
-
   protected checkProductsToDeliver(): void {
     void this.nav.navigateForward('vendor-products-deliver');
   }

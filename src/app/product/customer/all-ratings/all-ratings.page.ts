@@ -41,10 +41,6 @@ export default class AllRatingsPage {
     void this.ratings().load();
   }
 
-  protected readonly loadMoreRatings = async (): Promise<void> => {
-    await this.ratings().more();
-  };
-
   protected closeModal(): void {
     void this.modals.dismiss();
   }
