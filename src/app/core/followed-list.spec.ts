@@ -57,7 +57,7 @@ vi.mock('firebase/firestore', () => {
 
 /** "abc" are three tasks, the latest first; a capital one is archived. */
 const write = (ids: string, from = 100) =>
-  [...ids].map((id, place): Task => ({ id, at: from - place, isArchived: id < 'a' }));
+  Array.from(ids).map((id, place): Task => ({ id, at: from - place, isArchived: id < 'a' }));
 const tell = async () => {
   for (const hear of store.followed.values()) hear();
   await vi.waitFor(() => {});

@@ -57,7 +57,7 @@ export class ListEndComponent {
       this.look();
     });
     let isGone = false;
-    afterNextRender(async () => {
+    const watch = async () => {
       const content = this.element.closest('ion-content');
       const root = this.element.closest(scrollers) ?? (await content?.getScrollElement());
       if (isGone) return;
@@ -68,7 +68,8 @@ export class ListEndComponent {
       this.nearness = new IntersectionObserver(goOn, { root, rootMargin: '100%' });
       this.look();
       changes.observe(this.element.parentElement!, { childList: true, subtree: true });
-    });
+    };
+    afterNextRender(() => void watch());
     inject(DestroyRef).onDestroy(() => {
       isGone = true;
       this.nearness?.disconnect();
