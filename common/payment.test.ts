@@ -5,6 +5,7 @@ it.each([
   ['flat', { charge: 20, type: 'flat' }, 20],
   ['per cent', { charge: 2, maxCharge: 50 }, 18],
   ['bounded', { charge: 2, maxCharge: 10 }, 10],
+  ['in whole hundredths', { charge: 1.2345 }, 11.11],
   ['a bound of 0 is none', { charge: 2, maxCharge: 0 }, 18],
   ['no rule', undefined, 0],
 ])('fee: %s', (_, rule, charge) => {

@@ -34,11 +34,12 @@ export async function prepareShare(
   const { back, left } = goesBack(payer, heldInAll(payer) - share);
   const moved = back.balance + back.cashback;
   return (order) => {
-    if (moved === 0) return;
     const onDays = (payer.onDays ?? 0) + moved;
-    documents.set(path, { ...payer, ...left, onDays });
+    if (moved > 0) documents.set(path, { ...payer, ...left, onDays });
     const book = { wallet: back.balance, cashback: back.cashback };
-    documents.set(ledgerPath(order), book, { merge: true });
+    // What the order that it was bought with has brought its customer counts for all its days.
+    const isRewarded = own.order !== undefined;
+    documents.set(ledgerPath(order), { ...book, isRewarded }, { merge: true });
   };
 }
 

@@ -263,6 +263,21 @@ it.each([
   expect(await wallet()).toMatchObject(left);
 });
 
+it('a subscription is brought day by day, and not with the order that it was bought with', async () => {
+  const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
+  const plan = { ...TEA, orderType: 'subscription', subData };
+  const payment = { completed: true, mode: 'wallet', details: null };
+  const place = { deliveryLatLng: { lat: 28.63, lng: 77.21 } };
+  await shop.db.update('users/meera', { defaultDeliveryAgentId: '' });
+  await shop.order('o1', { ...place, products: [plan] });
+  expect(await shop.read('users/dev/nearbyOrders/o1')).toBeUndefined();
+  await set({ payment });
+  expect(await shop.read('orders/o1')).toMatchObject({ status: 'Delivered' });
+  await shop.order('o2', { ...place, products: [plan, LAMP], payment });
+  expect(await shop.read('orders/o2')).toMatchObject({ status: 'Confirmed' });
+  expect(await shop.read('users/dev/nearbyOrders/o2')).toMatchObject({ products: [LAMP] });
+});
+
 it.each(['with an order', 'alone'])(
   'what is paid for a subscription goes back for each day that is called off, and for the rest: bought %s',
   async (how) => {
