@@ -60,7 +60,10 @@ test('what the staff hand over is off the way of its agent, who still takes the 
   await expect(button(agent, en.SHARED.delivered)).toBeVisible();
 
   await openTab(admin, en.SIDEMENU.orders);
-  await button(admin, en.DELIVERY_ORDERS.status_delivery_in_progress).click();
+  await admin
+    .getByRole('button', { name: en.DELIVERY_ORDERS.status_delivery_in_progress })
+    .filter({ visible: true })
+    .click();
   await button(admin, en.SHARED.delivered).click();
   await confirm(admin, en.ORDER_DETAILS.order_delivered_msg);
 

@@ -63,6 +63,7 @@ export async function askForCode(page: Page, phoneNo: string): Promise<void> {
 export async function enterCode(page: Page, digits: string): Promise<void> {
   await page.locator('ion-input-otp input').first().click();
   await page.keyboard.type(digits);
+  await expect(button(page, en.HOME.submit)).toBeEnabled();
   await page.keyboard.press('Enter');
 }
 
