@@ -94,6 +94,9 @@ beforeEach(async () => {
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
     const address = input as string;
+    if (address.startsWith('https://identitytoolkit.googleapis.com/v1/projects')) {
+      return Response.json({ authorizedDomains: ['localhost', 'my-shop.web.app'] });
+    }
     if (address.startsWith('https://identitytoolkit.googleapis.com/')) return new Response(signIn);
     if (address.startsWith('https://firestore.googleapis.com/')) {
       const store = await host.db.get('settings/store');
@@ -172,7 +175,7 @@ test('gives roles in the store that PROJECT names', async () => {
 test('makes a place for the app where there is none, under a name that is free', async () => {
   const taken =
     'Invalid name: `my-shop` is reserved by another project; try something like `my-shop-4f2`';
-  const { address, asked } = await run(
+  const { address, asked, missing } = await run(
     {
       'hosting:sites:list': good({ sites: [] }),
       'hosting:sites:create my-shop-4f2': good(site('my-shop-4f2')),
@@ -181,6 +184,7 @@ test('makes a place for the app where there is none, under a name that is free',
     ['A', '+91 90000 00009'],
   );
   expect(address).toBe('https://my-shop-4f2.web.app');
+  expect(missing[0]).toMatch(/^Nobody can sign in: add my-shop-4f2\.web\.app to .*settings$/);
   const [, config] = /deploy --only functions.* --config (\S+)/.exec(asked)!;
   expect(JSON.parse(readFileSync(config!, 'utf8'))).toMatchObject({
     hosting: { site: 'my-shop-4f2', public: 'dist/app/browser' },
@@ -271,7 +275,12 @@ test.each<[string, Says, RegExp]>([
 ])('says what to do in one sentence: %s', async (_, says, advice) => {
   await expect(run(says, ['A', '+91 90000 00009'])).rejects.toThrow(advice);
   expect(await host.db.get('settings/store')).toBeUndefined();
-  await run({}, ['A', '+91 90000 00009']);
+});
+
+test('opens the store when its owner has done that', async () => {
+  const owner = ['A', '+91 90000 00009'];
+  await expect(run({ 'deploy --only functions': [blaze, 1] }, [...owner])).rejects.toThrow('Blaze');
+  expect(await run({}, owner)).toMatchObject({ questions: 2 });
 });
 
 test.each([

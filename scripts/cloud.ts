@@ -51,7 +51,14 @@ export async function openStore(project: string, ask: Ask, tool = new FirebaseTo
   const { missing } = await whenAwake(tool, () =>
     askServer<{ missing: string[] }>(owner, 'open', { records }),
   );
-  return { address: settings.SHOP_ADDRESS, shop, missing };
+  const address = settings.SHOP_ADDRESS;
+  const { hostname } = new URL(address);
+  if (!(await isSignInAllowed(hostname, app))) {
+    missing.unshift(
+      `Nobody can sign in: add ${hostname} to the "Authorized domains": ${page(project, 'authentication/settings')}`,
+    );
+  }
+  return { address, shop, missing };
 }
 
 async function deployStore(
@@ -179,6 +186,15 @@ async function expectSignIn(project: string, { apiKey }: WebApp, owner: string):
       ? `Allow text messages to your country first: ${page(project, 'authentication/settings')}`
       : `Switch on the sign-in by phone first: ${page(project, 'authentication/providers')}`,
   );
+}
+
+/** Google knows the addresses that have the project's own name by itself. */
+async function isSignInAllowed(hostname: string, { apiKey }: WebApp): Promise<boolean> {
+  const reply = await fetch(`https://identitytoolkit.googleapis.com/v1/projects?key=${apiKey}`);
+  const { authorizedDomains = [hostname] } = (await reply.json()) as {
+    authorizedDomains?: string[];
+  };
+  return authorizedDomains.some((one) => hostname === one || hostname.endsWith(`.${one}`));
 }
 
 /** Everybody may read the shop's name, once it has one. */
