@@ -10,6 +10,7 @@ import { LocalDb } from '../server/hosts/local/db.ts';
 import { RunningStore, bundled } from '../server/proof/running-store.ts';
 import { Documents } from '../server/database/documents.ts';
 import { SlowPhones, type Start } from './bench-app.ts';
+import { openLists } from './bench-lists.ts';
 import { searchTimes } from './bench-search.ts';
 import { buildIfOld, built } from './build.ts';
 import { chromium } from './chromium.mjs';
@@ -23,7 +24,14 @@ interface Figure {
   note?: string;
 }
 
-const SECTIONS: Record<string, () => Promise<Figure[]>> = { app, pages, search, live, commits };
+const SECTIONS: Record<string, () => Promise<Figure[]>> = {
+  app,
+  lists,
+  pages,
+  search,
+  live,
+  commits,
+};
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 const ms = (time: number) => `${time < 100 ? time.toPrecision(2) : Math.round(time)} ms`;
@@ -72,6 +80,21 @@ async function app(): Promise<Figure[]> {
   } finally {
     await phones.close();
   }
+}
+
+/** The ten longest lists of the staff and of a customer, in a grown shop and in the sample shop. */
+async function lists(): Promise<Figure[]> {
+  await buildIfOld();
+  const all = await openLists(built);
+  return [...all].flatMap(([name, [sample, grown]]) => [
+    compared(`${name}: until the first rows`, [grown.time], [sample.time], 3),
+    {
+      what: `${name}: records sent for each row that was scrolled to`,
+      ratio: grown.recordsInAll / grown.rows,
+      aim: 2,
+      note: `${grown.records} to open it, ${grown.recordsInAll} for ${grown.rows} rows`,
+    },
+  ]);
 }
 
 /** A search by words, as the app's search box asks. */

@@ -16,6 +16,8 @@ const packet = 4000;
 export class SlowLine {
   /** What the phone has loaded. */
   bytes = 0;
+  /** The records among it. */
+  records = 0;
   private readonly servers: Server[] = [];
   private freeAt = 0;
 
@@ -38,6 +40,7 @@ export class SlowLine {
     phone.on('end', () => later(() => store.end()));
     store.on('data', (data) => {
       this.bytes += data.length;
+      this.records += data.toString('latin1').split('"documentChange"').length - 1;
       for (let at = 0; at < data.length; at += packet) {
         const part = data.subarray(at, at + packet);
         later(() => phone.write(part), this.arrival(part.length));

@@ -1,8 +1,9 @@
-import { signal } from '@angular/core';
+import { DestroyRef, inject, signal } from '@angular/core';
+import { Bus } from './bus';
 
 /**
- * What a screen shows as it changes: from when it is entered, which calls `load`, until it is left, which calls `stop`.
- * What was there last stays on the screen until there is something newer.
+ * What a screen shows as it changes: from `load` on until it calls `stop`, is gone, or the person signs out. What was there
+ * last stays on the screen until there is something newer. For a field.
  */
 export class Followed<T> {
   readonly value = signal<T | undefined>(undefined);
@@ -11,7 +12,13 @@ export class Followed<T> {
   private end = () => {};
 
   /** `follow` tells nothing when there is nothing to tell, or the store can't be reached, and answers how to end it. */
-  constructor(private readonly follow: (hear: (value: T | undefined) => void) => () => void) {}
+  constructor(private readonly follow: (hear: (value: T | undefined) => void) => () => void) {
+    const end = inject(Bus).subscribe({ 'auth:logout': () => this.stop() });
+    inject(DestroyRef).onDestroy(() => {
+      end();
+      this.stop();
+    });
+  }
 
   load(): void {
     this.end();

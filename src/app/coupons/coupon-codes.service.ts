@@ -14,11 +14,10 @@ import type { CouponProblem } from '../../../common/placing.ts';
 import type { ProductRecord } from '../catalogue/product';
 import { ConfigService } from '../core/config.service';
 import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
 import { addDays, toDate } from '../core/dates';
 import { DeletedMeanwhileError, type Edit } from '../core/edit';
 import { LabelService } from '../core/label.service';
-import { followList } from '../core/live-query';
+import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
@@ -58,14 +57,11 @@ export class CouponCodesService {
   // ---- for the store's staff
 
   /** Shows them now, newest first, and again after each change. */
-  getAllCouponCodes(show: (coupons: StoredCouponCode[]) => void, failed: () => void): Unsubscribe {
-    return followList(
+  getAllCouponCodes(hear: (coupons: StoredCouponCode[] | undefined) => void): Unsubscribe {
+    return followRecords<CouponCode>(
       query(this.codes, orderBy('createdAt', 'desc')),
-      (found) => show(convertSnaps<CouponCode>(found)),
-      (error) => {
-        this.logger.log(error, 'coupon-codes-service:getAllCouponCodes');
-        failed();
-      },
+      hear,
+      (error) => this.logger.log(error, 'coupon-codes-service:getAllCouponCodes'),
     );
   }
 

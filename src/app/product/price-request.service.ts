@@ -4,9 +4,8 @@ import { sentence } from '../../../common/sentences.ts';
 import { textMessage } from '../chat/chat-message';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
 import { type KeyOf, LabelService } from '../core/label.service';
-import { followList } from '../core/live-query';
+import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
@@ -38,14 +37,11 @@ export class PriceRequestService {
   }
 
   /** Follows all requests, newest first. */
-  getAllPriceRequests(show: (requests: PriceRequest[]) => void, failed: () => void): Unsubscribe {
-    return followList(
+  getAllPriceRequests(hear: (requests: PriceRequest[] | undefined) => void): Unsubscribe {
+    return followRecords<PriceRequest>(
       query(collection(this.db, 'priceRequests'), orderBy('createdOn', 'desc')),
-      (found) => show(convertSnaps<PriceRequest>(found)),
-      (error) => {
-        this.logger.log(error, 'price-request-service:getAllPriceRequests');
-        failed();
-      },
+      hear,
+      (error) => this.logger.log(error, 'price-request-service:getAllPriceRequests'),
     );
   }
 

@@ -11,7 +11,7 @@ import {
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
-import { followList } from '../core/live-query';
+import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/uploads';
@@ -35,14 +35,9 @@ export class BannersService {
   }
 
   /** Shows them now, and again after each change. */
-  getSubscribedBanners(show: (banners: StoredBanner[]) => void, failed: () => void): Unsubscribe {
-    return followList(
-      this.banners,
-      (found) => show(convertSnaps<StoredBanner>(found)),
-      (error) => {
-        this.logger.log(error, 'banners-service:getSubscribedBanners');
-        failed();
-      },
+  getSubscribedBanners(hear: (banners: StoredBanner[] | undefined) => void): Unsubscribe {
+    return followRecords<StoredBanner>(this.banners, hear, (error) =>
+      this.logger.log(error, 'banners-service:getSubscribedBanners'),
     );
   }
 

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CartService } from '../cart/cart.service';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { Answer } from '../core/answer';
-import { LiveAnswer } from '../core/live-answer';
+import { Followed } from '../core/followed';
 import { CardActions, type CardProduct } from '../product-cards/card-actions';
 import { FeatureProductsComponent } from '../product-cards/feature-products/feature-products.component';
 import { readAgain } from '../page-records/widget-records.service';
@@ -36,8 +36,10 @@ export class BestSellersComponent {
   private readonly service = inject(BestSellersService);
 
   protected readonly isActive = new Answer(() => this.service.getBestSellersActiveStatus());
-  private readonly entries = new LiveAnswer<CardProduct[]>((show, failed) =>
-    this.service.getBestSellers((entries) => void this.sold(entries).then(show, failed), failed),
+  private readonly entries = new Followed<CardProduct[]>((hear) =>
+    this.service.getBestSellers(
+      (entries) => void this.sold(entries).then(hear, () => hear(undefined)),
+    ),
   );
   protected readonly products = this.entries.value;
   /** Known to show nothing. */
@@ -51,8 +53,8 @@ export class BestSellersComponent {
     void this.isActive.load();
   }
 
-  private sold(entries: BestSellerEntry[]): Promise<CardProduct[]> {
-    const sold = entries.filter(({ data }) => data.status);
-    return this.display.atCustomersPrices(sold.map(({ id, data }) => ({ ...data, id })));
+  private async sold(entries?: BestSellerEntry[]): Promise<CardProduct[] | undefined> {
+    const sold = entries?.filter(({ data }) => data.status);
+    return sold && this.display.atCustomersPrices(sold.map(({ id, data }) => ({ ...data, id })));
   }
 }

@@ -11,9 +11,8 @@ import {
 import type { ProductRecord } from '../catalogue/product';
 import { ProductPages } from '../catalogue/product-pages';
 import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
-import { followList } from '../core/live-query';
+import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ToldFailure } from '../core/told-failure';
@@ -37,14 +36,9 @@ export class BestSellersService {
   private readonly entries = collection(this.feature, 'products');
 
   /** Shows them now, and again after each change. */
-  getBestSellers(show: (entries: BestSellerEntry[]) => void, failed: () => void): Unsubscribe {
-    return followList(
-      query(this.entries, newestFirst),
-      (found) => show(convertSnaps<BestSellerEntry>(found)),
-      (error) => {
-        this.logger.log(error, 'best-sellers-service:getBestSellers');
-        failed();
-      },
+  getBestSellers(hear: (entries: BestSellerEntry[] | undefined) => void): Unsubscribe {
+    return followRecords<BestSellerEntry>(query(this.entries, newestFirst), hear, (error) =>
+      this.logger.log(error, 'best-sellers-service:getBestSellers'),
     );
   }
 

@@ -145,11 +145,11 @@ export class AdminSettingsService {
   }
 
   /** Of a provider's keys those that the owner has yet to set, now and after each change. */
-  followMissing(name: string, show: (keys: string[]) => void, failed: () => void): Unsubscribe {
+  followMissing(name: string, hear: (keys: string[] | undefined) => void): Unsubscribe {
     return onSnapshot(
       doc(this.db, `payment/${name}`),
-      (found) => show((found.data() as GatewaySettings | undefined)?.missing ?? []),
-      failed,
+      (found) => hear((found.data() as GatewaySettings | undefined)?.missing ?? []),
+      () => hear(undefined),
     );
   }
 

@@ -16,7 +16,7 @@ import { isSoldOut, stocksOf } from '../../../../../common/stock.ts';
 import { Busy } from '../../../core/busy';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { LabelService } from '../../../core/label.service';
-import { LiveAnswer } from '../../../core/live-answer';
+import { Followed } from '../../../core/followed';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
@@ -71,7 +71,7 @@ export default class AdminProductsPage {
   protected readonly productsData = computed(() =>
     this.isSearch() ? this.found() : this.pages.products(),
   );
-  private readonly count = new LiveAnswer<number | null>((hear) =>
+  private readonly count = new Followed<number | null>((hear) =>
     this.extras.getAnalyticsProductsCount(hear),
   );
   protected readonly totalProducts = this.count.value;

@@ -11,7 +11,7 @@ import { addIcons } from 'ionicons';
 import { addOutline } from 'ionicons/icons';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
-import { LiveAnswer } from '../../../core/live-answer';
+import { Followed } from '../../../core/followed';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
@@ -42,8 +42,8 @@ export default class CouponCodesPage {
   private readonly nav = inject(NavController);
   private readonly service = inject(CouponCodesService);
 
-  protected readonly coupons = new LiveAnswer<StoredCouponCode[]>((...listener) =>
-    this.service.getAllCouponCodes(...listener),
+  protected readonly coupons = new Followed<StoredCouponCode[]>((hear) =>
+    this.service.getAllCouponCodes(hear),
   );
   protected readonly couponCodes = this.coupons.value;
   protected readonly drawn = new Drawn(() => this.couponCodes() ?? [], 15);

@@ -11,7 +11,7 @@ import { Busy } from '../../../core/busy';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { LabelService } from '../../../core/label.service';
-import { LiveAnswer } from '../../../core/live-answer';
+import { Followed } from '../../../core/followed';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { SharedService } from '../../../core/shared.service';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
@@ -42,8 +42,8 @@ export default class PriceRequestsPage {
   private readonly service = inject(PriceRequestService);
   private readonly shared = inject(SharedService);
 
-  protected readonly requests = new LiveAnswer<PriceRequest[]>((...answer) =>
-    this.service.getAllPriceRequests(...answer),
+  protected readonly requests = new Followed<PriceRequest[]>((hear) =>
+    this.service.getAllPriceRequests(hear),
   );
   protected readonly searchRequest = signal('');
   protected readonly found = computed(() => {

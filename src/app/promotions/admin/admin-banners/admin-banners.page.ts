@@ -14,7 +14,7 @@ import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
-import { LiveAnswer } from '../../../core/live-answer';
+import { Followed } from '../../../core/followed';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
@@ -50,8 +50,8 @@ export default class AdminBannersPage {
   private readonly service = inject(BannersService);
   private readonly shared = inject(SharedService);
 
-  protected readonly followed = new LiveAnswer<StoredBanner[]>((...listener) =>
-    this.service.getSubscribedBanners(...listener),
+  protected readonly followed = new Followed<StoredBanner[]>((hear) =>
+    this.service.getSubscribedBanners(hear),
   );
   protected readonly banners = computed(() => {
     const banners = this.followed.value();

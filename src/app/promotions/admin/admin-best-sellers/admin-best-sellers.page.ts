@@ -15,7 +15,7 @@ import { Busy } from '../../../core/busy';
 import type { Moment } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
-import { LiveAnswer } from '../../../core/live-answer';
+import { Followed } from '../../../core/followed';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { BestSellersService } from '../../best-sellers.service';
@@ -44,11 +44,10 @@ export default class AdminBestSellersPage {
   private readonly shared = inject(SharedService);
 
   protected readonly isActive = new Answer(() => this.service.getBestSellersActiveStatus());
-  protected readonly products = new LiveAnswer<(Product & { id: string; sortedAt: Moment })[]>(
-    (show, failed) =>
-      this.service.getBestSellers(
-        (entries) => show(entries.map(({ id, data, sortedAt }) => ({ ...data, id, sortedAt }))),
-        failed,
+  protected readonly products = new Followed<(Product & { id: string; sortedAt: Moment })[]>(
+    (hear) =>
+      this.service.getBestSellers((entries) =>
+        hear(entries?.map(({ id, data, sortedAt }) => ({ ...data, id, sortedAt }))),
       ),
   );
   protected readonly rows = this.products.value;

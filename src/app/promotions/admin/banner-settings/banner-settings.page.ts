@@ -9,7 +9,7 @@ import { Busy } from '../../../core/busy';
 import { Edit } from '../../../core/edit';
 import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
-import { LiveAnswer } from '../../../core/live-answer';
+import { Followed } from '../../../core/followed';
 import { loggedAs } from '../../../core/logged';
 import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -64,8 +64,8 @@ export default class BannerSettingsPage {
   );
 
   /** As it stands by now: the store files a new picture some seconds after the save. */
-  private readonly banners = new LiveAnswer<StoredBanner[]>((...listener) =>
-    this.service.getSubscribedBanners(...listener),
+  private readonly banners = new Followed<StoredBanner[]>((hear) =>
+    this.service.getSubscribedBanners(hear),
   );
   /** Chosen here; empty when the picture was taken off. */
   private readonly newPicture = signal<string | undefined>(undefined);

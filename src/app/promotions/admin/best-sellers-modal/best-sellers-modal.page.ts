@@ -10,7 +10,7 @@ import type { ProductRecord } from '../../../catalogue/product';
 import { ProductChoicesComponent } from '../../../catalogue/product-choices.component';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
-import { LiveAnswer } from '../../../core/live-answer';
+import { Followed } from '../../../core/followed';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { SearchSuggestionsService } from '../../../search/search-suggestions.service';
@@ -54,8 +54,8 @@ export default class BestSellersModalPage {
   );
   protected readonly isFirst = signal(true);
   protected readonly isLast = signal(false);
-  private readonly list = new LiveAnswer<BestSellerEntry[]>((...listener) =>
-    this.service.getBestSellers(...listener),
+  private readonly list = new Followed<BestSellerEntry[]>((hear) =>
+    this.service.getBestSellers(hear),
   );
   protected readonly addedIds = computed(() => (this.list.value() ?? []).map(({ id }) => id));
 

@@ -1,0 +1,174 @@
+// The longest lists of a grown shop, beside the same ones of the sample shop, on a phone with a slow processor and network.
+import { spawn } from 'node:child_process';
+import { randomInt } from 'node:crypto';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type Page, chromium as browsers } from '@playwright/test';
+import { people, signIn } from '../e2e/people.ts';
+import { openDatabase } from '../server/database/file.ts';
+import { LocalHost } from '../server/hosts/local/host.ts';
+import { reset } from '../server/hosts/local/reset.ts';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { chromium } from './chromium.mjs';
+import { grow } from './grown-shop.ts';
+import { SlowLine } from './slow-phone.ts';
+
+interface List {
+  name: string;
+  path: string;
+  rows: string;
+  /** The part of the screen to choose first. */
+  tab?: string;
+}
+
+const LISTS: Record<'admin' | 'customer', List[]> = {
+  admin: [
+    { name: 'orders', path: 'tabs/tabs/admin-orders', rows: 'app-admin-orders .order' },
+    {
+      name: 'completed orders',
+      path: 'tabs/tabs/admin-orders',
+      rows: 'app-admin-orders .order',
+      tab: en.ADMIN_ORDERS.completed,
+    },
+    {
+      name: 'goods to deliver',
+      path: 'tabs/tabs/admin-orders',
+      rows: 'app-product-to-deliver',
+      tab: en.ADMIN_ORDERS.products,
+    },
+    {
+      name: 'people',
+      path: 'tabs/tabs/admin-allusers',
+      rows: 'app-admin-allusers ion-item-sliding',
+    },
+    { name: 'conversations', path: 'tabs/tabs/admin-home', rows: 'app-admin-home ion-item' },
+    { name: 'bookings', path: 'booking-orders', rows: 'app-booking-orders ion-card' },
+    { name: 'products', path: 'admin-products', rows: 'app-product-row' },
+    { name: 'categories', path: 'admin-categories', rows: 'app-ordered-rows ion-item' },
+    { name: 'pincodes', path: 'delivery-settings', rows: 'app-delivery-settings app-text-field' },
+  ],
+  customer: [
+    { name: "a customer's orders", path: 'tabs/tabs/user-order-history', rows: 'app-order-card' },
+  ],
+};
+
+export interface Opened {
+  /** Until the first row stands, in milliseconds. */
+  time: number;
+  /** That the store has sent until then. */
+  records: number;
+  /** The same for all that was scrolled to, and how many rows that were. */
+  recordsInAll: number;
+  rows: number;
+}
+
+/** What each list takes in the sample shop and in the grown one. */
+export async function openLists(
+  app: string,
+): Promise<Map<string, [sample: Opened, grown: Opened]>> {
+  const [sample, grown] = [new ShopWithLists(), new ShopWithLists()];
+  try {
+    await sample.open(app, false);
+    await grown.open(app, true);
+    const results = new Map<string, [Opened, Opened]>();
+    for (const who of ['admin', 'customer'] as const) {
+      const phones = [await sample.phone(who), await grown.phone(who)] as const;
+      for (const list of LISTS[who]) {
+        results.set(list.name, [
+          await sample.look(phones[0], list),
+          await grown.look(phones[1], list),
+        ]);
+      }
+    }
+    return results;
+  } finally {
+    await sample.close();
+    await grown.close();
+  }
+}
+
+class ShopWithLists {
+  private readonly port = 20_000 + 10 * randomInt(1000);
+  private readonly folder = mkdtempSync(join(tmpdir(), 'bench-'));
+  private readonly line = new SlowLine();
+  private browser?: Browser;
+  private stop = async () => {};
+
+  async open(app: string, isGrown: boolean): Promise<void> {
+    const address = `http://localhost:${this.port}`;
+    const sqlite = openDatabase(this.folder);
+    const host = new LocalHost(sqlite, this.folder, address);
+    await reset(host);
+    if (isGrown) await grow(host, sqlite);
+    sqlite.close();
+    const env = {
+      ...process.env,
+      PORT: String(this.port),
+      DATA: this.folder,
+      STORE_FIXED_CODE: '123456',
+    };
+    const store = spawn(process.execPath, ['server/main.ts', app], { env });
+    this.stop = async () => {
+      store.kill();
+      await once(store, 'exit');
+    };
+    await once(store.stdout, 'data', { signal: AbortSignal.timeout(60_000) });
+    await this.line.open(this.port + 5, this.port, 5);
+    this.browser = await browsers.launch({ executablePath: chromium() });
+  }
+
+  async close(): Promise<void> {
+    await this.browser?.close();
+    this.line.close();
+    await this.stop();
+    rmSync(this.folder, { recursive: true });
+  }
+
+  async phone(who: 'admin' | 'customer'): Promise<Page> {
+    const page = await this.browser!.newPage({
+      baseURL: `http://localhost:${this.port + 5}`,
+      viewport: { width: 390, height: 844 },
+    });
+    page.setDefaultTimeout(60_000);
+    await signIn(page, people[who]);
+    const tools = await page.context().newCDPSession(page);
+    await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    return page;
+  }
+
+  async look(page: Page, { path, rows, tab }: List): Promise<Opened> {
+    // The app's own program isn't measured: it comes once, and then the list opens again.
+    await goTo(page, path);
+    if (tab) await page.locator('ion-segment-button', { hasText: tab }).click();
+    const row = page.locator(rows).filter({ visible: true });
+    await row.first().waitFor();
+    await goTo(page, 'help');
+    await page.waitForTimeout(1000);
+
+    const before = this.line.records;
+    const begin = performance.now();
+    await page.reload();
+    await goTo(page, path);
+    if (tab) await page.locator('ion-segment-button', { hasText: tab }).click();
+    await row.first().waitFor();
+    const time = performance.now() - begin;
+    await page.waitForTimeout(1500);
+    const records = this.line.records - before;
+    await page.mouse.move(195, 500);
+    for (let i = 0; i < 10; i++) {
+      await page.mouse.wheel(0, 2000);
+      await page.waitForTimeout(300);
+    }
+    await page.waitForTimeout(1500);
+    return { time, records, recordsInAll: this.line.records - before, rows: await row.count() };
+  }
+}
+
+/** As a tap in the menu. */
+const goTo = (page: Page, path: string) =>
+  page.evaluate((to) => {
+    history.pushState({}, '', `/${to}`);
+    dispatchEvent(new PopStateEvent('popstate', { state: {} }));
+  }, path);
