@@ -96,8 +96,9 @@ export class LocalSearch implements Search {
       CREATE TABLE IF NOT EXISTS search_records (
         place INTEGER PRIMARY KEY, id TEXT UNIQUE NOT NULL, record TEXT NOT NULL
       );
+      -- The beginnings of words are looked up as fast as whole ones only up to the longest length that is listed.
       CREATE VIRTUAL TABLE IF NOT EXISTS search_terms USING fts5 (
-        terms, content='', contentless_delete=1, detail=none, prefix='1 2 3',
+        terms, content='', contentless_delete=1, detail=none, prefix='1 2 3 4 5 6 7 8',
         tokenize="ascii tokenchars ':'"
       );
     `);
