@@ -149,8 +149,9 @@ it.each([
   expect(await shop.call('orders-getRefund', ask, 'manoj')).toEqual({ amount });
   const take = () =>
     shop.call('orders-returnOrderByAdmin', { order: { id: 'o1' }, refundAmount }, 'manoj');
+  // Who has missed the answer hears it again, and nothing more goes back.
   const answers = await Promise.all([take(), take()]);
-  expect(answers.filter((answer) => answer['status'])).toHaveLength(accepted ? 1 : 0);
+  expect(answers).toEqual([{ status: accepted }, { status: accepted }]);
   expect(await shop.read('users/meera')).toMatchObject({ wallet: { balance } });
 });
 

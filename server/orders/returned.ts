@@ -13,7 +13,11 @@ import { readAccount } from './worth.ts';
 export function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
   return host.db.transaction(async (documents) => {
     const account = await readAccount(documents, id);
-    if (!account || !['Dispatched', 'Delivered'].includes(account.order.data.status)) return false;
+    if (!account) return false;
+    const { status } = account.order.data;
+    // Only the answer to it got lost.
+    if (status === 'Returned') return rounded(refund - (account.book.returned ?? 0)) === 0;
+    if (!['Dispatched', 'Delivered'].includes(status)) return false;
     const held = heldInAll(account.book);
     if (refund > held + 0.005) return false;
     const end = endsPlans(account.order.data, refund)
