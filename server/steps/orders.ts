@@ -139,7 +139,8 @@ const stakes = (order: Order) =>
   ]);
 
 const money = onOrder(async (host, id, order, before) => {
-  if (!before || stakes(order) !== stakes(before)) await settle(host, id);
+  const isAtStake = before ? stakes(order) !== stakes(before) : isCalledOff(order);
+  if (isAtStake) await settle(host, id);
 });
 
 const limits: Step = {

@@ -61,6 +61,7 @@ const order = (more: Fields): Fields => ({
   ...more,
 });
 const online = { payment: { completed: true, mode: 'razorpay' } };
+const byTransfer = { payment: { completed: true, mode: 'upiManual' } };
 const milk = {
   productId: 'milk',
   quantity: 5,
@@ -111,6 +112,31 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
       ['meera', 'bookings/b1', fromWallet],
     ],
     { 'bookings/b1': { status: 'pending', payment: { completed: false } } },
+  ],
+  [
+    'a transfer goes back once the staff have seen it, of a cancelled order and of a rejected booking',
+    [
+      ['', 'orders/o1', order(byTransfer)],
+      ['meera', 'orders/o1', { status: 'Cancelled' }],
+      ['anita', 'orders/o1', { payment: { ...byTransfer.payment, received: true } }],
+      ['meera', 'bookings/b1', { ...booking, ...byTransfer, status: 'accepted' }],
+      ['anita', 'bookings/b1', { status: 'rejected' }],
+      ['anita', 'bookings/b1', { payment: { ...byTransfer.payment, received: true } }],
+    ],
+    { 'users/meera': { wallet: { balance: 290, cashback: 20 } } },
+  ],
+  [
+    'a subscription that is removed gives back what it has not delivered',
+    [
+      ['', 'ledger/s1/subscriptions/payment', { online: 250, isPaid: true }],
+      [
+        'meera',
+        'subscriptions/s1',
+        { ...plan, ...online, amountPayable: 250, ordersAt: [], orderCreated: 2 },
+      ],
+      ['anita', 'subscriptions/s1', null],
+    ],
+    { 'users/meera': { wallet: { balance: 250, cashback: 20 } } },
   ],
   [
     'missing units are paid back, each once',
