@@ -8,7 +8,7 @@ import {
   type Units,
 } from '../../common/taken-off.ts';
 import { sentence } from '../../common/sentences.ts';
-import { isPlan } from '../../common/supplied.ts';
+import { isPacked } from '../../common/supplied.ts';
 import { sayTo } from '../chat.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -27,7 +27,7 @@ export function withoutUnits(order: Order, wanted: Units, by: By): Partial<Order
   const units = order.products.map((line, position) => {
     const before = order.unavailable?.[position] ?? 0;
     // What a paid subscription or membership doesn't bring is settled when it ends.
-    const isRunning = isPlan(line) && order.payment?.completed === true;
+    const isRunning = !isPacked(order, line) && order.payment?.completed === true;
     return isRunning ? before : Math.max(before, Math.min(line.quantity, wanted[position] ?? 0));
   });
   const unavailable: Units = Object.fromEntries(

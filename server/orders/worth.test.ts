@@ -71,6 +71,15 @@ it.each<[string, Partial<Order>, Partial<Order>]>([
     { unavailablePrice: 100 },
   ],
   [
+    'a day of a subscription',
+    {
+      orderType: 'subscription',
+      products: [{ ...TEA, orderType: 'subscription' }],
+      payment: paid,
+    },
+    { status: 'Cancelled' },
+  ],
+  [
     'a gift alone is no order',
     { products: [TEA, { ...LAMP, orderType: 'free' }], unavailable: { 0: 1 } },
     { status: 'Cancelled' },
