@@ -6,13 +6,25 @@ import { Links } from '../page-records/links.service';
 import { textMessage } from './chat-message';
 import { ChatService } from './chat.service';
 
-const store = vi.hoisted(() => ({ hasMessage: false }));
+const store = vi.hoisted(() => ({
+  hasMessage: false,
+  presence: [] as object[],
+  isHeard: false,
+}));
 
 vi.mock('firebase/firestore', async (original) =>
   Object.assign({}, await original<object>(), {
     collection: () => ({}),
     doc: () => ({ id: 'lamp' }),
-    getDoc: async () => ({ data: () => ({}) }),
+    getDoc: async () => ({ data: () => ({}), get: () => 1 }),
+    limit: () => ({}),
+    onSnapshot: () => {
+      store.isHeard = true;
+      return () => (store.isHeard = false);
+    },
+    orderBy: () => ({}),
+    query: () => ({}),
+    updateDoc: async (_place: object, presence: object) => void store.presence.push(presence),
     getDocFromServer: async () => ({ exists: () => store.hasMessage }),
     writeBatch: () => ({
       set: () => {},
@@ -22,7 +34,7 @@ vi.mock('firebase/firestore', async (original) =>
   }),
 );
 
-it('a message that is refused since it had arrived before is sent, and no other', async () => {
+beforeEach(() => {
   TestBed.configureTestingModule({
     providers: [
       { provide: Database, useValue: {} },
@@ -31,8 +43,28 @@ it('a message that is refused since it had arrived before is sent, and no other'
       { provide: ModalController, useValue: {} },
     ],
   });
+});
+
+it('a message that is refused since it had arrived before is sent, and no other', async () => {
   const send = () => TestBed.inject(ChatService).addMessage(textMessage('user', 'Hello'), 'meera');
   await expect(send()).rejects.toThrow('Refused');
   store.hasMessage = true;
   expect(await send()).toBe('lamp');
+});
+
+it('nobody reads a conversation whose screen is left, also when the phone is taken out again', async () => {
+  const chat = TestBed.inject(ChatService);
+  chat.initializeSubscriptions();
+  const takeOut = () => document.dispatchEvent(new Event('visibilitychange'));
+  await chat.openConversation('meera', 'user');
+  takeOut();
+  expect([store.isHeard, ...store.presence]).toEqual([
+    true,
+    { userActive: true },
+    { userActive: true },
+  ]);
+  store.presence = [];
+  chat.leaveConversation();
+  takeOut();
+  expect([store.isHeard, ...store.presence]).toEqual([false, { userActive: false }]);
 });

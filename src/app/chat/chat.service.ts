@@ -305,9 +305,16 @@ export class ChatService {
         fail,
       );
     } else {
+      let isStart = true;
       this.unreadSub = onSnapshot(
         this.thread(uid),
-        (thread) => this.unread.set(thread.get('unreadAdminMsgs') ?? 0),
+        (thread) => {
+          this.unread.set(thread.get('unreadAdminMsgs') ?? 0);
+          // The last run was ended with the conversation in front.
+          const isLeft = isStart && thread.get('userActive') === true && !this.presence;
+          isStart = false;
+          if (isLeft) void updateDoc(thread.ref, { userActive: false }).catch(fail);
+        },
         fail,
       );
     }
