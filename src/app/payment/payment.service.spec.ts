@@ -6,10 +6,25 @@ import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SharedNewService } from '../core/shared-new.service';
 import { SharedService } from '../core/shared.service';
+import { UnansweredError } from '../core/until-answered';
 import { Uploads } from '../core/uploads';
-import { Gateways } from './gateways/gateways';
+import { type GatewayWay, Gateways } from './gateways/gateways';
 import type { PaidDocument } from './payment-record';
 import { PaymentService } from './payment.service';
+
+function open(shared: object, store = vi.fn()): PaymentService {
+  const others = [Dialogs, ModalController, Database, SharedNewService, Gateways];
+  TestBed.configureTestingModule({
+    providers: [
+      ...others.map((provide) => ({ provide, useValue: {} })),
+      { provide: LabelService, useValue: { text: () => '' } },
+      { provide: LogglyLoggerService, useValue: { log: () => {} } },
+      { provide: SharedService, useValue: shared },
+      { provide: Uploads, useValue: { store } },
+    ],
+  });
+  return TestBed.inject(PaymentService);
+}
 
 it.each([
   ['sent again', true, 'success'],
@@ -21,16 +36,6 @@ it.each([
     dismissLoading: async () => {},
     presentAlertConfirm: async () => again,
   };
-  const others = [Dialogs, ModalController, Database, SharedNewService, Gateways];
-  TestBed.configureTestingModule({
-    providers: [
-      ...others.map((provide) => ({ provide, useValue: {} })),
-      { provide: LabelService, useValue: { text: () => '' } },
-      { provide: LogglyLoggerService, useValue: { log: () => {} } },
-      { provide: SharedService, useValue: shared },
-      { provide: Uploads, useValue: { store } },
-    ],
-  });
   const order: PaidDocument = {
     amount: 50,
     id: 'b1',
@@ -39,6 +44,18 @@ it.each([
     userId: 'meera',
   };
   const payment = { order, successRoute: '' };
-  const result = await TestBed.inject(PaymentService).upiManaulMethod(payment, 'data:,picture');
+  const result = await open(shared, store).upiManaulMethod(payment, 'data:,picture');
   expect(result).toMatchObject({ status });
+});
+
+it('takes money once, though the store had no line to hear of it', async () => {
+  const payments = open({});
+  const pay = vi.fn().mockResolvedValue({ ORDERID: 'b1' });
+  const way = { gateway: { name: 'paytm', pay } } as unknown as GatewayWay;
+  const tell = vi.fn().mockRejectedValueOnce(new UnansweredError()).mockResolvedValue(undefined);
+  const bill = { amount: 50, id: 'b1', userId: 'meera' };
+  await expect(payments.takeMoney(bill, way, tell)).rejects.toThrow(UnansweredError);
+  expect(await payments.takeMoney(bill, way, tell)).toBe(true);
+  expect(pay).toHaveBeenCalledTimes(1);
+  expect(tell.mock.calls).toEqual([[{ ORDERID: 'b1' }], [{ ORDERID: 'b1' }]]);
 });

@@ -17,6 +17,7 @@ import { readNow, runTransaction } from '../core/write-now';
 import type { Bill } from './gateways/gateway';
 import { type GatewayWay, Gateways } from './gateways/gateways';
 import { OpenTopUps } from '../wallet/open-top-ups';
+import type { TopUp } from '../wallet/wallet';
 import {
   type PaidDocument,
   type PaymentHistoryEntry,
@@ -156,7 +157,11 @@ export class PaymentService {
     tell: (details: object) => Promise<void>,
   ): Promise<boolean> {
     const { amount, id, userId } = bill;
-    const details = await gateway.pay({ ...bill, name: id, choice, settings });
+    // What an earlier try has taken, without the store answering, is only told again.
+    const isEarlier = ({ txnId, mode }: TopUp) => txnId === id && mode === gateway.name;
+    const details =
+      (await this.topUps.of(userId)).find(isEarlier)?.txnDetails ??
+      (await gateway.pay({ ...bill, name: id, choice, settings }));
     if (!details) return false;
     // Should the store never hear of it, the wallet gets it.
     const taken = {
