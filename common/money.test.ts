@@ -61,6 +61,7 @@ it.each([
 
 const area = { pincode: ' 110001', active: true, cost: 30, minAmnt: 100, freeDeliveryAmnt: 400 };
 const store: DeliveryRules = {
+  isAllowAllPincodes: true,
   defaultDeliveryAmt: 40,
   freeDeliveryAmt: 500,
   deliveryPincodes: [area, { pincode: '110002', active: false, cost: 10 }],

@@ -192,7 +192,7 @@ export function deliveryTo(
   const byDistance = rules.isKmBasedDelivery === true && km !== undefined;
   const farthest = rules.maxDeliveryOfKm;
   const tooFar = byDistance && farthest !== undefined && km > farthest;
-  const served = area !== undefined || rules.isAllowAllPincodes !== false;
+  const served = area !== undefined || rules.isAllowAllPincodes === true;
 
   let cost = area?.cost ?? rules.defaultDeliveryAmt ?? 0;
   if (byDistance) cost = km * (rules.chargesPerKm ?? 0);

@@ -36,7 +36,10 @@ it.each([
   ],
   ['switched off', 250, { balance: 1000, cashback: 100 }, { active: false }, 0, 0],
 ])('wallet: %s', (_, total, purse, rules, walletAmount, cashbackAmount) => {
-  expect(usableWallet(total, purse, rules)).toEqual({ walletAmount, cashbackAmount });
+  expect(usableWallet(total, purse, { active: true, ...rules })).toEqual({
+    walletAmount,
+    cashbackAmount,
+  });
 });
 
 it('splits to whole hundredths', () => {
@@ -44,7 +47,7 @@ it('splits to whole hundredths', () => {
 });
 
 it.each([
-  ['allowed', undefined, [{}], true, true],
+  ['allowed', true, [{}], true, true],
   ['not by the store', false, [{}], true, false],
   ['not for a line', true, [{}, { isCod: false }], true, false],
   ['not for a membership', true, [{ orderType: 'membership' }], true, false],

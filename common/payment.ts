@@ -54,7 +54,7 @@ export function usableWallet(
   purse: Purse,
   rules: WalletRules,
 ): { walletAmount: number; cashbackAmount: number } {
-  if (rules.active === false) return { walletAmount: 0, cashbackAmount: 0 };
+  if (!rules.active) return { walletAmount: 0, cashbackAmount: 0 };
   const cashbackAmount =
     total < (rules.minOrderAmnt ?? 0)
       ? 0
@@ -70,12 +70,12 @@ export function splitPayment(left: number, codPercent: number): { cod: number; o
 
 /** Cash on delivery is possible when the store, every line and the coupon allow it. */
 export function isCashAllowed(
-  storeAllows: boolean | undefined,
+  storeAllows = false,
   lines: { orderType?: string; isCod?: boolean }[],
   couponAllows = true,
 ): boolean {
   return (
-    (storeAllows ?? true) &&
+    storeAllows &&
     couponAllows &&
     lines.every(({ orderType, isCod }) => orderType !== 'membership' && isCod !== false)
   );

@@ -97,7 +97,9 @@ export interface LineRecord extends PricedLine {
   name?: string;
   color?: { name?: string };
   description?: string;
-  pack?: { weight: string; variantType?: string; price?: number };
+  pack?: { weight: string; variantType?: string; price?: number; perPcPrice?: number };
+  /** Of one unit that is sold by the piece; the staff may count them anew. */
+  totalPieces?: number;
   isCod?: boolean;
   /** The most of it that one order may hold. */
   maxQty?: number;

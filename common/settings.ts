@@ -1,7 +1,16 @@
 // Settings come from forms, from the database's own pages and from import tools, and some of these store "10" for 10.
 // Everything that reads settings reads them through here, so that no formula has to think of it.
 
-/** The fields of all settings that are amounts, limits or counts; other digits, such as a pincode, are texts. */
+/** Switches that are on as long as the shop says nothing, by the document they stand in. All others are off then. */
+const ON_AT_FIRST: Record<string, Record<string, true>> = {
+  'features/bestsellers': { isActive: true },
+  'features/delivery': { isAllowAllPincodes: true },
+  'payment/info': { generateInvoice: true, isCod: true, isGstApplicable: true },
+  'settings/store': { doPaymentInCod: true, verifyDeliveryOtp: true },
+  'settings/wallet': { active: true },
+};
+
+/** The fields of all settings that are amounts, limits or counts. */
 const NUMBERS = new Set(
   [
     // settings/environment
@@ -22,6 +31,9 @@ const NUMBERS = new Set(
     'appointmentSlotLimit',
   ].flatMap((names) => names.split(' ')),
 );
+
+/** Digits that are no number. */
+const TEXTS = new Set(['pincode', 'storePhone', 'whatsappNumber']);
 
 const SWITCHES: Record<string, boolean> = { true: true, false: false };
 
@@ -47,6 +59,14 @@ export function typedNumber(value: unknown): number | undefined {
 /** A record of settings with each amount, limit and switch as what it is. Amounts that are empty are undefined. */
 export const settingsFrom = <T>(stored: unknown): T => valueOf('', stored) as T;
 
+/** What holds in the shop by this document; undefined when it isn't there and nothing holds without it. */
+export function settingsAt<T>(path: string, stored: object | undefined): T | undefined {
+  const onAtFirst = ON_AT_FIRST[path];
+  return stored || onAtFirst
+    ? ({ ...onAtFirst, ...settingsFrom<object>(stored ?? {}) } as T)
+    : undefined;
+}
+
 function valueOf(name: string, value: unknown): unknown {
   if (Array.isArray(value)) return value.map((item) => valueOf(name, item));
   if (isRecord(value)) {
@@ -58,6 +78,11 @@ function valueOf(name: string, value: unknown): unknown {
   if (name === 'defaultCountryCode') {
     const digits = String(value).replace(/\D/g, '');
     return digits ? `+${digits}` : undefined;
+  }
+  if (typeof value === 'number') {
+    // Minutes, whose seconds nobody would write.
+    if (name === 'cancelTimeForUser') return `${value}:0`;
+    if (TEXTS.has(name)) return String(value);
   }
   return NUMBERS.has(name) && typeof value !== 'boolean' ? typedNumber(value) : value;
 }

@@ -7,15 +7,15 @@ import type {
   ProductRecord,
   UserRecord,
 } from '../common/records.ts';
-import { settingsFrom } from '../common/settings.ts';
+import { settingsAt } from '../common/settings.ts';
 import type { Db, Fields } from './db.ts';
 
 const SETTINGS = /^(settings|payment|features)\//;
 
 /** The fields of a document that may be missing, such as settings that nobody has saved yet. */
 export async function read<T>(db: Pick<Db, 'get'>, path: string): Promise<Partial<T>> {
-  const fields = (await db.get<T>(path))?.data ?? {};
-  return SETTINGS.test(path) ? settingsFrom(fields) : fields;
+  const fields = (await db.get<T>(path))?.data;
+  return (SETTINGS.test(path) ? settingsAt<T>(path, fields as object | undefined) : fields) ?? {};
 }
 
 /** What all prices are in, and what every payment is taken in. */

@@ -63,7 +63,7 @@ export function amountsOf(
       cashback: purse.cashback + taken.cashback,
     };
     const usable = usableWallet(price, held, rules.wallet);
-    const most = Math.min(price - cashbackAmount, rules.wallet.active === false ? 0 : held.balance);
+    const most = Math.min(price - cashbackAmount, rules.wallet.active ? held.balance : 0);
     if (rounded(cashbackAmount - usable.cashbackAmount) > 0) return undefined;
     if (rounded(walletAmount - most) > 0) return undefined;
   }

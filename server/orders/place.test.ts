@@ -324,3 +324,15 @@ it.each<[string, object, object]>([
   expect(await place({ msgId: 'o2', region: 'South' })).toMatchObject({ status: 'success' });
   expect(await order('o2')).toMatchObject({ region: '' });
 });
+
+it('counts what is sold by the piece, so that the staff can correct the number', async () => {
+  await shop.db.update('products/tea', {
+    isPriceList: true,
+    variantType: 'pieces',
+    priceList: [{ weight: '6', price: 8, totalQuantity: '9' }],
+  });
+  const pack = { weight: '6', variantType: 'pieces' };
+  const products = [{ ...TEA, price: 48, quantity: 2, pack }];
+  await place({ products, totalAmountToPaid: 136 });
+  expect((await order()).products).toMatchObject([{ totalPieces: 6, pack: { perPcPrice: 8 } }]);
+});

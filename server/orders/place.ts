@@ -6,7 +6,7 @@ import { type Doc, type Fields, increment, type Transaction } from '../db.ts';
 import { amount, id as idIn, isId, isRecord, lines, readable, text } from '../calls/arguments.ts';
 import { refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
-import type { Order, Product, User } from '../records.ts';
+import type { Line, Order, Product, User } from '../records.ts';
 import { prepareMoves, walletOf } from '../wallet.ts';
 import { amountsOf } from './amounts.ts';
 import { namesOf } from './fair-total.ts';
@@ -245,7 +245,10 @@ async function orderFrom(
     ...(!(await hasRegions(host)) && { region: '', vendorId: '' }),
     msgId: id,
     orderType: isQuotation ? 'quotation' : undefined,
-    products: lines(sent.products).map((line) => withTimes(line) as typeof line),
+    products: lines(sent.products).map((line) => {
+      const ordered = withTimes(line) as typeof line;
+      return isByStaff ? ordered : inPieces(ordered);
+    }),
     totalAmountToPaid: total,
     couponId: isId(sent.couponId) ? sent.couponId : '',
     uploadedDoc: documentsIn((sent as Fields)['uploadedDoc']),
@@ -270,6 +273,14 @@ async function orderFrom(
           },
         }),
   } as unknown as Order;
+}
+
+/** What is sold by the piece comes with their number, which the staff may change at the price that was agreed. */
+function inPieces(line: Line): Line {
+  const { pack, price } = line;
+  if (pack?.variantType !== 'pieces') return line;
+  const totalPieces = Number.parseInt(pack.weight, 10) || 1;
+  return { ...line, totalPieces, pack: { ...pack, perPcPrice: price / totalPieces } };
 }
 
 /** Pictures are stored by the client, and only named here. */

@@ -31,7 +31,7 @@ export async function rewardDelivery(host: Host, id: string): Promise<void> {
       .map((stored) => ({ ...stored, data: settingsFrom<CashbackRule>(stored.data) }))
       .filter(({ data }) => data.orderAmount <= totalAmountToPaid)
       .sort((a, b) => b.data.orderAmount - a.data.orderAmount);
-    const key = rule && wallet.active !== false && (await freeKey(documents, userId, rule));
+    const key = rule && wallet.active && (await freeKey(documents, userId, rule));
     const message = `Cashback for order ${orderId}`;
     const credit = key
       ? [{ key, purse: 'cashback' as const, amount: rule.data.cashback, message }]

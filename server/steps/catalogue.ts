@@ -319,10 +319,22 @@ const newVendor: Step = {
   },
 };
 
+/** Whoever is no vendor any more shops again. */
+async function dismiss(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const [user, record] = await Promise.all([
+      documents.get<User>(`users/${id}`),
+      documents.get(`${VENDORS}/${id}`),
+    ]);
+    if (user?.data.role === 'vendor' && !record) documents.update(user.path, { role: 'user' });
+  });
+}
+
 const vendorAccount: Step = {
   on: `${VENDORS}/{id}`,
   async run(host, { before, after }) {
-    if (!after || (await handOver(host, after))) return;
+    if (!after) return dismiss(host, before!.id);
+    if (await handOver(host, after)) return;
     const vendor = after.data as Vendor;
     const shown = onProducts(vendor);
     const { movedFrom } = vendor;

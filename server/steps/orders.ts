@@ -115,7 +115,7 @@ const bought = onOrder(async (host, id, order, before) => {
 const drawn = onOrder(async (host, id, order, before) => {
   if (isBinding(order) && !(before && isBinding(before))) {
     const { generateInvoice } = await read<PaymentSettings>(host.db, 'payment/info');
-    if (generateInvoice !== false) await makeInvoice(host, id);
+    if (generateInvoice) await makeInvoice(host, id);
   }
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
   // A phone that missed the answer writes its record anew, without the bill.

@@ -180,6 +180,11 @@ it("a vendor's record moves to the person who has its number", async () => {
   expect(vendors.map(({ id }) => id)).toEqual(['rahul', 'x']);
   expect(await shop.read('users/rahul')).toMatchObject({ role: 'vendor' });
   expect(await shop.read('users/anita')).toMatchObject({ role: 'admin' });
+
+  // Who was made one by mistake shops again.
+  await shop.db.delete('features/multiVendor/vendors/rahul');
+  await shop.settled();
+  expect(await shop.read('users/rahul')).toMatchObject({ role: 'user' });
 });
 
 it('a vendor who signs up later finds the record that the staff have written', async () => {

@@ -208,10 +208,10 @@ export class SharedService {
     else await this.loginForAppAccessAlert();
   }
 
-  /** What the phone remembers may be older than the server's word. */
+  /** What the phone remembers may be older than the server's word. An administrator lets the others in. */
   private async isLetIn(uid: string): Promise<boolean> {
     const account = await getDoc(doc(this.db, `users/${uid}`)).catch(() => undefined);
-    return account?.get('accessByAdmin') === true;
+    return account?.get('accessByAdmin') === true || account?.get('role') === 'admin';
   }
 
   async loginForAppAccessAlert(): Promise<void> {

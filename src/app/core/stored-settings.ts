@@ -1,11 +1,10 @@
 import { type DocumentReference, getDoc } from 'firebase/firestore';
-import { settingsFrom } from '../../../common/settings.ts';
+import { settingsAt } from '../../../common/settings.ts';
 
-/** Settings of the store; undefined when nobody has saved any. With `getDocFromServer` never from the phone's memory. */
+/** What holds in the store; undefined when nobody has said anything of it. With `getDocFromServer` never from the phone's memory. */
 export async function readSettings<T>(
   place: DocumentReference,
   ask = getDoc,
 ): Promise<T | undefined> {
-  const stored = (await ask(place)).data();
-  return stored && settingsFrom<T>(stored);
+  return settingsAt<T>(place.path, (await ask(place)).data());
 }

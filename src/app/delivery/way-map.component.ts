@@ -19,17 +19,21 @@ import { AgentLocationService } from './agent-location.service';
   selector: 'app-way-map',
   template: `
     @if (isMapShown()) {
-      <app-map
-        [centre]="centre() ?? to()"
-        [marks]="marks()"
-        [route]="route()"
-        (routeAnswer)="routeAnswered($event)"
-      />
+      @if (centre() ?? to() ?? position(); as middle) {
+        <app-map
+          [centre]="middle"
+          [marks]="marks()"
+          [route]="route()"
+          (routeAnswer)="routeAnswered($event)"
+        />
+      }
     }
-    <ion-button class="quiet" (click)="openGoogleMaps()">
-      <ion-icon slot="start" name="navigate-outline" />
-      {{ 'DELIVERY_ORDER_DETAILS.open_in_google_maps' | translate }}
-    </ion-button>
+    @if (to(); as place) {
+      <ion-button class="quiet" (click)="openGoogleMaps(place)">
+        <ion-icon slot="start" name="navigate-outline" />
+        {{ 'DELIVERY_ORDER_DETAILS.open_in_google_maps' | translate }}
+      </ion-button>
+    }
   `,
   styles: `
     :host {
@@ -50,7 +54,8 @@ import { AgentLocationService } from './agent-location.service';
   imports: [IonButton, IonIcon, MapComponent, TranslatePipe],
 })
 export class WayMapComponent {
-  readonly to = input.required<LatLng>();
+  /** Nothing when no map knows the place. */
+  readonly to = input.required<LatLng | undefined>();
   /** What the map opens on, when it isn't the destination. */
   readonly centre = input<LatLng>();
   /** The section of the labels that has its messages. */
@@ -67,11 +72,11 @@ export class WayMapComponent {
   private readonly environment = inject(ConfigService).environment;
 
   protected readonly isMapShown = signal(false);
-  private readonly position = signal<LatLng | undefined>(undefined);
+  protected readonly position = signal<LatLng | undefined>(undefined);
   protected readonly marks = computed(() => this.locations.marks(this.position(), this.to()));
   protected readonly route = computed(() => {
-    const from = this.position();
-    return from && { from, to: this.to() };
+    const [from, to] = [this.position(), this.to()];
+    return from && to && { from, to };
   });
 
   isRunning = false;
@@ -126,9 +131,9 @@ export class WayMapComponent {
     if (answer === 'none') this.presentAlert(this.text('invalid_address'));
   }
 
-  protected async openGoogleMaps(): Promise<void> {
+  protected async openGoogleMaps(place: LatLng): Promise<void> {
     try {
-      await navigateTo(this.to(), this.position());
+      await navigateTo(place, this.position());
     } catch (error) {
       this.logger.log(error, 'way-map:openGoogleMaps');
       this.presentAlert(`${this.text('unable_to_open_google_maps')} ${(error as Error).message}`);

@@ -198,7 +198,7 @@ export class OrderService {
   explain({ reason, text, coupon, amount }: OrderProblem): string {
     const limit = showAmount(amount, this.environment.currencyCode);
     const words: Record<OrderProblem['reason'], string> = {
-      closed: text || this.labels.text('SHARED.not_available'),
+      closed: text || this.labels.text('SHARED.shop_closed'),
       flow: this.labels.text('ORDER_SERVICE.flow_changed_msg'),
       cart: this.labels.text('ORDER_SERVICE.not_in_cart_msg'),
       goods: `${this.labels.text('ORDER_SERVICE.goods_missing_msg')} ${text}`,

@@ -235,6 +235,13 @@ export function deliveryCounts({
   ].filter(({ count }) => count > 0);
 }
 
+/** A subscription that was bought with an order has no deliveries until that is paid. */
+export const waitsForPayment = ({ orderType, payment, status }: Order, line: OrderLine): boolean =>
+  line.orderType === 'subscription' &&
+  orderType !== 'subscription' &&
+  !payment.completed &&
+  openStatuses.includes(status);
+
 type Taxes = Pick<Order, 'defaultGst' | 'deliveryGstObj'>;
 
 /** The tax of the goods alone. */

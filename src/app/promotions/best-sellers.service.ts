@@ -66,7 +66,7 @@ export class BestSellersService {
   /** On until it is switched off. */
   @logged(toCaller)
   async getBestSellersActiveStatus(): Promise<boolean> {
-    return (await readSettings<{ isActive?: boolean }>(this.feature))?.isActive ?? true;
+    return (await readSettings<{ isActive?: boolean }>(this.feature))?.isActive === true;
   }
 
   @logged(toCaller)

@@ -1,6 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { doc, onSnapshot } from 'firebase/firestore';
-import { settingsFrom } from '../../../common/settings.ts';
+import { settingsAt } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -23,7 +23,7 @@ export class Shop {
   private readonly known = signal<StoreSettings | undefined>(undefined);
 
   /** Empty in a shop without any, and for a moment on a new phone. */
-  readonly settings = computed(() => this.known() ?? {});
+  readonly settings = computed(() => settingsAt<StoreSettings>('settings/store', this.known())!);
 
   readonly name = computed(() => this.settings().storeName || this.environment.storeName);
 
@@ -38,7 +38,7 @@ export class Shop {
       (found) => {
         // Without a network the phone itself answers that there is nothing.
         if (!found.exists() && found.metadata.fromCache) return;
-        const settings = settingsFrom<StoreSettings>(found.data() ?? {});
+        const settings = settingsAt<StoreSettings>('settings/store', found.data())!;
         this.known.set(settings);
         void this.memory.set('storeInfo', settings);
       },

@@ -47,7 +47,7 @@ export interface StoreSettings {
   /** Without country code. */
   whatsappNumber?: string;
   notificationMessage?: string;
-  /** Hours and minutes after ordering within which the customer may cancel, as in "1:30". */
+  /** Minutes and seconds after ordering within which the customer may cancel, as in "30:0". */
   cancelTimeForUser?: string;
   /** On unless it is false: a cash order may still be paid online. */
   doPaymentInCod?: boolean;

@@ -61,7 +61,7 @@ const offline = new Error('offline');
 const record = { STATUS: 'TXN_SUCCESS' };
 
 it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
-  ['paid', record, [{ status: 'success' }], false, 'INR50'],
+  ['paid', record, [{ status: 'success' }], false, '₹50.00'],
   ['not paid', undefined, [], false, 'WALLET_SERVICE.payment_failed_msg'],
   [
     'refused by the store',
@@ -70,7 +70,7 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
     false,
     'WALLET_SERVICE.payment_failed_msg',
   ],
-  ['reported again', record, [offline, { status: 'success' }], true, 'INR50'],
+  ['reported again', record, [offline, { status: 'success' }], true, '₹50.00'],
   ['not heard of yet', record, [offline], false, 'WALLET_SERVICE.added_later'],
 ])('a top-up that is %s', async (_, answer, reports, again, message) => {
   pay.mockResolvedValue(answer);

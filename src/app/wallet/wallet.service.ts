@@ -12,7 +12,6 @@ import {
   startAfter,
 } from 'firebase/firestore';
 import type { Purse } from '../../../common/payment.ts';
-import { environment as builtIn } from '../../environments/environment';
 import type { StoredUser, User } from '../account/user';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
@@ -22,7 +21,7 @@ import { FollowedList } from '../core/followed-list';
 import { type KeyOf, LabelService } from '../core/label.service';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { wholeAmount } from '../core/money';
+import { showAmount, wholeAmount } from '../core/money';
 import { ServerFunctions } from '../core/server-functions';
 import { SharedService } from '../core/shared.service';
 import { type Savable, newId } from '../core/edit';
@@ -121,7 +120,7 @@ export class WalletService {
     const credit: WalletBulkCredit = { amount, storeName: this.shop.name() };
     await this.creditForAll.send(collection(this.settings, 'transactions'), credit);
     return this.labels.text('WALLET_SERVICE.added_to_all', {
-      amount: `<strong>${builtIn.currencyCode}${amount}</strong>`,
+      amount: `<strong>${showAmount(amount, this.environment.currencyCode)}</strong>`,
     });
   }
 
@@ -301,7 +300,7 @@ export class WalletService {
   /** With the amount in bold. */
   private moved(key: KeyOf<'WALLET_SERVICE'>, amount: number | string): string {
     const { currencyCode } = this.environment;
-    const inBold = `<strong>${currencyCode}${amount}</strong>`;
+    const inBold = `<strong>${showAmount(amount, currencyCode)}</strong>`;
     return this.labels.text(`WALLET_SERVICE.${key}`, { amount: inBold });
   }
 }

@@ -29,6 +29,6 @@ export class WalletSectionComponent {
   protected readonly isOffered = computed(() => {
     const { purse, walletRules, isWalletDeducted } = this.amounts();
     const { balance, cashback } = purse();
-    return walletRules().active !== false && !isWalletDeducted() && (balance > 0 || cashback > 0);
+    return walletRules().active === true && !isWalletDeducted() && (balance > 0 || cashback > 0);
   });
 }

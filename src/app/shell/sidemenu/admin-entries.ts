@@ -29,7 +29,7 @@ const shopRoute = 'tabs/tabs/shop-categories';
 
 /** What administrators find in the menu, and of it what each manager may open. */
 export function adminEntries(facts: MenuFacts): MenuGroup[] {
-  const { membership, priceReqFeature } = facts.environment;
+  const { membership, priceReqFeature, subscriptionFeature } = facts.environment;
   const groups: MenuGroup[] = [
     [
       {
@@ -117,7 +117,7 @@ export function adminEntries(facts: MenuFacts): MenuGroup[] {
         icon: repeatOutline,
         glyph: 'null-4',
         route: 'product-subscriptions',
-        when: facts.has.subscriptions,
+        when: subscriptionFeature,
       },
       {
         label: 'SIDEMENU.price_requests',

@@ -17,7 +17,7 @@ import { AddressBookService } from '../../../addresses/address-book.service';
 import { ConfigService } from '../../../core/config.service';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
-import { wholeAmount } from '../../../core/money';
+import { showAmount, wholeAmount } from '../../../core/money';
 import { NumberPrompt } from '../../../core/number-prompt';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -227,10 +227,10 @@ export default class UserCartPage {
   private checkoutProblem(lines: LineInCart[]): string | undefined {
     const total = this.cartTotalPrice();
     const { shopInactive, inactiveMsg } = this.shop.settings();
-    if (total && shopInactive) return inactiveMsg || this.labels.text('SHARED.not_available');
+    if (total && shopInactive) return inactiveMsg || this.labels.text('SHARED.shop_closed');
     const issue = checkoutIssue(lines, total, this.limits);
     if (!issue) return undefined;
-    const amount = `${this.environment.currencyCode} ${issue.amount}`;
+    const amount = showAmount(issue.amount, this.environment.currencyCode);
     return this.labels.text(issue.label, { amount });
   }
 

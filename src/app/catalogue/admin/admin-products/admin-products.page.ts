@@ -18,6 +18,7 @@ import { ListEndComponent } from '../../../core/list-end.component';
 import { LabelService } from '../../../core/label.service';
 import { Followed } from '../../../core/followed';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
 import type { ProductRecord } from '../../product';
@@ -71,6 +72,8 @@ export default class AdminProductsPage {
   protected readonly productsData = computed(() =>
     this.isSearch() ? this.found() : this.pages.products(),
   );
+  /** Who sees only their own goods. */
+  protected readonly isVendor = inject(Session).role() === 'vendor';
   private readonly count = new Followed<number | null>((hear) =>
     this.extras.getAnalyticsProductsCount(hear),
   );
@@ -100,7 +103,7 @@ export default class AdminProductsPage {
 
   protected load(): void {
     void this.pages.first().catch(() => undefined);
-    this.count.load();
+    if (!this.isVendor) this.count.load();
   }
 
   ionViewWillEnter(): void {

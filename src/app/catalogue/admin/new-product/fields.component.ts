@@ -138,7 +138,7 @@ export class FieldsComponent {
     if (color) this.change({ color });
   }
 
-  protected addKeyword(): void {
+  addKeyword(): void {
     const { searchKeywords = [] } = this.product();
     const keyword = this.keyword().trim();
     if (keyword) this.change({ searchKeywords: [...searchKeywords, keyword] });

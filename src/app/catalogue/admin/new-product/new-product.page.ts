@@ -94,6 +94,7 @@ export default class NewProductPage {
   private readonly opening: Opening = inject(Router).currentNavigation()?.extras.state ?? {};
 
   private readonly content = viewChild(IonContent);
+  private readonly fields = viewChild(FieldsComponent);
 
   protected readonly isEdited = Boolean(this.opening.productId);
 
@@ -165,6 +166,8 @@ export default class NewProductPage {
   // ---- saving
 
   protected async save(): Promise<void> {
+    // One that was typed but not added is meant to be kept.
+    this.fields()?.addKeyword();
     const fault = faultOf(this.product(), this.newImages(), this.environment.limitedTimeDeal);
     if (fault) return this.shared.presentAlert(this.faultText(fault));
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;
@@ -172,7 +175,8 @@ export default class NewProductPage {
       outcomes[isOptionProduct ? 'option' : this.isEdited ? 'edited' : 'added'];
     const isSaved = await this.busy.while(() => this.write(), undefined, this.labels.text(failed));
     if (!isSaved) return;
-    const message = this.labels.text(done);
+    const isWaiting = !this.isEdited && this.vendor() && !this.product().approved;
+    const message = this.labels.text(isWaiting ? 'PRODUCT_SERVICE.product_awaits_approval' : done);
     if (!routeFromCategories && !routeFromOptions)
       return this.finish(this.labels.text('PRODUCT_SERVICE.success'), message);
     // The pictures are stored now: the next save must not add them again.

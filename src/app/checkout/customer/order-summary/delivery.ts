@@ -91,9 +91,9 @@ export class DeliveryChoices {
   private readonly storeDelivers = computed(
     () => this.settings().isStoreDelivery?.isActive !== false,
   );
-  /** The day on which the store usually brings goods. */
+  /** The day on which the store usually brings goods; empty when it doesn't say. */
   readonly storeDeliveryTime = computed(() =>
-    this.storeDelivers() ? expectedDay(this.settings().isStoreDelivery?.estimatedTime) : '',
+    expectedDay(this.settings().isStoreDelivery?.estimatedTime),
   );
   /** Hours, known for some areas. */
   private readonly timeToAddress = computed(
@@ -126,7 +126,7 @@ export class DeliveryChoices {
       delivery: this.scheduledDates().length > 0,
       instant: this.instantTime() !== '',
       estimated: isDayOpen && this.estimatedDeliveryTime() !== '',
-      default_delivery: isDayOpen && this.storeDeliveryTime() !== '',
+      default_delivery: isDayOpen && this.storeDelivers(),
       pickup: this.isStorePickup(),
     };
     // Plans aren't delivered, and subscriptions have days of their own.

@@ -125,7 +125,8 @@ export default class DeliverySettingsPage {
   }
 
   protected addTimeSchedule(): void {
-    const window = this.newWindow()!;
+    const window = this.newWindow();
+    if (!window) return;
     this.change(({ timeSchedules }) => ({ timeSchedules: [...timeSchedules, window] }));
     // Mostly the next one follows on it.
     this.time.update(({ end }) => ({ start: end, end: '' }));
@@ -156,6 +157,8 @@ export default class DeliverySettingsPage {
   }
 
   protected async saveAllDeliverySetting(): Promise<void> {
+    // One that was chosen but not added is meant to be kept.
+    this.addTimeSchedule();
     if (settingsOf(this.form()!).deliveryPincodes?.some(({ pincode, cost }) => !pincode || !cost))
       return this.shared.presentAlert(
         this.labels.text('DELIVERY_SETTINGS.please_fill_all_the_data_msg'),

@@ -121,7 +121,7 @@ export default class DeliveryOrderDetailsPage {
     else await this.onClickStartNavigation();
   }
 
-  private openNavigation(place: LatLng): void {
+  private openNavigation(place?: LatLng): void {
     const state = { deliveryLatLng: place, orderId: this.orderId };
     void this.nav.navigateForward('delivery-navigation', { state });
   }

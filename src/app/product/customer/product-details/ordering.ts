@@ -214,7 +214,7 @@ export class Ordering {
     const { shopInactive, inactiveMsg } = this.shop.settings();
     const { minQty = 0 } = this.product()!;
     if (shopInactive) {
-      return this.shared.presentAlert(inactiveMsg || this.labels.text('SHARED.not_available'));
+      return this.shared.presentAlert(inactiveMsg || this.labels.text('SHARED.shop_closed'));
     }
     if (this.currentQuantity() < minQty) {
       const quantity = { quantity: minQty };

@@ -6,6 +6,7 @@ import type { PriceListEntry } from '../../../catalogue/price-list-entry';
 import { ConfigService } from '../../../core/config.service';
 import { removeHtml } from '../../../core/display';
 import { LabelService } from '../../../core/label.service';
+import { showAmount } from '../../../core/money';
 import { SharedService } from '../../../core/shared.service';
 import { SharingService } from '../../../core/sharing.service';
 import type { CardProduct } from '../../../product-cards/card-actions';
@@ -87,7 +88,7 @@ export class Sharing {
       {
         product: product.prodName,
         store,
-        amount: `${this.environment.currencyCode}${discountedPrice}`,
+        amount: showAmount(discountedPrice, this.environment.currencyCode),
       },
     );
   }

@@ -117,6 +117,8 @@ export default class CreateServicePage {
   // ---- saving and deleting
 
   protected async saveService(): Promise<void> {
+    // One that was chosen but not added is meant to be kept.
+    this.addTimeSchedule();
     if (!this.name() || !this.description()) {
       return this.shared.presentAlert(
         this.labels.text('CREATE_SERVICE.please_enter_all_service_details'),

@@ -134,7 +134,9 @@ export default class AdminSettingsPage {
 
   private formOf(stored?: StoreSettings): typeof newStore {
     // In a store that was set up, a switch that was never touched is off.
-    const opening = stored ? { ...newStore, allowComment: false, allowStoreInfo: false } : newStore;
+    const opening = stored?.storeName
+      ? { ...newStore, allowComment: false, allowStoreInfo: false }
+      : newStore;
     return formValues(opening, {
       ...stored,
       storePhone: withoutCountryCode(stored?.storePhone ?? '', this.environment.defaultCountryCode),

@@ -269,7 +269,7 @@ export default class ShopCategoriesPage {
   private async checkManagerPermissions(): Promise<void> {
     const { status, active } = await this.shared.getManagerData();
     if (!status) await this.exitAppAlert(this.labels.text('SHARED.some_issue_msg'));
-    else if (active === false)
+    else if (!active)
       await this.exitAppAlert(this.labels.text('SHOP_CATEGORIES.manager_not_allowed'));
   }
 

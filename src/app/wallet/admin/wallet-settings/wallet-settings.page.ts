@@ -16,7 +16,7 @@ import { add, trashOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/label.service';
-import { wholeAmount } from '../../../core/money';
+import { showAmount, wholeAmount } from '../../../core/money';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -111,7 +111,7 @@ export default class WalletSettingsPage {
     const limit = form.maxUserWalletAmnt ?? 0;
     if (limit > highestLimit) {
       const key = 'maximum_amount_in_user_wallet_should_be_less_than_or_equal_to';
-      const amount = `${this.environment.currencyCode} ${highestLimit}`;
+      const amount = showAmount(highestLimit, this.environment.currencyCode);
       return this.shared.presentAlert(this.labels.text(`WALLET_SETTINGS.${key}`, { amount }));
     }
     if (!limit)

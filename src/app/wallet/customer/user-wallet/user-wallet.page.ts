@@ -9,6 +9,7 @@ import { Answer } from '../../../core/answer';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
+import { showAmount } from '../../../core/money';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { CurrencySymbolPipe } from '../../../core/pipes/currency-symbol.pipe';
@@ -98,7 +99,7 @@ export default class UserWalletPage {
     const { limit } = this.offer.value()!;
     const { balance } = this.purse()!;
     if (amount + balance > limit) {
-      const most = { amount: `${this.environment.currencyCode} ${limit}` };
+      const most = { amount: showAmount(limit, this.environment.currencyCode) };
       return this.shared.presentAlert(
         this.labels.text('USER_WALLET.max_limit_for_adding_money_in_wallet', most),
       );
