@@ -65,8 +65,7 @@ test('money that was taken while the connection broke is recorded later, not tak
 
 test('a booking counts as paid, though every other answer gets lost', async ({ page }) => {
   await signIn(page, people.customer);
-  // The home opens below the product; on a quick phone it is covered before it greets anybody.
-  await page.addLocatorHandler(page.locator('app-promo-popup .close'), (close) => close.click());
+  // The home opens below the product, and takes its greeting with it.
   await page.goto('/product-details/deep-cleaning/');
   await button(page, en.PRODUCT_DETAILS.book_now).click();
   await page.getByText('02:00 PM – 06:00 PM').click();
