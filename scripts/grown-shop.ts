@@ -133,8 +133,13 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
     const { sample, fields } = copy(isNew ? open : done, n, GROWN.orders, today);
     const isMeeras = n % Math.floor(GROWN.orders / GROWN.ordersOfOne) === 0;
     const customer = n % GROWN.customers;
+    const lines = fields['products'] as Fields[];
     records[`orders/o${n}`] = {
       ...fields,
+      products: lines.map((line, at) => {
+        const id = `p${(2 * n + at) % GROWN.products}`;
+        return { ...line, id, productId: id, name: records[`products/${id}`]!['prodName'] };
+      }),
       // The oldest has the first number.
       orderId: last + GROWN.orders - n,
       msgId: `order-o${n}`,

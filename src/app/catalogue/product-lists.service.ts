@@ -74,7 +74,9 @@ export class ProductListsService {
 
   /** Of a category or a subcategory. */
   getProductsForCategory(id: string): FollowedList<Product> {
-    return this.live('getProductsForCategory', where('categories', 'array-contains', id));
+    return this.live('getProductsForCategory', where('categories', 'array-contains', id), {
+      pageSize: () => this.pageSize,
+    });
   }
 
   /** Those whose stock is used up. */
@@ -82,9 +84,14 @@ export class ProductListsService {
     return this.live('getOutOfStockProducts', where('productQty', '==', '0'));
   }
 
-  private live(kind: string, which: QueryConstraint): FollowedList<Product> {
+  private live(
+    kind: string,
+    which: QueryConstraint,
+    rules: { pageSize?: () => number } = {},
+  ): FollowedList<Product> {
     return new FollowedList(() => query(this.products, which, newestFirst), {
       failed: (error) => this.logger.log(error, `product-service:${kind}`),
+      ...rules,
     });
   }
 

@@ -54,6 +54,11 @@ export class OrderedRowsComponent<T extends Row> {
   /** Hides the rows whose name doesn't have it. */
   readonly search = input('');
   readonly canDelete = input(false);
+  /** What a search has found has no order of its own. */
+  readonly canMove = input(true);
+  /** For a list of which the store has more. */
+  readonly more = input<() => Promise<unknown>>();
+  readonly isWhole = input<boolean>();
   /** Stores the new place of a moved row. */
   readonly save = input.required<(id: string, sortedAt: Date) => Promise<unknown>>();
 
@@ -62,6 +67,8 @@ export class OrderedRowsComponent<T extends Row> {
 
   readonly opened = output<T>();
   readonly deleted = output<string>();
+  /** A row has its new place in the store. */
+  readonly moved = output();
   /** To ask for the rows again. */
   readonly retry = output();
 
@@ -77,7 +84,10 @@ export class OrderedRowsComponent<T extends Row> {
   }
 
   protected move({ detail }: ReorderEndCustomEvent): void {
-    void this.order.move(this.rows, detail, this.save());
+    // What will stand below it isn't here yet.
+    const isAtEdge = detail.to === this.rows()!.length - 1;
+    if (this.more() && !this.isWhole() && isAtEdge) return detail.complete(false);
+    void this.order.move(this.rows, detail, this.save()).then(() => this.moved.emit());
   }
 }
 

@@ -189,14 +189,16 @@ export class SearchEngineService {
     text: string,
     page: number,
     type: SearchType,
+    categoryId?: string,
   ): Promise<{ status: SearchOutcome['status']; products: ProductRecord[] }> {
     if (type === 'new_search') this.foundForAdmin = [];
     const found = this.foundForAdmin;
     const isVendor = this.session.role() === 'vendor';
     const vendorId = isVendor ? this.session.uid() : undefined;
-    const { status, products } = await this.searchParents(text, page, [], vendorId).catch(
-      this.tellFailure,
-    );
+    const { status, products } = await this.searchParents(text, page, [], {
+      vendorId,
+      categoryId,
+    }).catch(this.tellFailure);
     // The editor opens what it gets here, and the engines keep dates and lists in forms of their own.
     const records = await Promise.all(products.map(({ id }) => this.readProduct(id)));
     append(found, records.flat());
@@ -227,17 +229,24 @@ export class SearchEngineService {
     text: string,
     page: number,
     found: ProductWithId[],
-    vendorId?: string,
+    { vendorId, categoryId }: { vendorId?: string; categoryId?: string } = {},
   ): Promise<SearchOutcome> {
     if (this.clients.hasNone) {
-      const isOwn = (product: Product) => !vendorId || product.vendorId === vendorId;
-      return this.findByName(text, page, isOwn);
+      const isWanted = (product: Product) =>
+        (!vendorId || product.vendorId === vendorId) &&
+        (!categoryId || product.categories?.includes(categoryId) === true);
+      return this.findByName(text, page, isWanted);
     }
+    const only = Object.entries({ vendorId, categories: categoryId }).filter(([, id]) => id);
     if (this.clients.usesTypesense) {
-      const filter = vendorId ? `ptype:=parent && vendorId:=${vendorId}` : 'ptype:=parent';
+      const filter = ['ptype:=parent', ...only.map((one) => one.join(':='))].join(' && ');
       return this.getSearchProductsFromTypesenseUsingSingleSearch(text, page, found, { filter });
     }
-    const question = { query: text, page, ...(vendorId && { filters: `vendorId:${vendorId}` }) };
+    const question = {
+      query: text,
+      page,
+      ...(only.length > 0 && { filters: only.map((one) => one.join(':')).join(' AND ') }),
+    };
     const isParent = ({ ptype }: Product) => ptype === 'parent';
     const outcome = await this.askAlgolia(question, found, isParent).catch(async () => {
       await this.generateSearchKey();
