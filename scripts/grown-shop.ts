@@ -40,15 +40,17 @@ const name = (n: number) => {
  * looks at them: that would take an hour. The store has to be opened anew afterwards.
  */
 export async function grow(host: LocalHost, sqlite: DatabaseSync): Promise<void> {
-  const db = new LocalDb(new Documents(sqlite));
-  const documents = await grownRecords(host);
-  for (let first = 0; first < documents.length; first += AT_ONCE) {
+  const records = await grownRecords(host);
+  // It knows the indexes that are there by now.
+  const documents = new Documents(sqlite);
+  const db = new LocalDb(documents);
+  for (let first = 0; first < records.length; first += AT_ONCE) {
     await db.transaction(async (write) => {
-      for (const [path, fields] of documents.slice(first, first + AT_ONCE)) write.set(path, fields);
+      for (const [path, fields] of records.slice(first, first + AT_ONCE)) write.set(path, fields);
     });
   }
   host.search.clear();
-  await host.search.load(db, new Documents(sqlite));
+  await host.search.load(db, documents);
 }
 
 async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
