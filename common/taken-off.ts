@@ -19,11 +19,16 @@ export function unitsWorth(
   const line = products[position]!;
   const { pack, addOns, couponDiscount = 0, membershipDiscount = 0 } = line;
   const price = pack?.variantType === 'pieces' ? (pack.price ?? line.price) : line.price;
-  const full = goodsValue([{ ...line, price, quantity: units }], defaultGst > 0);
+  const taxed = defaultGst > 0;
+  // Never more than the line has cost.
+  const full = Math.min(
+    goodsValue([{ ...line, price, quantity: units }], taxed),
+    goodsValue([line], taxed),
+  );
   const extras =
     (addOns?.totalPrice ?? 0) - Math.max(0, couponDiscount) - Math.max(0, membershipDiscount);
   // The staff's own discount counts for all lines alike.
-  const goods = goodsValue(products, defaultGst > 0);
+  const goods = goodsValue(products, taxed);
   const paid = goods > 0 ? 1 - Math.min(1, additionalDiscount / goods) : 1;
   return Math.max(0, rounded((full + (extras / line.quantity) * units) * paid));
 }
