@@ -64,9 +64,12 @@ export class CustomerListing {
   /** Done when the next page stands. A customer who scrolls on asks again before it is there. */
   more(): Promise<void> {
     this.hasFailed.set(undefined);
+    const { last, parts } = this;
     this.reading ??= this.readPage()
       .catch((error: unknown) => {
         this.rules.failed(error);
+        // Half a page isn't shown, so it has to be read again.
+        Object.assign(this, { last, parts });
         this.hasFailed.set(true);
       })
       .finally(() => (this.reading = undefined));

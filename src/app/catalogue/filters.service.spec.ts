@@ -97,6 +97,16 @@ it('reads a page once, however often a scrolling customer asks for it', async ()
   expect(listing.value()).toHaveLength(2);
 });
 
+it('misses no product when a page could be read in part only', async () => {
+  const prices = vi.spyOn(TestBed.inject(ProductDisplayService), 'atCustomersPrices');
+  prices.mockRejectedValueOnce(new Error('No line.'));
+  const listing = filters.filterByAttributes(between(3, noPriceLimit), 'c', 'categories');
+  await listing.more();
+  expect([listing.hasFailed(), listing.value()]).toEqual([true, undefined]);
+  await listing.more();
+  expect(listing.value()![0].discountedPrice).toBe(3);
+});
+
 it('offers nothing to link to when subcategories cannot be read, since saving would end their links', async () => {
   await expect(filters.getCategoriesWithSubcategories()).rejects.toThrow();
 });
