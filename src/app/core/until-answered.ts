@@ -1,11 +1,9 @@
-import { type Firestore, disableNetwork, enableNetwork } from 'firebase/firestore';
-
 /** The store hasn't answered: nobody knows yet whether it has done what it was asked. */
 export class UnansweredError extends Error {}
 
 const mostTries = 5;
 /** Milliseconds. A line can swallow a request without ever saying so. */
-export const patience = { once: 15_000, inAll: 30_000 };
+const patience = { once: 15_000, inAll: 30_000 };
 
 /** What may go well a moment later. */
 const passing = new Set([
@@ -61,10 +59,4 @@ async function inTime<T>(ask: (isLate: () => boolean) => Promise<T>): Promise<T>
     }, patience.once);
   });
   return Promise.race([ask(() => isLate), end]).finally(() => clearTimeout(clock));
-}
-
-/** The database's client would wait for minutes. Now what it was to read fails, or comes from what the phone remembers. */
-export async function reconnect(db: Firestore): Promise<void> {
-  await disableNetwork(db);
-  await enableNetwork(db);
 }
