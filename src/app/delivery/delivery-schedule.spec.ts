@@ -26,6 +26,8 @@ it.each([
   const schedule = deliverySchedule(settings, new Date(`2026-12-23T${time}:00`));
   expect(schedule.dates.map((date) => date.getDate()).join(' ')).toBe(days);
   expect(schedule.earliest).toEqual(new Date(`2026-12-${earliest}`));
+  // A store some time zones away reads the same day.
+  expect(schedule.dates.filter((date) => date.getHours() !== 12)).toEqual([]);
 });
 
 const window = (start: string) => ({ start, end: '11:00 PM' });
