@@ -110,6 +110,12 @@ export default class AdminAllusersPage {
     if (this.search.isActive()) void this.search.load();
   }
 
+  /** Only the first page is followed. */
+  protected async showAfter(change: Promise<void>): Promise<void> {
+    await change;
+    this.load();
+  }
+
   protected closeRows(): void {
     void this.rows()?.closeSlidingItems();
   }
