@@ -14,5 +14,6 @@ export class FirstScreen {
     const arrived = this.router.events.pipe(filter((event) => event instanceof NavigationEnd));
     await firstValueFrom(arrived);
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    document.getElementById('first-frame')?.remove();
   }
 }

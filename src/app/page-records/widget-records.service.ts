@@ -11,6 +11,10 @@ type Found = { id: string }[];
 
 /** By then the home page stands, on a slow network too. */
 const settledAfter = 10_000;
+/** A page that asks for nothing more during this time stands. */
+const pause = 1000;
+
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
 /**
  * Reads what pages are made of. The home page shows at once what the phone remembers of the last start; the store's
@@ -34,10 +38,23 @@ export class WidgetRecords {
     for (const [path, found] of Object.entries(records ?? {})) this.remembered.set(path, found);
     await this.firstScreen.stands;
     if (records) await this.renewOnceThere();
-    await new Promise((resolve) => setTimeout(resolve, settledAfter));
+    let [seen, kept] = [0, 0];
+    for (let waited = 0; waited < settledAfter; waited += pause) {
+      await wait(pause);
+      if (this.used.size === seen && seen > kept) {
+        await this.keep(!records);
+        kept = seen;
+      }
+      seen = this.used.size;
+    }
     this.remembered.clear();
-    if (this.used.size === 0) return;
-    if (!records && answerAhead(changesPath)) this.changes = await this.lastChanges(this.used);
+  }
+
+  /** For the next start, also of who leaves soon. */
+  private async keep(isFirstStart: boolean): Promise<void> {
+    if (isFirstStart && answerAhead(changesPath)) {
+      this.changes = await this.lastChanges(this.used);
+    }
     await this.memory.set('homeRecords', Object.fromEntries(this.used));
     await this.memory.set('homeChanges', this.changes);
   }
@@ -56,7 +73,7 @@ export class WidgetRecords {
         return await this.renew();
       } catch (error) {
         if ((error as FirestoreError).code !== 'unavailable') return;
-        await new Promise((resolve) => setTimeout(resolve, settledAfter));
+        await wait(settledAfter);
       }
     }
   }

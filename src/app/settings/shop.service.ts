@@ -22,7 +22,11 @@ export class Shop {
   private readonly memory = inject(PhoneMemory);
   private readonly known = signal<StoreSettings | undefined>(undefined);
 
-  /** Empty in a shop without any, and for a moment on a new phone. */
+  private isFollowed = false;
+
+  /** False for a moment on a new phone. */
+  readonly isKnown = computed(() => this.known() !== undefined);
+  /** Empty in a shop without any, and until they are known. */
   readonly settings = computed(() => settingsAt<StoreSettings>('settings/store', this.known())!);
 
   readonly name = computed(() => this.settings().storeName || this.environment.storeName);
@@ -30,9 +34,12 @@ export class Shop {
   /** Before the first screen, which would otherwise move when they come. */
   async remember(): Promise<void> {
     this.known.set(await this.memory.get('storeInfo'));
+    if (!this.isKnown()) this.follow();
   }
 
   follow(): void {
+    if (this.isFollowed) return;
+    this.isFollowed = true;
     onSnapshot(
       doc(this.db, 'settings/store'),
       (found) => {
