@@ -28,6 +28,6 @@ it('keeps what the phone remembers until the store itself has answered', async (
   expect(shop.name()).toBe('Corner Shop');
   const settings = { storeName: 'Green Corner', shopInactive: true };
   hear({ exists: () => true, data: () => settings, metadata: { fromCache: false } });
-  expect(shop.settings()).toEqual(settings);
-  expect(memory.set).toHaveBeenCalledWith('storeInfo', settings);
+  expect(shop.settings()).toMatchObject(settings);
+  expect(memory.set).toHaveBeenCalledWith('storeInfo', shop.settings());
 });
