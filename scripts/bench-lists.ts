@@ -55,7 +55,7 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
 };
 
 export interface Opened {
-  /** Until the first row stands, in milliseconds. */
+  /** From the start of the app until the first row stands, in milliseconds. */
   time: number;
   /** That the store has sent until then. */
   records: number;
@@ -95,6 +95,8 @@ class ShopWithLists {
   private readonly line = new SlowLine();
   private browser?: Browser;
   private stop = async () => {};
+  /** Records that every start reads, whatever list it opens. */
+  private atStart = 0;
 
   async open(app: string, isGrown: boolean): Promise<void> {
     const address = `http://localhost:${this.port}`;
@@ -135,22 +137,18 @@ class ShopWithLists {
     await signIn(page, people[who]);
     const tools = await page.context().newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    const before = this.line.records;
+    await page.goto('/help');
+    await page.waitForTimeout(5000);
+    this.atStart = this.line.records - before;
     return page;
   }
 
   async look(page: Page, { path, rows, tab }: List): Promise<Opened> {
-    // The app's own program isn't measured: it comes once, and then the list opens again.
-    await goTo(page, path);
-    if (tab) await page.locator('ion-segment-button', { hasText: tab }).click();
     const row = page.locator(rows).filter({ visible: true });
-    await row.first().waitFor();
-    await goTo(page, 'help');
-    await page.waitForTimeout(1000);
-
-    const before = this.line.records;
+    const before = this.line.records + this.atStart;
     const begin = performance.now();
-    await page.reload();
-    await goTo(page, path);
+    await page.goto(`/${path}`, { waitUntil: 'commit' });
     if (tab) await page.locator('ion-segment-button', { hasText: tab }).click();
     await row.first().waitFor();
     const time = performance.now() - begin;
@@ -165,10 +163,3 @@ class ShopWithLists {
     return { time, records, recordsInAll: this.line.records - before, rows: await row.count() };
   }
 }
-
-/** As a tap in the menu. */
-const goTo = (page: Page, path: string) =>
-  page.evaluate((to) => {
-    history.pushState({}, '', `/${to}`);
-    dispatchEvent(new PopStateEvent('popstate', { state: {} }));
-  }, path);
