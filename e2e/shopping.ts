@@ -8,6 +8,12 @@ import { button, confirm, openTab } from './people.ts';
 const brand = 'Green Field';
 
 export async function openShelf(page: Page): Promise<void> {
+  // The home draws its sections as somebody scrolls to them.
+  await page.mouse.move(195, 500);
+  await expect(async () => {
+    await page.mouse.wheel(0, 500);
+    await expect(button(page, brand)).toBeVisible({ timeout: 500 });
+  }).toPass();
   await button(page, brand).click();
   await expect(onShelf(page, 'Tomatoes')).toBeVisible();
 }
