@@ -1,13 +1,13 @@
 import {
   type Bookable,
   book,
-  keepPlace,
+  keepSeat,
   moveBooking,
   openSlots,
   type NewBooking,
   type Schedule,
   type SlotKind,
-} from '../bookings/places.ts';
+} from '../bookings/seats.ts';
 import type { Caller, Host } from '../host.ts';
 import { withTimes } from '../orders/place.ts';
 import { id, isId, isRecord, readable, record, text } from '../calls/arguments.ts';
@@ -21,7 +21,7 @@ export const addBooking = (host: Host, argument: unknown, caller: Caller) =>
 export const addAppointment = (host: Host, argument: unknown, caller: Caller) =>
   add(host, 'appointments', argument, caller);
 
-/** Which slots of a day still have a place. Nobody needs to see for that who has taken the others. */
+/** Which slots of a day still have a seat. Nobody needs to see for that who has taken the others. */
 export async function getOpenSlots(host: Host, argument: unknown, caller: Caller) {
   await signedIn(host, caller);
   const asked = record(argument);
@@ -52,7 +52,7 @@ export async function changeBookingSlot(host: Host, argument: unknown, caller: C
 /** Asked before a booking is paid. */
 export async function keepBookedSlot(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await signedIn(host, caller);
-  return { status: await keepPlace(host, id(record(argument)['id'], 'The booking'), uid) };
+  return { status: await keepSeat(host, id(record(argument)['id'], 'The booking'), uid) };
 }
 
 async function add(host: Host, kind: SlotKind, argument: unknown, caller: Caller) {

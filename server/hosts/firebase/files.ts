@@ -88,8 +88,8 @@ export class FirebaseFiles implements Files {
 
   /** As the SDK writes it. */
   private addressOf(path: string, token: string): string {
-    const place = `/v0/b/${this.bucket.name}/o/${encodeURIComponent(path)}`;
-    return `${this.origin}${place}?alt=media&token=${token}`;
+    const address = `/v0/b/${this.bucket.name}/o/${encodeURIComponent(path)}`;
+    return `${this.origin}${address}?alt=media&token=${token}`;
   }
 }
 

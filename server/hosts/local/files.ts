@@ -90,9 +90,9 @@ export class LocalFiles implements Files {
   ): Promise<StoredFile> {
     const name = typeof content === 'string' ? content : randomUUID();
     if (typeof content !== 'string') await this.append(name, content);
-    const place = join(this.folder, name);
-    await rename(join(this.arriving, name), place);
-    const { size } = await stat(place);
+    const stored = join(this.folder, name);
+    await rename(join(this.arriving, name), stored);
+    const { size } = await stat(stored);
     const before = this.find(path);
     together(this.sqlite, () => {
       this.sqlite
@@ -139,8 +139,8 @@ export class LocalFiles implements Files {
 
   /** As the SDK writes it. */
   private addressOf({ path, token }: StoredFile): string {
-    const place = `/v0/b/${BUCKET}/o/${encodeURIComponent(path)}`;
-    return `${this.origin}${place}?alt=media&token=${token}`;
+    const address = `/v0/b/${BUCKET}/o/${encodeURIComponent(path)}`;
+    return `${this.origin}${address}?alt=media&token=${token}`;
   }
 
   private remove({ name }: StoredFile): Promise<void> {

@@ -67,12 +67,12 @@ export class UserService {
   /** Unless there is an account already. One that is still called "user" is a newcomer's whose answer got lost. */
   private async addUser(uid: string, ...account: Account): Promise<Newcomer | undefined> {
     const [name, email, phoneNo, type] = account;
-    const place = doc(this.db, `users/${uid}`);
+    const ref = doc(this.db, `users/${uid}`);
     const added = newUser({ name, email, phoneNo }, type, this.shared.referrer.userId);
     const stored = await runTransaction(this.db, async (write) => {
-      const user = (await write.get(place)).data() as User | undefined;
+      const user = (await write.get(ref)).data() as User | undefined;
       if (user?.setFromUI) return user;
-      write.set(place, added);
+      write.set(ref, added);
       return undefined;
     });
     if (stored && stored.name !== 'user') {

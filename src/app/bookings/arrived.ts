@@ -13,10 +13,10 @@ type Wish = Pick<NewBooking, 'schedule'> & {
  * something else since.
  */
 export async function arrivedAt(
-  place: DocumentReference,
+  ref: DocumentReference,
   wish: Wish,
 ): Promise<'added' | 'earlier_stands' | undefined> {
-  const found = (await readNow(place)).data() as Wish | undefined;
+  const found = (await readNow(ref)).data() as Wish | undefined;
   if (!found) return undefined;
   const asked = ({ schedule, user, additionalInfo }: Wish) => [
     schedule,

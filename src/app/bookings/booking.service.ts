@@ -37,7 +37,7 @@ import {
   paymentChange,
   statusChange,
 } from './booking';
-import { SlotPlaces } from './slot-places.service';
+import { Seats } from './seats.service';
 
 type Hear<T> = (found: T | undefined) => void;
 
@@ -52,7 +52,7 @@ export class BookingService {
   private readonly environment = inject(ConfigService).environment;
   private readonly functions = inject(ServerFunctions);
   private readonly nav = inject(NavController);
-  private readonly places = inject(SlotPlaces);
+  private readonly seats = inject(Seats);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
   private readonly bookings = collection(this.db, 'bookings');
@@ -92,7 +92,7 @@ export class BookingService {
     });
   }
 
-  /** Has the store write a booking if its slot still has a place. `own` is the form's id, the same over every try. */
+  /** Has the store write a booking if its slot still has a seat. `own` is the form's id, the same over every try. */
   @logged(toCaller)
   async confirmBooking(
     data: NewBooking,
@@ -107,7 +107,7 @@ export class BookingService {
       if (!(await this.isOffered(data.item.id))) {
         return { id, outcome: 'no_longer_offered' as const };
       }
-      return { id, outcome: await this.places.take('bookings', id, data) };
+      return { id, outcome: await this.seats.take('bookings', id, data) };
     };
     return this.request.send([data.user.id, data.item.id, data.schedule], book, own);
   }
@@ -118,7 +118,7 @@ export class BookingService {
     return product.exists() && product.get('status') !== false;
   }
 
-  /** Answers whether the slot had a place. The booking itself counts too when it has that slot already. */
+  /** Answers whether the slot had a seat. The booking itself counts too when it has that slot already. */
   @logged(toCaller)
   async changeBookingSlot(
     { id, schedule: seen }: Pick<Booking, 'id' | 'schedule'>,
@@ -130,7 +130,7 @@ export class BookingService {
     }>('bookings-changeBookingSlot', move);
     if (status === 'is_over') throw new ChangedMeanwhileError();
     if (status === 'updated') return true;
-    // When only the answer got lost, the booking itself has taken the last place.
+    // When only the answer got lost, the booking itself has taken the last seat.
     const stands = (await readNow(doc(this.bookings, id))).get('schedule');
     return isSame(stands, schedule) && !isSame(seen, schedule);
   }
@@ -198,10 +198,10 @@ export class BookingService {
     { id }: SeenBooking,
     changesOf: (now: Booking) => object | undefined,
   ): Promise<void> {
-    const place = doc(this.bookings, id);
+    const ref = doc(this.bookings, id);
     return runTransaction(this.db, async (write) => {
-      const changes = changesOf((await write.get(place)).data() as Booking);
-      if (changes) write.update(place, { ...changes });
+      const changes = changesOf((await write.get(ref)).data() as Booking);
+      if (changes) write.update(ref, { ...changes });
     });
   }
 }

@@ -14,7 +14,7 @@ import { addDays, showDate, timeOn, writeDate } from '../core/dates';
 import { convert24to12 } from '../core/display';
 import { Session } from '../core/session';
 import type { BookedSlot } from './booking';
-import { type SlotKind, SlotPlaces } from './slot-places.service';
+import { type SlotKind, Seats } from './seats.service';
 import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
 
 export interface ChosenSlot {
@@ -65,7 +65,7 @@ export class SlotChoiceComponent {
   readonly kind = input<SlotKind>('bookings');
   readonly chosen = model<ChosenSlot>();
 
-  private readonly places = inject(SlotPlaces);
+  private readonly seats = inject(Seats);
   private readonly session = inject(Session);
 
   protected readonly section = computed(() =>
@@ -76,7 +76,7 @@ export class SlotChoiceComponent {
     return week ? getSchedules(week) : [];
   });
   protected readonly active = linkedSignal(() => this.scheduleSlots().at(0));
-  /** Slots of the active date without a free place. */
+  /** Slots of the active date without a free seat. */
   protected readonly full = linkedSignal<unknown, ScheduleSlot[]>({
     source: this.active,
     computation: () => [],
@@ -114,7 +114,7 @@ export class SlotChoiceComponent {
     const [kind, item] = [this.kind(), this.item()];
     if (!active || !this.session.uid()) return;
     const day = { date: writeDate(active.date, 'DD-MM-YYYY'), day: active.day };
-    const open = await this.places.open(kind, item, day).catch(() => active.schedules);
+    const open = await this.seats.open(kind, item, day).catch(() => active.schedules);
     const isOpen = ({ start, end }: ScheduleSlot) =>
       open.some((slot) => slot.start === start && slot.end === end);
     if (this.active() === active) this.full.set(active.schedules.filter((slot) => !isOpen(slot)));

@@ -142,10 +142,10 @@ export class ChatService {
 
   /** Adds a message of any kind and brings the conversation's counters up to date with it. Answers its id. */
   async addMessage(message: ChatMessage, customerId: string): Promise<string> {
-    const place = doc(collection(this.db, `chats/${customerId}/messages`));
+    const ref = doc(collection(this.db, `chats/${customerId}/messages`));
     const isRead = isSeen(message, await this.whoReads(customerId));
     const writes = writeBatch(this.db);
-    writes.set(place, isRead ? { ...message, isRead } : message);
+    writes.set(ref, isRead ? { ...message, isRead } : message);
     writes.update(this.thread(customerId), {
       lastMessage: previewOf(message),
       lastMessageAt: message.createdAt,
@@ -154,9 +154,9 @@ export class ChatService {
     });
     await writes.commit().catch(async (error: unknown) => {
       // Sent again by the database's client, since the answer got lost, it is refused: it is there already.
-      if (!(await isStored(place))) throw error;
+      if (!(await isStored(ref))) throw error;
     });
-    return place.id;
+    return ref.id;
   }
 
   /** When it can't be known, nobody reads: a message counted for nothing does less harm than one that nobody sees. */

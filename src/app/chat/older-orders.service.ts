@@ -61,12 +61,12 @@ export class OlderOrdersService {
     productId: string,
   ): Promise<void> {
     const uid = this.session.uid();
-    const places: DocumentReference[] = [
+    const refs: DocumentReference[] = [
       doc(this.db, `users/${uid}/orders/${orderId}`),
       doc(this.db, `chats/${uid}/messages/${msgId}`),
     ];
     await runTransaction(this.db, async (write) => {
-      const found = await Promise.all(places.map((place) => write.get(place)));
+      const found = await Promise.all(refs.map((ref) => write.get(ref)));
       if (!found.every((record) => record.exists())) throw new Error('The order is gone.');
       for (const record of found) {
         const { products } = record.data() as UserOrder;

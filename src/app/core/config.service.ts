@@ -49,8 +49,8 @@ export class ConfigService {
   }
 
   async getEnvFromDB(): Promise<void> {
-    const place = doc(this.db, 'settings/environment');
-    const settings = (await readSettings<Partial<Environment>>(place, getDocFromServer)) ?? {};
+    const ref = doc(this.db, 'settings/environment');
+    const settings = (await readSettings<Partial<Environment>>(ref, getDocFromServer)) ?? {};
     // An emptied limit is the built-in one again.
     const given = Object.entries(settings).filter(([, value]) => value !== undefined);
     this.merged.update((before) => ({ ...before, ...Object.fromEntries(given) }));

@@ -21,7 +21,7 @@ vi.mock('firebase/firestore', () => ({
   },
 }));
 
-const place = {} as DocumentReference;
+const ref = {} as DocumentReference;
 
 beforeEach(() => {
   stored = undefined;
@@ -33,11 +33,11 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
   async (outcome) => {
     const edit = new Edit<Fields>();
     next = outcome;
-    await expect(edit.save(place, { name: 'Tea', price: 50 })).rejects.toThrow('No network');
+    await expect(edit.save(ref, { name: 'Tea', price: 50 })).rejects.toThrow('No network');
     // The store adds something of its own.
     if (stored) stored['number'] = 7;
     next = 'answered';
-    await edit.save(place, { name: 'Tea', price: 5 });
+    await edit.save(ref, { name: 'Tea', price: 5 });
     expect(stored).toMatchObject({ name: 'Tea', price: 5 });
   },
 );
@@ -48,10 +48,10 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
     stored = { isOpen: true, greeting: 'Hello' };
     const edit = new Edit<Fields>({ ...stored });
     next = outcome;
-    await edit.save(place, { isOpen: false, greeting: 'Hello' }).catch(() => {});
+    await edit.save(ref, { isOpen: false, greeting: 'Hello' }).catch(() => {});
     stored = { ...stored, greeting: 'Welcome' };
     next = 'answered';
-    await edit.save(place, { isOpen: true, greeting: 'Hello' });
+    await edit.save(ref, { isOpen: true, greeting: 'Hello' });
     expect(stored).toEqual({ isOpen: true, greeting: 'Welcome' });
   },
 );
@@ -65,18 +65,18 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
     const typed = { pincodes: ['110001', '110003'], stock: 15, updatedAt: 2 };
     next = outcome;
     for (const stock of [-1, -2]) {
-      await expect(edit.save(place, typed)).rejects.toThrow('No network');
+      await expect(edit.save(ref, typed)).rejects.toThrow('No network');
       stored = { ...stored, stock: (stored['stock'] as number) + stock };
     }
     next = 'answered';
-    await edit.save(place, typed);
+    await edit.save(ref, typed);
     expect(stored).toEqual({ pincodes: ['110001', '110003', '110002'], stock: 11, updatedAt: 2 });
   },
 );
 
 it('a record that somebody has deleted does not come back', async () => {
   const edit = new Edit<Fields>({ name: 'Tea' });
-  await expect(edit.save(place, { name: 'Coffee' })).rejects.toThrow(DeletedMeanwhileError);
+  await expect(edit.save(ref, { name: 'Coffee' })).rejects.toThrow(DeletedMeanwhileError);
   expect(stored).toBeUndefined();
 });
 
@@ -86,6 +86,6 @@ it('works out a total from what will stand', async () => {
     { derived: ({ red, blue }) => ({ sum: red + blue }) },
   );
   stored = { red: 1, blue: 5 };
-  await edit.save(place, { red: 2, blue: 1 });
+  await edit.save(ref, { red: 2, blue: 1 });
   expect(stored).toEqual({ red: 2, blue: 5, sum: 7 });
 });

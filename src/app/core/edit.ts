@@ -49,8 +49,8 @@ export class Edit<T extends object> {
   }
 
   /** Writes the fields of `record` that were changed here. Without a network it fails, and leaves nothing to be sent later. */
-  save(place: DocumentReference, record: Partial<T>): Promise<void> {
-    return saveTogether([{ edit: this, place, record }]);
+  save(ref: DocumentReference, record: Partial<T>): Promise<void> {
+    return saveTogether([{ edit: this, ref, record }]);
   }
 
   /**
@@ -59,16 +59,16 @@ export class Edit<T extends object> {
    */
   async prepare(
     write: Transaction,
-    place: DocumentReference,
+    ref: DocumentReference,
     record: Partial<T>,
   ): Promise<() => object> {
-    const stands = (await write.get(place)).data();
+    const stands = (await write.get(ref)).data();
     if (!stands) {
       if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
       this.sent = { record: copyOf(record), stood: {} };
       const whole = { ...record, ...this.rules.derived?.(record) };
       return () => {
-        write.set<DocumentData, DocumentData>(place, whole);
+        write.set<DocumentData, DocumentData>(ref, whole);
         return whole;
       };
     }
@@ -81,7 +81,7 @@ export class Edit<T extends object> {
     // An emptied field leaves the record.
     const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
     return () => {
-      write.update(place, Object.fromEntries(fields));
+      write.update(ref, Object.fromEntries(fields));
       return { ...stands, ...changes };
     };
   }
@@ -106,12 +106,12 @@ export class Edit<T extends object> {
 
 /** A form that a service saves where the record stands. */
 export interface Savable {
-  save(place: DocumentReference): Promise<void>;
+  save(ref: DocumentReference): Promise<void>;
 }
 
 export interface Saving {
   edit: Edit<object>;
-  place: DocumentReference;
+  ref: DocumentReference;
   record: object;
   saved?: () => void;
 }
@@ -121,9 +121,9 @@ export async function saveTogether(
   savings: Saving[],
   more: ((write: Transaction) => Promise<() => unknown>)[] = [],
 ): Promise<void> {
-  await runTransaction(savings[0].place.firestore, async (write) => {
+  await runTransaction(savings[0].ref.firestore, async (write) => {
     const puts = [
-      ...savings.map(({ edit, place, record }) => edit.prepare(write, place, record)),
+      ...savings.map(({ edit, ref, record }) => edit.prepare(write, ref, record)),
       ...more.map((prepare) => prepare(write)),
     ];
     for (const put of await Promise.all(puts)) put();

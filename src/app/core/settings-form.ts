@@ -37,17 +37,17 @@ export class SettingsForm<Values extends object> implements Savable {
     return values !== undefined && !isSame(this.opened, this.recordOf(values));
   }
 
-  save(place: DocumentReference): Promise<void> {
-    return saveTogether([this.savingAt(place)]);
+  save(ref: DocumentReference): Promise<void> {
+    return saveTogether([this.savingAt(ref)]);
   }
 
   /** For records that are saved together. With `also` for what the form doesn't hold, such as a picture's new address. */
-  savingAt(place: DocumentReference, also: object = {}): Saving {
+  savingAt(ref: DocumentReference, also: object = {}): Saving {
     const record = this.recordOf(this.values()!);
     const opened = copyOf(record);
     return {
       edit: this.edit,
-      place,
+      ref,
       record: { ...record, ...also },
       saved: () => (this.opened = opened),
     };

@@ -16,10 +16,10 @@ export class SingleRequest {
 
   /** `more` is written too, but may differ the next time. */
   async send(list: CollectionReference, record: object, more: object = {}): Promise<void> {
-    const place = doc(list, this.id);
+    const ref = doc(list, this.id);
     const first = await runTransaction(list.firestore, async (write) => {
-      const stands = (await write.get(place)).data();
-      if (!stands) write.set(place, { ...record, ...more });
+      const stands = (await write.get(ref)).data();
+      if (!stands) write.set(ref, { ...record, ...more });
       return stands;
     });
     this.id = newId();

@@ -3,8 +3,8 @@ import { settingsAt } from '../../../common/settings.ts';
 
 /** What holds in the store; undefined when nobody has said anything of it. With `getDocFromServer` never from the phone's memory. */
 export async function readSettings<T>(
-  place: DocumentReference,
+  ref: DocumentReference,
   ask = getDoc,
 ): Promise<T | undefined> {
-  return settingsAt<T>(place.path, (await ask(place)).data());
+  return settingsAt<T>(ref.path, (await ask(ref)).data());
 }

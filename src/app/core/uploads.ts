@@ -36,17 +36,17 @@ export class Uploads {
     kind: keyof typeof limits = 'picture',
   ): Promise<string> {
     const file = await this.check(content, kind);
-    const place = ref(this.files, path.replace('{ms}', this.newName()));
+    const stored = ref(this.files, path.replace('{ms}', this.newName()));
     try {
-      await uploadBytes(place, file, { contentType: file.type || 'application/octet-stream' });
+      await uploadBytes(stored, file, { contentType: file.type || 'application/octet-stream' });
     } catch (error) {
       // Sent again since the answer got lost, a file of its own name is refused: it is there already.
       const isRefused = (error as StorageError).code === 'storage/unauthorized';
       const hasOwnName = path.includes('{ms}') || path.startsWith('chats/');
       if (!isRefused || !hasOwnName) throw error;
-      return getDownloadURL(place).catch(() => Promise.reject(error));
+      return getDownloadURL(stored).catch(() => Promise.reject(error));
     }
-    return getDownloadURL(place);
+    return getDownloadURL(stored);
   }
 
   /** The file to be stored. For records that are written before their files: what is refused here leaves none behind. */

@@ -33,31 +33,31 @@ export const runTransaction = <T>(
 // send the change some time later.
 
 export const setNow = <T>(
-  place: DocumentReference<T>,
+  ref: DocumentReference<T>,
   record: WithFieldValue<T>,
   options: SetOptions = {},
 ): Promise<void> =>
-  runTransaction(place.firestore, async (write) => {
-    write.set(place, record, options);
+  runTransaction(ref.firestore, async (write) => {
+    write.set(ref, record, options);
   });
 
-export const updateNow = <T>(place: DocumentReference<T>, changes: UpdateData<T>): Promise<void> =>
-  runTransaction(place.firestore, async (write) => {
-    write.update(place, changes as never);
+export const updateNow = <T>(ref: DocumentReference<T>, changes: UpdateData<T>): Promise<void> =>
+  runTransaction(ref.firestore, async (write) => {
+    write.update(ref, changes as never);
   });
 
 /** What stands by now, for whoever goes on from there. */
-export const readNow = <T>(place: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
-  untilAnswered(() => getDocFromServer(place));
+export const readNow = <T>(ref: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
+  untilAnswered(() => getDocFromServer(ref));
 
 /** For a new record whose answer got lost. */
-export const isStored = (place: DocumentReference): Promise<boolean> =>
-  readNow(place).then(
+export const isStored = (ref: DocumentReference): Promise<boolean> =>
+  readNow(ref).then(
     (found) => found.exists(),
     () => false,
   );
 
-export const deleteNow = (place: DocumentReference): Promise<void> =>
-  runTransaction(place.firestore, async (write) => {
-    write.delete(place);
+export const deleteNow = (ref: DocumentReference): Promise<void> =>
+  runTransaction(ref.firestore, async (write) => {
+    write.delete(ref);
   });

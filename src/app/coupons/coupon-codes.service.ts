@@ -109,12 +109,12 @@ export class CouponCodesService {
     id: string,
     change: (products: ProductRecord[]) => ProductRecord[],
   ): Promise<ProductRecord[]> {
-    const place = doc(this.codes, id);
+    const ref = doc(this.codes, id);
     return runTransaction(this.db, async (write) => {
-      const coupon = await write.get(place);
+      const coupon = await write.get(ref);
       if (!coupon.exists()) throw new DeletedMeanwhileError();
       const notApplicableProducts = change(coupon.get('notApplicableProducts') ?? []);
-      write.update(place, { notApplicableProducts });
+      write.update(ref, { notApplicableProducts });
       return notApplicableProducts;
     });
   }

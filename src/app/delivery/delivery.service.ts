@@ -217,7 +217,7 @@ export class DeliveryService {
   /** The agent's own note on an order. */
   @logged(toCaller)
   async saveCustomMessage(orderDocId: string, message: string): Promise<void> {
-    await updateNow(this.place(orderDocId), { 'custom.deliveryAgentMsg': message });
+    await updateNow(this.ref(orderDocId), { 'custom.deliveryAgentMsg': message });
   }
 
   /** Keeps a picture of the goods as they were handed over, in place of an earlier one. */
@@ -225,8 +225,8 @@ export class DeliveryService {
   async uploadProductPic(orderDocId: string, picture: string): Promise<void> {
     const file = `orders/${orderDocId}/deliveryVerification/productsPic/image.png`;
     const productsPic = await this.uploads.store(file, picture);
-    await updateNow(this.place(orderDocId), { 'deliveryVerification.productsPic': productsPic });
+    await updateNow(this.ref(orderDocId), { 'deliveryVerification.productsPic': productsPic });
   }
 
-  private readonly place = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);
+  private readonly ref = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);
 }

@@ -40,7 +40,7 @@ export class ContactService {
 
   @logged(toCaller)
   async send(edit: Edit<ContactMessage>, message: ContactMessage): Promise<void> {
-    const place = doc(collection(this.db, 'contactMessages'), edit.id);
-    await edit.save(place, { ...message, createdAt: new Date() } as ContactMessage);
+    const ref = doc(collection(this.db, 'contactMessages'), edit.id);
+    await edit.save(ref, { ...message, createdAt: new Date() } as ContactMessage);
   }
 }

@@ -4,20 +4,20 @@ import type { Order } from './order';
 
 /** Takes an order a step on, and has the customer told of it once. `changesOf` answers nothing for one that stands there. */
 export async function changeAndTell(
-  place: DocumentReference,
+  ref: DocumentReference,
   changesOf: (order: Order) => Partial<Order> | undefined,
   tell: () => void,
 ): Promise<void> {
   let isSent = false;
   try {
-    await runTransaction(place.firestore, async (write) => {
-      const changes = changesOf((await write.get(place)).data() as Order);
+    await runTransaction(ref.firestore, async (write) => {
+      const changes = changesOf((await write.get(ref)).data() as Order);
       if (!changes) return;
       isSent = true;
-      write.update(place, changes);
+      write.update(ref, changes);
     });
   } catch (error) {
-    if (!isSent || !(await hasArrived(place, (order) => !changesOf(order), tell))) throw error;
+    if (!isSent || !(await hasArrived(ref, (order) => !changesOf(order), tell))) throw error;
   }
   if (isSent) tell();
 }
@@ -27,23 +27,23 @@ export async function changeAndTell(
  * knows; the customer is told as soon as it can.
  */
 export async function hasArrived(
-  place: DocumentReference,
+  ref: DocumentReference,
   isThere: (order: Order) => boolean,
   tell: () => void,
 ): Promise<boolean> {
-  const now = await getDocFromServer(place).catch(() => undefined);
+  const now = await getDocFromServer(ref).catch(() => undefined);
   if (now) return isThere(now.data() as Order);
-  nextAnswer(place)
+  nextAnswer(ref)
     .then((order) => isThere(order) && tell())
     .catch(() => {});
   return false;
 }
 
 /** The order as the store has it, once the store can be reached. */
-const nextAnswer = (place: DocumentReference): Promise<Order> =>
+const nextAnswer = (ref: DocumentReference): Promise<Order> =>
   new Promise((answer, fail) => {
     const stop = onSnapshot(
-      place,
+      ref,
       { includeMetadataChanges: true },
       (found) => {
         if (found.metadata.fromCache) return;

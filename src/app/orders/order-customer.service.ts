@@ -27,12 +27,12 @@ export class OrderCustomerService {
   async saveUserAddressToCreateOrder(uid: string, address: UserAddress): Promise<void> {
     const account = doc(this.db, `users/${uid}`);
     const addresses = collection(account, 'addresses');
-    const place = doc(addresses);
-    const defaultAddress = { ...address, id: place.id };
-    const unmark = await otherDefaults(addresses, place.id);
+    const ref = doc(addresses);
+    const defaultAddress = { ...address, id: ref.id };
+    const unmark = await otherDefaults(addresses, ref.id);
     await runTransaction(this.db, async (write) => {
       write.update(account, { defaultAddress });
-      write.set(place, defaultAddress);
+      write.set(ref, defaultAddress);
       unmark(write);
     });
   }

@@ -107,7 +107,7 @@ export class OrderRecordsService {
       `orders/${orderDocId}/signature/{ms}.png`,
       signature,
     );
-    await updateNow(this.place(orderDocId), { userSignUrl });
+    await updateNow(this.ref(orderDocId), { userSignUrl });
   }
 
   /** Takes units that the store can't supply off the order. The store says what that makes of the price, and pays back. */
@@ -125,7 +125,7 @@ export class OrderRecordsService {
 
   @logged(toCaller)
   async saveResaleData(resale: ResaleRecord, orderDocId: string): Promise<void> {
-    await updateNow(this.place(orderDocId), { resale });
+    await updateNow(this.ref(orderDocId), { resale });
   }
 
   /** Tells what was written, the oldest first, in the same way. */
@@ -149,5 +149,5 @@ export class OrderRecordsService {
     await request.send(collection(this.db, `orders/${orderDocId}/messages`), msg, { createdAt });
   }
 
-  private readonly place = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);
+  private readonly ref = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);
 }

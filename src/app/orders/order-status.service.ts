@@ -115,7 +115,7 @@ export class OrderStatusService {
     const { status } = await this.functions
       .call<{ status: boolean }>('orders-returnOrderByAdmin', { order, refundAmount })
       .catch(async (error) => {
-        if (await hasArrived(this.place(order.id), isReturned, tell)) return { status: true };
+        if (await hasArrived(this.ref(order.id), isReturned, tell)) return { status: true };
         throw error;
       });
     if (!status) throw new Error(`The store didn't take order ${orderId} back.`);
@@ -135,7 +135,7 @@ export class OrderStatusService {
   @logged(toCaller)
   async setPaymentModeOfOrderByUser(paymentMode: PaymentMode, orderId: number): Promise<void> {
     const { id, userId } = await this.find(orderId);
-    await updateNow(this.place(id), { payment: { mode: paymentMode } });
+    await updateNow(this.ref(id), { payment: { mode: paymentMode } });
     await this.tell(userId, [{ ...orderNotice('PaymentMsg', orderId, 'user'), paymentMode }]);
   }
 
@@ -156,11 +156,11 @@ export class OrderStatusService {
 
   @logged(toCaller)
   async assignDeliveryAgent(deliveryAgentId: string, orderId: number): Promise<void> {
-    const place = this.place((await this.find(orderId)).id);
+    const ref = this.ref((await this.find(orderId)).id);
     await runTransaction(this.db, async (write) => {
-      const { status } = (await write.get(place)).data() as Order;
+      const { status } = (await write.get(ref)).data() as Order;
       if (!openStatuses.includes(status)) throw new ChangedMeanwhileError();
-      write.update(place, { deliveryAgentId, deliveryStatus: 'notStarted' });
+      write.update(ref, { deliveryAgentId, deliveryStatus: 'notStarted' });
     });
   }
 
@@ -186,7 +186,7 @@ export class OrderStatusService {
   async takeStep(orderId: number, { changes, isDue, notices }: OrderStep): Promise<void> {
     const { id, userId } = await this.find(orderId);
     await changeAndTell(
-      this.place(id),
+      this.ref(id),
       (now) => (isDue(now) ? withDelivery(changes, now) : undefined),
       () => void this.tell(userId, notices),
     );
@@ -207,5 +207,5 @@ export class OrderStatusService {
     return order;
   }
 
-  private readonly place = (docId: string): DocumentReference => doc(this.db, `orders/${docId}`);
+  private readonly ref = (docId: string): DocumentReference => doc(this.db, `orders/${docId}`);
 }

@@ -201,9 +201,9 @@ export class AutoConfirmPaymentService {
       const proof = await storeProof(orderDocId);
       // First: the answer to the proof may get lost.
       await this.keepWalletPart(orderDocId, order);
-      const place = doc(this.db, `orders/${orderDocId}`);
+      const ref = doc(this.db, `orders/${orderDocId}`);
       await runTransaction(this.db, async (write) => {
-        const now = (await write.get(place)).data() as Order;
+        const now = (await write.get(ref)).data() as Order;
         // It has arrived with an earlier try, whose answer got lost.
         if (now.payment.completed && now.payment.mode === proof.mode) return;
         if (!isPayable(now)) {
@@ -211,7 +211,7 @@ export class AutoConfirmPaymentService {
           const message = this.labels.text('ORDER_SERVICE.razorpay_payment_failed_msg');
           throw new PaymentRefused(message);
         }
-        write.update(place, {
+        write.update(ref, {
           payment: { completed: true, status: 'completed', ...proof },
           ...(!isUnderWay(now) && { status: 'Confirmed' }),
         });

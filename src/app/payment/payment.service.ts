@@ -55,8 +55,8 @@ export class PaymentService {
     await this.dialogs.show(page, { paymentData }, '', false);
   }
 
-  /** Before any money moves: somebody else may have got the booking's place meanwhile. */
-  async keepPlace({ id }: PaidDocument): Promise<void> {
+  /** Before any money moves: somebody else may have got the booking's seat meanwhile. */
+  async keepSeat({ id }: PaidDocument): Promise<void> {
     const name = 'bookings-keepBookedSlot';
     const { status } = await this.functions.call<{ status: string }>(name, { id });
     if (status === 'kept') return;
@@ -262,19 +262,19 @@ export class PaymentService {
     { status, response }: PaymentResult,
     order: PaidDocument,
   ): Promise<boolean | undefined> {
-    const place = doc(this.db, `${order.collection}/${order.id}`);
+    const ref = doc(this.db, `${order.collection}/${order.id}`);
     await runTransaction(this.db, async (write) => {
-      const now = (await write.get(place)).data();
+      const now = (await write.get(ref)).data();
       const isOpen = now?.['status'] === 'pending' || now?.['payment']?.required === true;
       // The store may have entered the payment itself, or refused the booking meanwhile.
       if (!isOpen) return;
-      if (status === 'success') write.update(place, { payment: response, status: 'accepted' });
+      if (status === 'success') write.update(ref, { payment: response, status: 'accepted' });
       // It can be paid still, also when the staff accept it before.
       else if (now['status'] === 'pending')
-        write.update(place, { payment: { ...response, required: true } });
+        write.update(ref, { payment: { ...response, required: true } });
     });
     // The store may have found that the gateway or the wallet hasn't paid.
-    const now = await readNow(place);
+    const now = await readNow(ref);
     return !['pending', 'rejected'].includes(now.get('status')) && !now.get('payment.required');
   }
 }

@@ -83,12 +83,12 @@ export class PickDropService {
   }
 
   private async place(order: NewPickDropOrder, id: string): Promise<boolean> {
-    const place = doc(this.ordersRef, id);
+    const ref = doc(this.ordersRef, id);
     try {
-      await setNow(place, order);
+      await setNow(ref, order);
       return true;
     } catch (error) {
-      const found = await readNow(place).catch(() => undefined);
+      const found = await readNow(ref).catch(() => undefined);
       const first = found?.data() as PickDropOrder | undefined;
       if (!first) throw error;
       return (['pickup', 'drop', 'packageDetails', 'weight'] as const).every((field) =>
@@ -100,12 +100,12 @@ export class PickDropService {
   /** For the parcel's agent. What is delivered or called off stays so, whatever an old screen offers. */
   @logged(toCaller)
   async setStatus(id: string, status: PickDropStatus): Promise<void> {
-    const place = doc(this.ordersRef, id);
+    const ref = doc(this.ordersRef, id);
     await runTransaction(this.db, async (write) => {
-      const now = (await write.get(place)).get('status') as PickDropStatus;
+      const now = (await write.get(ref)).get('status') as PickDropStatus;
       if (now === status) return;
       if (['delivered', 'cancelled'].includes(now)) throw new ChangedMeanwhileError();
-      write.update(place, { status });
+      write.update(ref, { status });
     });
   }
 }

@@ -55,10 +55,10 @@ export class RatingService {
     orderDocId = '',
   ): Promise<void> {
     const uid = this.session.uid();
-    const place = doc(this.db, `products/${productId}/ratings/${uid}`);
+    const ref = doc(this.db, `products/${productId}/ratings/${uid}`);
     const folder = `productRatings/${productId}/${uid}`;
     await this.save(rating, folder, async (record) => {
-      await setNow(place, record);
+      await setNow(ref, record);
       if (lineIndex === -1) return;
       const rated = { orderDocId, index: lineIndex, rating: rating.rating };
       await this.functions.call('orders-rateLine', rated);
@@ -67,9 +67,9 @@ export class RatingService {
 
   @logged(toCaller)
   async submitOrderRating(rating: OrderRating, orderDocId: string): Promise<void> {
-    const place = doc(this.db, `orders/${orderDocId}`);
+    const ref = doc(this.db, `orders/${orderDocId}`);
     await this.save(rating, `orders/${orderDocId}/rating`, (record) =>
-      updateNow(place, { rating: record }),
+      updateNow(ref, { rating: record }),
     );
   }
 

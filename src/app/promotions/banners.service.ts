@@ -61,11 +61,11 @@ export class BannersService {
     const picture = org ? await this.uploads.check(org) : undefined;
     const saved = { ...banner, ...(org === '' && { org }), uploadedAt: new Date() };
     const { id } = await runTransaction(this.db, async (write) => {
-      const place = await this.placeOf(edit, index, write);
-      const record = place.id === edit.id ? saved : { ...saved, form: edit.id };
-      const put = await edit.prepare(write, place, record);
+      const ref = await this.refOf(edit, index, write);
+      const record = ref.id === edit.id ? saved : { ...saved, form: edit.id };
+      const put = await edit.prepare(write, ref, record);
       put();
-      return place;
+      return ref;
     });
     edit.saved(saved);
     // The store fills in a new picture's address, which it would lose if the picture came before the record.
@@ -73,15 +73,15 @@ export class BannersService {
   }
 
   /** Two people may add one at the same time, and one whose answer got lost is there already. */
-  private async placeOf(
+  private async refOf(
     edit: Edit<HomeBanner>,
     index: number,
     write: Transaction,
   ): Promise<DocumentReference> {
-    const place = doc(this.banners, `image${index}`);
-    const stands = await write.get(place);
-    const isFree = !stands.exists() || [place.id, stands.get('form')].includes(edit.id);
-    return isFree ? place : this.placeOf(edit, index + 1, write);
+    const ref = doc(this.banners, `image${index}`);
+    const stands = await write.get(ref);
+    const isFree = !stands.exists() || [ref.id, stands.get('form')].includes(edit.id);
+    return isFree ? ref : this.refOf(edit, index + 1, write);
   }
 
   /** Its picture stays. */

@@ -30,13 +30,13 @@ export class PromoPopupService {
   @logged(toCaller)
   async savePopup(form: SettingsForm<PromoPopup>): Promise<void> {
     await this.store(form.values, 'banner', 'promo/popup-{ms}.png');
-    await form.save(this.place('promoPopup'));
+    await form.save(this.ref('promoPopup'));
   }
 
   @logged(toCaller)
   async savePromoVideo(form: SettingsForm<PromoVideo>): Promise<void> {
     await this.store(form.values, 'thumbnail', 'promo/video-{ms}.png');
-    await form.save(this.place('promoVideo'));
+    await form.save(this.ref('promoVideo'));
   }
 
   /** The form shows the stored picture from then on, so that another try doesn't store it again. */
@@ -51,10 +51,10 @@ export class PromoPopupService {
   }
 
   private async read<T>(name: string): Promise<T | undefined> {
-    return (await getDocFromServer(this.place(name))).data() as T | undefined;
+    return (await getDocFromServer(this.ref(name))).data() as T | undefined;
   }
 
-  private place(name: string) {
+  private ref(name: string) {
     return doc(this.db, 'features', name);
   }
 }

@@ -144,12 +144,12 @@ export class ServicesFeatureService {
   /** The customer is told once, whoever of the staff was first. */
   @logged(toCaller)
   async completeRequest(request: ServiceRequest): Promise<void> {
-    const place = doc(this.requests, request.id);
+    const ref = doc(this.requests, request.id);
     let isOurs = false;
     await runTransaction(this.db, async (write) => {
-      if ((await write.get(place)).get('status') === 'Completed') return;
+      if ((await write.get(ref)).get('status') === 'Completed') return;
       isOurs = true;
-      write.update(place, { status: 'Completed' });
+      write.update(ref, { status: 'Completed' });
     });
     if (isOurs) this.tell('admin', 'serviceDone', request);
   }

@@ -120,14 +120,14 @@ export class AdminSettingsService {
     write: Transaction,
     { name, secrets }: GatewayPart,
   ): Promise<() => void> {
-    const place = doc(this.db, `payment/${name}`);
-    const readable = (await write.get(place)).data() ?? {};
+    const ref = doc(this.db, `payment/${name}`);
+    const readable = (await write.get(ref)).data() ?? {};
     return () => {
       for (const [field, typed] of Object.entries(secrets)) {
         const secret = typed || (readable[field] as string | undefined);
         if (secret)
           write.set(doc(this.db, `paymentSecrets/${name}`), { [field]: secret }, { merge: true });
-        if (field in readable) write.update(place, { [field]: deleteField() });
+        if (field in readable) write.update(ref, { [field]: deleteField() });
       }
     };
   }

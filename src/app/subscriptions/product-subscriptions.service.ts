@@ -86,7 +86,7 @@ export class ProductSubscriptionsService {
       const paid = { ...note, details, payment: { ...payment, details } };
       await this.payments.createPaymentHistory(paid);
     });
-    if (!isPaid) await this.paymentFailedUpdate(this.place(id));
+    if (!isPaid) await this.paymentFailedUpdate(this.ref(id));
     return isPaid;
   }
 
@@ -96,11 +96,11 @@ export class ProductSubscriptionsService {
     terms: SubscriptionSchedule,
     payment: SubscriptionPayment,
   ): Promise<boolean> {
-    const place = this.place(edit.id);
-    const earlier = (await readNow(place)).get('payment') as typeof payment | undefined;
+    const ref = this.ref(edit.id);
+    const earlier = (await readNow(ref)).get('payment') as typeof payment | undefined;
     const isPaid = earlier?.completed === true;
     const user = { id: this.session.uid(), name: this.users.getUserName() };
-    await edit.save(place, {
+    await edit.save(ref, {
       ...terms,
       createdAt: serverTimestamp() as never,
       payment: isPaid ? earlier : payment,
@@ -110,9 +110,9 @@ export class ProductSubscriptionsService {
   }
 
   @logged()
-  private async paymentFailedUpdate(place: DocumentReference): Promise<void> {
+  private async paymentFailedUpdate(ref: DocumentReference): Promise<void> {
     const payment = { completed: false, mode: null, details: null, status: 'failed' } as const;
-    await updateNow(place, { payment });
+    await updateNow(ref, { payment });
   }
 
   // ---- the lists, newest first
@@ -135,7 +135,7 @@ export class ProductSubscriptionsService {
 
   @logged(toCaller)
   async toggleActive(id: string, active: boolean): Promise<void> {
-    await updateNow(this.place(id), { active });
+    await updateNow(this.ref(id), { active });
   }
 
   /** What goes back to the customer when it is removed: nothing of what has been delivered. */
@@ -150,10 +150,10 @@ export class ProductSubscriptionsService {
 
   @logged(toCaller)
   async removeSub(id: string): Promise<void> {
-    await deleteNow(this.place(id));
+    await deleteNow(this.ref(id));
   }
 
-  private place(id: string): DocumentReference {
+  private ref(id: string): DocumentReference {
     return doc(this.subscriptions, id);
   }
 }

@@ -45,11 +45,14 @@ export default class ChangeBookingSlotPage implements OnInit {
   }
 
   protected async changeSlot({ schedule }: ChosenSlot): Promise<void> {
-    const hasPlace = await this.busy.answer(() =>
+    const hasSeat = await this.busy.answer(() =>
       this.bookings.changeBookingSlot(this.booking(), schedule),
     );
-    if (hasPlace === undefined) return;
-    if (hasPlace) return void (await this.modals.dismiss());
+    if (hasSeat === undefined) return;
+    if (hasSeat) {
+      await this.modals.dismiss();
+      return;
+    }
     this.chosen.set(undefined);
     await this.shared.presentAlert(this.labels.text('BOOKING_SCHEDULE.slot_not_available'));
   }

@@ -74,8 +74,8 @@ export default class PaymentModulePage {
   }
 
   private async mayPay(): Promise<boolean> {
-    const keepPlace = () => this.payments.keepPlace(this.paymentData().order);
-    return (await this.outcome.confirm()) && this.busy.while(keepPlace);
+    const keepSeat = () => this.payments.keepSeat(this.paymentData().order);
+    return (await this.outcome.confirm()) && this.busy.while(keepSeat);
   }
 
   protected closeModal(): void {

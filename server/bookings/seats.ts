@@ -1,4 +1,4 @@
-// A slot takes so many bookings, or appointments. The store gives its places away one after the other.
+// A slot takes so many bookings, or appointments. The store gives its seats away one after the other.
 import { clock, isoDay, minutesOf } from '../days.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import { refused } from '../calls/callers.ts';
@@ -45,10 +45,10 @@ type Booked = NewBooking & {
   keptAt?: Date;
 };
 
-/** So long a customer may take to pay for a place that is kept. */
+/** So long a customer may take to pay for a seat that is kept. */
 const KEPT_FOR = 30 * 60_000;
 
-/** Writes the booking once, if its slot still has a place. What has to be paid keeps its place for a while. */
+/** Writes the booking once, if its slot still has a seat. What has to be paid keeps its seat for a while. */
 export async function book(
   host: Host,
   kind: SlotKind,
@@ -63,7 +63,7 @@ export async function book(
     if (known) return 'added';
     const product = await documents.get<Bookable>(`products/${item.id}`);
     if (!product || product.data.status === false) return 'not_available';
-    if (schedule?.active && !(await hasPlace(host, documents, kind, booking, product.data))) {
+    if (schedule?.active && !(await hasSeat(host, documents, kind, booking, product.data))) {
       return 'not_available';
     }
     const allowPayment = kind === 'bookings' && product.data.allowPayment === true;
@@ -93,7 +93,7 @@ export async function moveBooking(
     const { data } = found.booking;
     if (data.status === 'rejected' || data.status === 'completed') return 'is_over';
     const moved = { ...data, schedule };
-    if (!(await hasPlace(host, documents, 'bookings', moved, found.product))) {
+    if (!(await hasSeat(host, documents, 'bookings', moved, found.product))) {
       return 'not_available';
     }
     documents.update(found.booking.path, { schedule });
@@ -101,8 +101,8 @@ export async function moveBooking(
   });
 }
 
-/** Asked before a booking is paid: its place may have gone to somebody else meanwhile. */
-export async function keepPlace(
+/** Asked before a booking is paid: its seat may have gone to somebody else meanwhile. */
+export async function keepSeat(
   host: Host,
   id: string,
   uid: string,
@@ -116,7 +116,7 @@ export async function keepPlace(
     if (status === 'rejected') return 'not_available';
     if (status !== 'pending' || !schedule?.active) return 'kept';
     const hasIt =
-      isKept(host, booking) || (await hasPlace(host, documents, 'bookings', booking.data, product));
+      isKept(host, booking) || (await hasSeat(host, documents, 'bookings', booking.data, product));
     if (!hasIt) return 'not_available';
     documents.update(booking.path, { keptAt: host.now() });
     return 'kept';
@@ -131,7 +131,7 @@ async function findBooked(documents: Transaction, id: string) {
 
 const isSame = (one: Slot, other?: Slot) => one.start === other?.start && one.end === other.end;
 
-const hasPlace = async (
+const hasSeat = async (
   host: Host,
   documents: Transaction,
   kind: SlotKind,
@@ -150,7 +150,7 @@ function isOver(host: Host, date: string, { start, end }: Slot): boolean {
   return minutesOf(start) < minutesOf(end) && minutesOf(end) <= clock(now, host.zone);
 }
 
-/** Of the day's slots those that still have a place. */
+/** Of the day's slots those that still have a seat. */
 export async function openSlots(
   host: Host,
   documents: Pick<Transaction, 'query'>,

@@ -22,7 +22,7 @@ it.each<[string, string, object, string]>([
     'accepted',
   ],
 ])(
-  'gives the last place of a slot to one of two customers: %s',
+  'gives the last seat of a slot to one of two customers: %s',
   async (_, name, product, status) => {
     const shop = await openShop();
     await shop.db.set('products/haircut', { prodName: 'Haircut', prodPrice: 200, ...product });
@@ -52,7 +52,7 @@ it.each<[string, string, object, string]>([
   },
 );
 
-it('moves and pays for a booking only while its slot has a place', async () => {
+it('moves and pays for a booking only while its slot has a seat', async () => {
   const shop = await openShop();
   const twoSlots = [slot, { start: '11:00', end: '12:00' }].map((one) => ({
     ...one,
