@@ -2,6 +2,7 @@
 import type { Fields } from './db.ts';
 import { functions } from './functions/all.ts';
 import { TestHost } from './hosts/local/test-host.ts';
+import { placeOrder } from './orders/place.ts';
 import type { Order } from './records.ts';
 
 export class Shop extends TestHost {
@@ -22,8 +23,29 @@ export class Shop extends TestHost {
     return { paymentId: await this.sandbox.open('razorpay', { amount, currency, status }) };
   }
 
-  async order(id: string, more: Partial<Order> = {}): Promise<void> {
-    await this.writeAs(more.userId ?? 'meera', `orders/${id}`, { ...ORDER, msgId: id, ...more });
+  /**
+   * A customer places an order at the price of the checkout. The staff confirm it, unless it waits for its payment; `later` is
+   * what else has become of it.
+   */
+  async order(id: string, more: Partial<Order> = {}, later: Partial<Order> = {}): Promise<void> {
+    const { userId: uid = 'meera', autoConfirmOrder = false } = more;
+    await this.db.update('payment/info', { autoConfirmOrder });
+    const sent = { ...ORDER, ...more };
+    const { totalPayable } = await this.call('orders-getOrderPaymentDetails', sent);
+    const request = { id, uid, sent: { totalAmountToPaid: Number(totalPayable), ...sent } };
+    const { problem } = await placeOrder(this, request);
+    if (problem) throw new Error(`No order: ${JSON.stringify(problem)}`);
+    await this.settled();
+    const status = autoConfirmOrder ? 'Pending' : 'Confirmed';
+    await this.db.update(`orders/${id}`, { status, ...later });
+    await this.settled();
+  }
+
+  /** As phones once wrote it themselves: the store hasn't looked at it. */
+  async olderOrder(id: string, more: Partial<Order> = {}): Promise<void> {
+    const { userId = 'meera' } = more;
+    const order = { ...ORDER, userId, totalAmountToPaid: 140, createdAt: this.now(), ...more };
+    await this.writeAs(userId, `orders/${id}`, order);
     await this.settled();
   }
 }
@@ -33,14 +55,8 @@ export const LAMP = { productId: 'lamp', name: 'Lamp', quantity: 1, price: 300, 
 
 /** 100 for the tea, and 40 for the delivery. */
 const ORDER = {
-  orderId: null,
-  userId: 'meera',
-  status: 'Confirmed',
-  createdAt: new Date('2026-03-05T06:00:00Z'),
   products: [TEA],
   address: { address: '8 Rose Street', pincode: '110001' },
-  totalAmountToPaid: 140,
-  payment: { completed: false, mode: null, details: null },
 };
 
 const person = (name: string, role: string, more: Fields = {}) => ({
@@ -57,7 +73,7 @@ export async function openShop(): Promise<Shop> {
   const shop = new Shop();
   const documents: Record<string, Fields> = {
     'settings/store': { storeName: 'Corner Shop' },
-    'payment/razorpay': { id: 'sandbox' },
+    'payment/razorpay': { id: 'sandbox', active: true },
     'payment/stripe': { publishableKey: 'sandbox' },
     'payment/paytm': { merchantId: 'sandbox' },
     'payment/info': { isCod: true, isGstApplicable: true, autoConfirmOrder: true },

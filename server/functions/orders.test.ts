@@ -32,12 +32,13 @@ it.each([
   expect(await shop.call('orders-manageInventory', { products }, 'meera')).toEqual({ status });
 });
 
-it('the goods of an order are taken once, and the last one goes to one of two customers', async () => {
+it('the goods of an older order are taken once, and the last one goes to one of two customers', async () => {
   await shop.db.update('products/tea', { productQty: '1' });
-  const products = [{ ...TEA, quantity: 1 }];
+  const sent = { products: [{ ...TEA, quantity: 1 }], metaData: { inventoryManaged: false } };
+  const { products } = sent;
   await Promise.all([
-    shop.order('o1', { products }),
-    shop.order('o2', { products, userId: 'rahul' }),
+    shop.olderOrder('o1', sent),
+    shop.olderOrder('o2', { ...sent, userId: 'rahul' }),
   ]);
   const managed = async (id: string) =>
     (await shop.read<Order>(`orders/${id}`))!.metaData!.inventoryManaged;
@@ -53,6 +54,8 @@ it('the goods of an order are taken once, and the last one goes to one of two cu
 
 it('a gift that is sold out stops no order', async () => {
   await shop.db.update('products/tea', { productQty: '0' });
+  const freeProducts = [{ orderAmount: 100, freeProduct: { productId: 'tea', quantity: 2 } }];
+  await shop.db.update('settings/store', { freeProducts });
   await shop.order('o1', { products: [LAMP, { ...TEA, orderType: 'free' }] });
   expect(await shop.read('orders/o1')).toMatchObject({ metaData: { inventoryManaged: true } });
   expect(await shop.read('products/lamp')).toMatchObject({ productQty: '0' });
@@ -143,7 +146,7 @@ it.each([
   ['without a refund', 0, 'Delivered', false, true, 100],
   ['not before it was sent', 100, 'Confirmed', true, false, 100],
 ])('an order is returned: %s', async (_, refundAmount, status, completed, accepted, balance) => {
-  await shop.order('o1', { status, payment: { completed, mode: 'cash', details: null } });
+  await shop.order('o1', {}, { status, payment: { completed, mode: 'cash', details: null } });
   const ask = { orderDocId: 'o1' };
   const amount = completed ? 140 : 0;
   expect(await shop.call('orders-getRefund', ask, 'manoj')).toEqual({ amount });
@@ -156,12 +159,12 @@ it.each([
 });
 
 it('an invoice keeps its number when it is made anew', async () => {
-  await shop.order('o1', { payment: { completed: false, mode: 'cash', details: null } });
+  await shop.order('o1', {}, { payment: { completed: false, mode: 'cash', details: null } });
   const make = () => shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita');
   expect(await make()).toMatchObject({ status: 'generated', number: '1' });
   const file = await shop.files.read('orders/o1/invoice/invoice.pdf');
   expect(Buffer.from(file!.bytes.slice(0, 5)).toString()).toBe('%PDF-');
-  await shop.order('o2', { orderType: 'subscription' });
+  await shop.order('o2', {}, { orderType: 'subscription' });
   const subscription = { orderId: 'o2' };
   expect(await shop.call('orders-generateInvoiceByAdmin', subscription, 'anita')).toEqual({
     status: 'not_generated',
@@ -169,7 +172,7 @@ it('an invoice keeps its number when it is made anew', async () => {
 });
 
 it('an endless word of a customer holds nobody up', async () => {
-  await shop.order('o1', { address: { address: 'x'.repeat(10_000) } });
+  await shop.order('o1', {}, { address: { address: 'x'.repeat(10_000) } });
   const begun = performance.now();
   await shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita');
   expect(performance.now() - begun).toBeLessThan(3000);

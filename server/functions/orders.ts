@@ -7,10 +7,10 @@ import { deliveryRules, positionOf, priceCheckout } from '../orders/checkout.ts'
 import { type Coupon, couponProblem, isCovered } from '../orders/coupon.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { noteRating, takeStep } from '../orders/notes.ts';
-import { reserveStock } from '../orders/ledger.ts';
 import { placeOrder as place } from '../orders/place.ts';
 import { returnOrder } from '../orders/returned.ts';
 import { prepareStock } from '../orders/stock.ts';
+import { takeOnce } from '../orders/taking.ts';
 import { refundOf } from '../bookings/subscription-money.ts';
 import { takeOff as takeUnitsOff } from '../orders/take-off.ts';
 import { readAccount } from '../orders/worth.ts';
@@ -86,7 +86,7 @@ export async function manageInventory(
   const order = await host.db.get<Order>(`orders/${id(asked['orderId'], 'The order')}`);
   if (!order) return { status: false };
   if (order.data.userId !== uid) throw refused();
-  return { status: await reserveStock(host, order.id) };
+  return { status: await takeOnce(host, order.id) };
 }
 
 /** Tries a coupon on a checkout. */

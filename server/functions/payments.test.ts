@@ -4,6 +4,8 @@ import { isChecksumOf } from '../gateways/paytm-checksum.ts';
 import type { Order } from '../records.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
 
+const waiting = { autoConfirmOrder: true, status: 'Pending' } as const;
+
 let shop: Shop;
 beforeEach(async () => {
   shop = await openShop();
@@ -46,8 +48,8 @@ it.each<[string, number, Partial<Order>, number]>([
     { payment: { completed: true, mode: 'cash', details: null } },
     240,
   ],
-])('money that came %s goes to the wallet, once', async (_, amount, order, balance) => {
-  await shop.order('o1', order);
+])('money that came %s goes to the wallet, once', async (_, amount, later, balance) => {
+  await shop.order('o1', {}, later);
   const payment = await shop.paid(amount);
   const told = { status: 'failed', isInWallet: true };
   expect([await save('o1', payment), await save('o1', payment)]).toEqual([told, told]);
@@ -99,7 +101,7 @@ it("nobody uses another customer's payment, though its name can be guessed", asy
     );
   expect(await claim({ id: 'o2' }, 'rahul')).toEqual({ status: 'failed' });
   expect(await claim({ id: 'none' }, 'rahul')).toEqual({ status: 'failed' });
-  await shop.order(ORDERID, { userId: 'rahul' });
+  await shop.order(ORDERID, { userId: 'rahul', products: [{ ...TEA, quantity: 1 }] });
   expect(await claim({ id: ORDERID }, 'rahul')).toEqual({ status: 'failed' });
   const topUp = {
     uid: 'rahul',
@@ -115,8 +117,7 @@ it("nobody uses another customer's payment, though its name can be guessed", asy
 });
 
 it('an order without a total is not paid with nothing', async () => {
-  const order = { autoConfirmOrder: true, status: 'Pending', totalAmountToPaid: undefined };
-  await shop.order('o1', order);
+  await shop.olderOrder('o1', { ...waiting, totalAmountToPaid: undefined });
   const sent = { orderDocId: 'o1' };
   expect(await shop.call('wallet-orderPaymentWithWallet', sent, 'meera')).toEqual({
     status: 'failed',
@@ -124,9 +125,8 @@ it('an order without a total is not paid with nothing', async () => {
 });
 
 it('a fee that a phone has made up makes no order cheaper', async () => {
-  const waiting = { autoConfirmOrder: true, status: 'Pending' } as const;
   const extraChargeOnPayment = { charge: -10_000 };
-  await shop.order('o1', { ...waiting, totalAmountToPaid: 1, extraChargeOnPayment });
+  await shop.olderOrder('o1', { ...waiting, totalAmountToPaid: 1, extraChargeOnPayment });
   await shop.db.update('orders/o1', { extraChargeOnPayment: { charge: 0 } });
   const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(1) };
   const answer = await shop.call('payments-ac_saveOrderPaymentDetails', payment, 'meera');
@@ -182,13 +182,11 @@ it.each([
   ['leaves something to pay', { walletAmount: 100, cashbackAmount: 20 }, 121, 'failed', 100],
   ['is asked for more than it has', { walletAmount: 120 }, 120, 'failed', 100],
 ])('the wallet %s', async (_, sent, totalAmountToPaid, status, balance) => {
-  await shop.order('o1', { totalAmountToPaid });
+  await shop.order('o1', {}, { totalAmountToPaid });
   const pay = () => shop.call('payments-completePaymentWithWallet', { id: 'o1', ...sent }, 'meera');
   expect([await pay(), await pay()]).toEqual([{ status }, { status }]);
   expect(await wallet()).toMatchObject({ balance });
 });
-
-const waiting = { autoConfirmOrder: true, status: 'Pending' } as const;
 
 it.each<[string, Partial<Order>, string]>([
   ['at its price', {}, 'success'],
@@ -208,8 +206,8 @@ it.each<[string, Partial<Order>, string]>([
     { products: [{ ...TEA, quantity: 6 }], totalAmountToPaid: 340 },
     'failed',
   ],
-])('an order that confirms itself is sold %s', async (_, order, status) => {
-  await shop.order('o1', { ...waiting, ...order });
+])('an older order that confirms itself is sold %s', async (_, order, status) => {
+  await shop.olderOrder('o1', { ...waiting, ...order });
   const { totalAmountToPaid } = (await shop.read<Order>('orders/o1'))!;
   expect(await save('o1', await shop.paid(totalAmountToPaid))).toMatchObject({ status });
   expect((await shop.read<Order>('orders/o1'))!.status).toBe(
@@ -220,9 +218,9 @@ it.each<[string, Partial<Order>, string]>([
 it.each([true, false])(
   'an order that lacks a unit is paid by a transfer and the wallet (confirms itself: %s)',
   async (autoConfirmOrder) => {
-    await shop.order('o1', { autoConfirmOrder, walletAmount: 100 });
-    const payment = { completed: true, mode: 'upiManual' };
-    await shop.db.update('orders/o1', { payment });
+    const payment = { completed: true, mode: 'upiManual', details: null };
+    const later = { status: 'Confirmed', walletAmount: 100, payment };
+    await shop.order('o1', { autoConfirmOrder }, later);
     const missing = { orderDocId: 'o1', unavailable: { 0: 1 } };
     await shop.call('orders-takeOff', missing, 'manoj');
     const part = { userId: 'meera', orderId: 'o1', walletAmount: 100, cashbackAmount: 0 };
@@ -341,8 +339,10 @@ it.each([
   ['the store', 'payment/info', { isCod: false }],
   ['the coupon', 'features/coupons/codes/c1', { codAvailable: false }],
 ])('no cash on delivery where %s forbid it', async (_, path, rule) => {
-  await shop.db.set(path, rule, { merge: true });
+  const coupon = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1 };
+  await shop.db.set('features/coupons/codes/c1', { ...coupon, validUpto: '2026-12-31T00:00:00Z' });
   await shop.order('o1', { products: [{ ...TEA, isCod: true }], couponId: 'c1' });
+  await shop.db.set(path, rule, { merge: true });
   const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
   expect(answer).toEqual({ status: 'failed' });
 });

@@ -1,9 +1,7 @@
 // The store's own book on each order: what was really taken for it. Clients neither read nor write it.
-import { supplied } from '../../common/supplied.ts';
 import type { Book } from '../book.ts';
-import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
-import { prepareStock, type Taken } from './stock.ts';
+import type { Taken } from './stock.ts';
 
 export interface Slot {
   /** The day's text, as slots are filed. */
@@ -56,20 +54,6 @@ export const isByProof = ({ payment }: Order): boolean =>
 export const isCalledOff = ({ status }: Pick<Order, 'status'>): boolean =>
   status === 'Rejected' || status === 'Cancelled';
 
-/** Takes the goods of a placed order from the shelves, once; false when some are missing. */
-export function reserveStock(host: Host, id: string): Promise<boolean> {
-  return host.db.transaction(async (documents) => {
-    const [order, ledger] = await Promise.all([
-      documents.get<Order>(`orders/${id}`),
-      documents.get<Ledger>(ledgerPath(id)),
-    ]);
-    if (ledger?.data.stock) return true;
-    // One that is over gives nothing back any more.
-    if (!order || isCalledOff(order.data)) return false;
-    const { enough, take } = await prepareStock(documents, supplied(order.data));
-    if (!enough) return false;
-    documents.set(ledgerPath(id), { stock: take() }, { merge: true });
-    documents.update(order.path, { 'metaData.inventoryManaged': true });
-    return true;
-  });
-}
+/** A price is asked for; until the staff name one there is nothing to take or to prepare. */
+export const isPriceRequest = ({ orderType, status }: Order): boolean =>
+  orderType === 'quotation' && status === 'Pending';

@@ -91,8 +91,7 @@ it('vendors and the customer write notes into one order, each their own', async 
   await shop.db.set('users/farm', { role: 'vendor' });
   const open = order(['vikram', 'notSet'], ['farm', 'notSet']);
   const set = (more: object) => shop.db.update('orders/o1', { ...more });
-  await shop.order('o1', { ...open, vendorIds: ['vikram', 'farm'] });
-  await set(open);
+  await shop.order('o1', {}, { ...open, vendorIds: ['vikram', 'farm'] });
   const say = (uid: string, step: string, lines: object[] = seen(open, [1])) =>
     shop.call('orders-setVendorStatus', { orderDocId: 'o1', step, lines }, uid);
   const rate = (uid: string, index = 1) =>

@@ -26,16 +26,6 @@ export async function leastTotal(
   return least === undefined ? undefined : least - (order.unavailablePrice ?? 0);
 }
 
-/** An order that is right when it is placed can be paid later too, when a coupon is over or something is dearer. */
-export async function notePrice(host: Host, id: string, order: Order): Promise<void> {
-  const least = await leastTotal(host, id, order);
-  // A client writes the fee: one below 0 would make the order look dearer than it is.
-  const price = order.totalAmountToPaid - Math.max(0, order.extraChargeOnPayment?.charge ?? 0);
-  if (least !== undefined && price >= least - 0.01) {
-    await host.db.set(ledgerPath(id), { isPriced: true }, { merge: true });
-  }
-}
-
 export async function payRules(
   host: Host,
   mode: 'cash' | 'wallet' | 'none' | GatewayName,

@@ -12,7 +12,7 @@ import { isByProof, isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
 import { allowsCash, leastTotal, payRules } from './pay-rules.ts';
 import { orderChanges, type Way } from './payment-record.ts';
 import { namesOf, type Proof, proofOf } from '../gateways/proof.ts';
-import { prepareStock } from './stock.ts';
+import { prepareTaking } from './taking.ts';
 
 export interface PayAnswer {
   status: 'success' | 'failed';
@@ -121,14 +121,13 @@ async function recordPayment(
         : []),
     ]);
     const mustTake = order.data.autoConfirmOrder === true && !ledger.stock;
-    const stock = mustTake ? await prepareStock(documents, order.data.products) : undefined;
-    if (!wallet.covered || stock?.enough === false) return FAILED;
+    const goods = mustTake ? await prepareTaking(host, documents, order.data, ledger) : undefined;
+    if (!wallet.covered || goods?.missing.length) return FAILED;
 
     wallet.write();
-    const taken = stock?.take();
     documents.update(path, {
       ...orderChanges(order.data, amounts, way),
-      ...(taken && { metaData: { ...order.data.metaData, inventoryManaged: true } }),
+      ...(goods && { metaData: { ...order.data.metaData, inventoryManaged: true } }),
     });
     documents.set(
       ledgerPath(id),
@@ -136,7 +135,7 @@ async function recordPayment(
         wallet: amounts.walletAmount,
         cashback: amounts.cashbackAmount,
         isPriced: true,
-        ...(taken && { stock: taken }),
+        ...goods?.take(),
         ...(typeof way === 'object' && {
           online: (ledger.online ?? 0) + amounts.online,
           mode: way.mode,

@@ -101,11 +101,16 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { 'features/coupons/codes/ten': { validUpto: '2026-03-04T00:00:00Z' } },
     { reason: 'coupon' },
   ],
-  ['nothing can be paid with', {}, { 'payment/info': { isCod: false } }, { reason: 'payment' }],
+  [
+    'nothing can be paid with',
+    {},
+    { 'payment/info': { isCod: false }, 'payment/razorpay': { active: false } },
+    { reason: 'payment' },
+  ],
   [
     'a part in cash, and nothing for the rest',
     {},
-    { 'payment/info': { codPercentage: 50 } },
+    { 'payment/info': { codPercentage: 50 }, 'payment/razorpay': { active: false } },
     { reason: 'payment' },
   ],
   ['the way of delivery is gone', { deliveryOption: 'Express' }, {}, { reason: 'delivery' }],

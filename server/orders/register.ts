@@ -1,13 +1,12 @@
-// A new order enters the store's books: it gets its number, and takes its goods, delivery window and coupon.
+// A new order enters the store's books: it gets its number and its names, and is announced to its customer.
 import { randomInt } from 'node:crypto';
-import { hasGoods, isPacked, supplied } from '../../common/supplied.ts';
-import { increment, type Transaction } from '../db.ts';
+import { hasGoods, isPacked } from '../../common/supplied.ts';
+import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order, StoreSettings, User } from '../records.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
-import { prepareSlotChange, slotOf } from './slots.ts';
-import { prepareStock, productPath } from './stock.ts';
+import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
+import { productPath } from './stock.ts';
 
 const FIRST_ORDER = 1001;
 
@@ -29,27 +28,21 @@ export async function nextNumber(
   return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
 }
 
-/** `by` is who wrote the order; undefined for the store itself. `isChanged`: its customer has placed it in another way. */
-export async function registerOrder(
-  host: Host,
-  id: string,
-  by: string | undefined,
-  isChanged = false,
-): Promise<void> {
+/** `isChanged`: its customer has placed it in another way. */
+export async function registerOrder(host: Host, id: string, isChanged = false): Promise<void> {
   await host.db.transaction(async (documents) => {
     const found = await documents.get<Order>(`orders/${id}`);
     if (!found) return;
     const order = found.data;
-    const { userId, couponId, metaData } = order;
-    const isQuotation = order.orderType === 'quotation' && order.status === 'Pending';
+    const { userId, metaData } = order;
+    const isRequest = isPriceRequest(order);
     const isPickup = order.storePickupObj?.charges !== undefined;
     const noticePath = `chats/${userId}/messages/${isId(order.msgId) ? order.msgId : `order-${id}`}`;
-    const [number, book, notice, customer, coupon, lines] = await Promise.all([
+    const [number, book, notice, customer, lines] = await Promise.all([
       nextNumber(documents, 'orders', FIRST_ORDER),
       documents.get<Ledger>(ledgerPath(id)),
       documents.get(noticePath),
       documents.get<User>(`users/${userId}`),
-      isId(couponId) ? documents.get(`features/coupons/codes/${couponId}`) : undefined,
       Promise.all(order.products.map((line) => asSold(documents, line))),
     ]);
     const vendors = await vendorsOf(documents, lines);
@@ -57,17 +50,13 @@ export async function registerOrder(
     const settings = answer
       ? await documents.get<Partial<StoreSettings>>('settings/store')
       : undefined;
-    const ledger = book?.data ?? {};
-    const isKnown = order.orderId && (isQuotation || ledger.slot !== undefined);
+    // One that is agreed on has taken its goods once it is through here.
+    const isKnown = order.orderId && (isRequest || book?.data.stock);
     if (isKnown && !isChanged) return;
     const isBrought = !isPickup && hasGoods(order);
     const agentId =
       isBrought && !order.deliveryAgentId ? customer?.data.defaultDeliveryAgentId : undefined;
     const agent = isId(agentId) ? await documents.get<User>(`users/${agentId}`) : undefined;
-    const stock =
-      isQuotation || ledger.stock ? undefined : await prepareStock(documents, supplied(order));
-    const slot = isQuotation ? undefined : slotOf(order, host.zone);
-    const slotChange = await prepareSlotChange(documents, ledger.slot, slot);
 
     const createdAt = order.createdAt ?? host.now();
     if (!order.orderId) number.take();
@@ -79,7 +68,7 @@ export async function registerOrder(
         signUpField: { name: settings?.data.loginPopup?.custom?.name ?? '', value: answer },
       }),
     };
-    if (!isQuotation) {
+    if (!isRequest) {
       if (!isPickup) {
         const otp = order.deliveryVerification?.otp ?? randomInt(1000, 10_000);
         changes.deliveryVerification = { ...order.deliveryVerification, otp };
@@ -96,24 +85,6 @@ export async function registerOrder(
         const packing = changes.products.map(({ vendorStatus }) => vendorStatus?.id);
         changes.vendorIds = vendors.map(({ id }) => id).filter((id) => packing.includes(id));
       }
-      // What the staff have promised takes what is there: nobody asks for it again.
-      const isPromised = (ledger.byStaff ?? by !== userId) || order.orderType === 'quotation';
-      const taken = stock && (stock.enough || isPromised) ? stock.take() : undefined;
-      const inventoryManaged = ledger.stock !== undefined || taken !== undefined;
-      changes.metaData = { ...metaData, inventoryManaged };
-      slotChange.write();
-      const counts = coupon !== undefined && ledger.coupon === undefined;
-      if (counts) documents.update(coupon.path, { usage: increment(1) });
-      documents.set(
-        ledgerPath(id),
-        {
-          byStaff: ledger.byStaff ?? by !== userId,
-          slot: slot ?? null,
-          ...(taken && { stock: taken }),
-          ...(counts && { coupon: coupon.id }),
-        },
-        { merge: true },
-      );
     }
     documents.update(found.path, changes);
     if (notice) return;

@@ -12,16 +12,19 @@ import {
 } from '../records.ts';
 import { deliveryRules } from './checkout.ts';
 import { fairPrice, namesOf } from './fair-total.ts';
+import type { Ledger } from './ledger.ts';
 import { canBePaid } from './pay-rules.ts';
 import { regionProblem } from './region.ts';
 import { isBrought } from './slots.ts';
+import type { Taking } from './taking.ts';
 
-/** What is wrong with a customer's order. Whether its goods and its window have room is seen when they are taken. */
+/** What is wrong with a customer's order, which would take these goods. */
 export async function problemOf(
   host: Host,
   id: string,
   order: Order,
-  couponIsCounted: boolean,
+  { coupon }: Ledger,
+  goods: Taking,
 ): Promise<OrderProblem | undefined> {
   const [{ shopInactive, inactiveMsg }, payment] = await Promise.all([
     read<StoreSettings>(host.db, 'settings/store'),
@@ -30,7 +33,8 @@ export async function problemOf(
   if (shopInactive) return { reason: 'closed', text: inactiveMsg };
   if ((payment.autoConfirmOrder === true) !== order.autoConfirmOrder) return { reason: 'flow' };
 
-  const fair = await fairPrice(host, { id, data: order }, couponIsCounted);
+  // Of two orders with one coupon, the second runs again and finds it used.
+  const fair = await fairPrice(host, { id, data: order }, coupon === order.couponId);
   if ('reason' in fair) return fair;
   const regional = await regionProblem(host, order);
   if (regional) return regional;
@@ -53,7 +57,9 @@ export async function problemOf(
   if (limit) return limit;
   const rules = await deliveryRules(host, order.deliveryOption);
   if (!isBrought(host, order, rules ?? {})) return { reason: 'time' };
-  return (await canBePaid(host, order)) ? undefined : { reason: 'payment' };
+  if (!(await canBePaid(host, order))) return { reason: 'payment' };
+  if (goods.missing.length > 0) return { reason: 'goods', text: namesOf(goods.missing) };
+  return goods.hasRoom ? undefined : { reason: 'time' };
 }
 
 function limitProblem(

@@ -112,13 +112,9 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number) {
   const read = async () => (await shop.read<Order>(path))!;
   const set = (changes: object) => shop.db.update(path, { ...changes });
   const total = 230;
-  await shop.order(id, {
-    products: [TEA, JAM],
-    totalAmountToPaid: total,
-    autoConfirmOrder: isPaidFirst,
-    deliveryAgentId: 'dev',
-  });
-  await shop.db.set(`ledger/${id}`, { isPriced: true }, { merge: true });
+  const sent = { products: [TEA, JAM], autoConfirmOrder: isPaidFirst };
+  const later = { status: 'Confirmed', totalAmountToPaid: total, deliveryAgentId: 'dev' };
+  await shop.order(id, sent, later);
   let outside = 0;
   const pay = async () => {
     const { payment, status, totalAmountToPaid } = await read();

@@ -332,8 +332,8 @@ async function dismiss(host: Host, id: string): Promise<void> {
 
 const vendorAccount: Step = {
   on: `${VENDORS}/{id}`,
-  async run(host, { before, after }) {
-    if (!after) return dismiss(host, before!.id);
+  async run(host, { before, after, params: { id = '' } }) {
+    if (!after) return dismiss(host, id);
     if (await handOver(host, after)) return;
     const vendor = after.data as Vendor;
     const shown = onProducts(vendor);

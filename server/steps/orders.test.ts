@@ -22,8 +22,8 @@ it('a new order gets its number, code, vendors, time and notice', async () => {
   await shop.db.update('settings/store', { loginPopup: { custom: { name: 'Who sent you?' } } });
   const products = [TEA, { ...TEA, vendorId: 'vikram' }];
   await Promise.all([
-    shop.order('o1', { products, status: 'Pending' }),
-    shop.order('o2', { userId: 'rahul' }),
+    shop.order('o1', { products }, { status: 'Pending' }),
+    shop.order('o2', { userId: 'rahul', products: [LAMP] }),
   ]);
   const [first, second] = await Promise.all(
     ['o1', 'o2'].map(async (id) => (await shop.read<Order>(`orders/${id}`))!),
@@ -56,8 +56,10 @@ it("goods are their own vendor's to prepare, whomever a phone has named", async 
 
 it("goods that a phone has named as dearer ones get the store's own name and colour", async () => {
   await shop.db.update('products/tea', { color: { name: 'Green' } });
-  await shop.db.set('features/membership', { name: 'Friends' });
-  const plan = { orderType: 'membership', quantity: 1, price: 99 };
+  const plans = [{ months: 1, price: 99 }];
+  await shop.db.set('features/membership', { name: 'Friends', plans });
+  const settings = { membershipSettings: { plan: plans[0] } };
+  const plan = { orderType: 'membership', quantity: 1, price: 99, ...settings };
   const products = [TEA, plan].map((line) => ({
     ...line,
     name: 'Lamp',
@@ -90,12 +92,8 @@ it('the delivery window counts the order, also when it is chosen later', async (
 });
 
 it('the goods of a quotation leave the shelf when it is agreed on', async () => {
-  const quotation = {
-    orderType: 'quotation',
-    status: 'Pending',
-    products: [{ ...TEA, vendorId: 'v' }],
-  };
-  await shop.order('o1', quotation);
+  const quotation = { orderType: 'quotation', products: [{ ...TEA, vendorId: 'v' }] };
+  await shop.order('o1', quotation, { status: 'Pending' });
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '5' });
   const { orderId } = (await shop.read<Order>('orders/o1'))!;
   await set({ status: 'Confirmed' });
@@ -125,7 +123,7 @@ it('a resale that is sent twice keeps its bill', async () => {
 
 it('a window that is limited later counts the orders that it has', async () => {
   const scheduledTime = { start: '09:00 AM', end: '12:00 PM' };
-  await shop.order('o1', { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });
+  await shop.order('o1', {}, { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });
   const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
   await shop.writeAs('anita', day, {
     slots: [{ ...scheduledTime, orderCreated: 0, orderLimit: 2 }],
@@ -138,8 +136,9 @@ it('delivered orders bring the best cashback, so many times', async () => {
   const rule = { cashback: 20, perUser: 2 };
   await shop.db.set('settings/wallet/cashbacks/a', { ...rule, orderAmount: 100 });
   await shop.db.set('settings/wallet/cashbacks/b', { ...rule, orderAmount: 500, cashback: 90 });
+  await shop.db.update('products/tea', { productQty: '' });
   for (const id of ['o1', 'o2', 'o3']) {
-    await shop.order(id, { payment: cash });
+    await shop.order(id, {}, { payment: cash });
     for (const status of ['Delivered', 'Dispatched', 'Delivered']) {
       await shop.db.update(`orders/${id}`, { status });
       await shop.settled();
@@ -151,7 +150,8 @@ it('delivered orders bring the best cashback, so many times', async () => {
 it('a membership begins with the order that paid for it, and a second one lengthens it', async () => {
   const plans = [{ months: 3, price: 299, discountedPrice: 249 }];
   await shop.db.set('features/membership', { discount: 10, maxDiscount: 50, plans });
-  const plan = { ...TEA, orderType: 'membership', membershipSettings: { plan: plans[0] } };
+  const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
+  const plan = { ...LAMP, price: 249, ...settings };
   const end = async () =>
     (await shop.read<{ membership?: { endsAt: Date } }>('users/meera'))!.membership?.endsAt;
   await shop.order('o1', { products: [plan] });
@@ -160,25 +160,26 @@ it('a membership begins with the order that paid for it, and a second one length
   await set({ payment });
   await set({ status: 'Delivered' });
   expect(await end()).toEqual(new Date('2026-06-05T06:30:00Z'));
-  await shop.order('o2', { products: [plan], payment });
+  await shop.order('o2', { products: [plan] }, { payment });
   expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
   // Partly online, the rest in cash.
   await shop.db.update('payment/info', { codPercentage: 50 });
-  await shop.order('o3', { products: [plan] });
+  await shop.order('o3', { products: [plan] }, { totalAmountToPaid: 140 });
   const order = { orderDocId: 'o3', partialPayment: { status: true } };
   const sent = { order, mode: 'razorpay', txnRes: await shop.paid(70) };
   await shop.call('payments-saveOrderPaymentDetails', sent, 'meera');
   expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
   // The staff have taken the plan off before it was paid.
-  await shop.order('o4', { products: [TEA, plan], unavailable: { 1: 2 }, payment });
+  await shop.order('o4', { products: [TEA, plan] }, { unavailable: { 1: 1 }, payment });
   expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
 });
 
 it('a membership that is called off ends, and is paid back but for the time that has passed', async () => {
   const plans = [{ months: 2, price: 61 }];
   await shop.db.set('features/membership', { discount: 10, plans });
-  const plan = { ...TEA, orderType: 'membership', membershipSettings: { plan: plans[0] } };
-  await shop.order('o1', { products: [plan], totalAmountToPaid: 61 });
+  const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
+  const plan = { ...LAMP, price: 61, ...settings };
+  await shop.order('o1', { products: [plan] }, { totalAmountToPaid: 61 });
   const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(61) };
   await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
   expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
@@ -190,12 +191,9 @@ it('a membership that is called off ends, and is paid back but for the time that
 });
 
 it("after a failed payment the wallet's part stays, and the fee leaves the total", async () => {
-  const waiting = { autoConfirmOrder: true, status: 'Pending' };
-  await shop.order('o1', {
-    ...waiting,
-    totalAmountToPaid: 150,
-    extraChargeOnPayment: { charge: 10, name: 'Fee' },
-  });
+  const extraChargeOnPayment = { charge: 10, name: 'Fee' };
+  const later = { totalAmountToPaid: 150, extraChargeOnPayment };
+  await shop.order('o1', { autoConfirmOrder: true }, later);
   const argument = { userId: 'meera', orderId: 'o1', walletAmount: 30, cashbackAmount: 0 };
   await shop.call('payments-updateUserWalletAmount', argument, 'meera');
   await set({
@@ -214,9 +212,9 @@ it('what is delivered before a way to pay was chosen is owed in cash, and bindin
   await shop.db.set('features/membership', { discount: 10, plans });
   const products = [
     { ...TEA, orderType: 'subscription', subData },
-    { ...TEA, orderType: 'membership', membershipSettings: { plan: plans[0] } },
+    { ...LAMP, price: 61, orderType: 'membership', membershipSettings: { plan: plans[0] } },
   ];
-  await shop.order('o1', { products });
+  await shop.order('o1', { products }, { totalAmountToPaid: 140 });
   const argument = { userId: 'meera', orderId: 'o1', walletAmount: 30, cashbackAmount: 0 };
   await shop.call('payments-updateUserWalletAmount', argument, 'meera');
   await set({ status: 'Delivered' });
@@ -229,7 +227,7 @@ it('what is delivered before a way to pay was chosen is owed in cash, and bindin
 
 it('a cash order that is paid by a proof owes no fee for cash, and its invoice says so', async () => {
   const extraChargeOnPayment = { charge: 10, name: 'Cash handling' };
-  await shop.order('o1', { totalAmountToPaid: 150, payment: cash, extraChargeOnPayment });
+  await shop.order('o1', {}, { totalAmountToPaid: 150, payment: cash, extraChargeOnPayment });
   const invoice = async () => (await shop.read<Order>('orders/o1'))!.invoice!;
   const first = await invoice();
   await set({ payment: { completed: true, mode: 'upiManual' } });
@@ -252,7 +250,7 @@ it.each([
   const product = { id: 'tea', parentProductId: 'nowhere' };
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product, amountPayable: 0 };
   const products = [{ ...TEA, orderType: 'subscription', subData }];
-  await shop.order('o1', { products, totalAmountToPaid });
+  await shop.order('o1', { products }, { totalAmountToPaid });
   const txnRes = await shop.paid(totalAmountToPaid - cashbackAmount);
   const order = { orderDocId: 'o1', cashbackAmount };
   await shop.call('payments-saveOrderPaymentDetails', { order, mode: 'razorpay', txnRes }, 'meera');
@@ -273,7 +271,7 @@ it('a subscription is brought day by day, and not with the order that it was bou
   expect(await shop.read('users/dev/nearbyOrders/o1')).toBeUndefined();
   await set({ payment });
   expect(await shop.read('orders/o1')).toMatchObject({ status: 'Delivered' });
-  await shop.order('o2', { ...place, products: [plan, LAMP], payment });
+  await shop.order('o2', { ...place, products: [plan, LAMP] }, { payment });
   expect(await shop.read('orders/o2')).toMatchObject({ status: 'Confirmed' });
   expect(await shop.read('users/dev/nearbyOrders/o2')).toMatchObject({ products: [LAMP] });
 });
@@ -295,7 +293,7 @@ it.each(['with an order', 'alone'])(
       await shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
     } else {
       const line = { ...TEA, quantity: 4, orderType: 'subscription', subData: terms };
-      await shop.order('o1', { products: [line, LAMP], totalAmountToPaid: 540 });
+      await shop.order('o1', { products: [line, LAMP] });
       const order = { orderDocId: 'o1' };
       const payment = { order, mode: 'razorpay', txnRes: await shop.paid(540) };
       await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
@@ -323,7 +321,7 @@ it.each(['with an order', 'alone'])(
 );
 
 it.each([
-  ['ac_saveOrderPaymentDetails', { autoConfirmOrder: true, status: 'Pending' }],
+  ['ac_saveOrderPaymentDetails', { autoConfirmOrder: true }],
   ['saveOrderPaymentDetails', { autoConfirmOrder: false }],
 ])('what a paid order lacks is refunded once: %s', async (name, flow) => {
   await shop.order('o1', flow);
@@ -342,8 +340,9 @@ it.each([
 });
 
 it('only the staff and its own agent take something off an order, and only the staff see a transfer', async () => {
-  await shop.order('o1', { autoConfirmOrder: true, deliveryAgentId: 'dev' });
-  await set({ payment: { completed: true, mode: 'custom', details: null } });
+  const payment = { completed: true, mode: 'custom', details: null };
+  const later = { status: 'Confirmed', deliveryAgentId: 'dev', payment };
+  await shop.order('o1', { autoConfirmOrder: true }, later);
   await shop.db.set('users/ravi', { name: 'Ravi', role: 'deliveryAgent', active: true });
   const all = { orderDocId: 'o1', unavailable: { 0: 2 } };
   await expect(shop.call('orders-takeOff', all, 'ravi')).rejects.toThrow();

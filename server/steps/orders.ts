@@ -13,10 +13,10 @@ import { settle } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { isCalledOff, ledgerPath } from '../orders/ledger.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
-import { notePrice } from '../orders/pay-rules.ts';
 import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';
+import { takeOnce } from '../orders/taking.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
 import type { Step } from './step.ts';
 
@@ -48,7 +48,7 @@ const touched = onOrder(async (host, id, { userId }, before, { by }) => {
   }
 });
 
-const register = onOrder(async (host, id, order, before, { written, by }) => {
+const register = onOrder(async (host, id, order, before, { written }) => {
   // Without a number it is new, or the store was stopped before it could give it one.
   // A quotation becomes an order when it is agreed on.
   const isAgreed =
@@ -56,8 +56,8 @@ const register = onOrder(async (host, id, order, before, { written, by }) => {
     before?.status === 'Pending' &&
     written?.status === 'Confirmed';
   if (order.orderId && !isAgreed) return;
-  await registerOrder(host, id, before ? order.userId : by);
-  if (order.autoConfirmOrder && order.orderType !== 'quotation') await notePrice(host, id, order);
+  await registerOrder(host, id);
+  await takeOnce(host, id);
 });
 
 const amounts = onOrder(async (host, id, order, before, { written }) => {

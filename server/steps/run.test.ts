@@ -167,6 +167,17 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     { 'orders/o1': { status: 'Delivered' }, 'users/dev/nearbyOrders/o1': undefined },
   ],
   [
+    'a request for a price takes its goods when it is agreed on',
+    [
+      ['', 'orders/o1', order({ orderType: 'quotation', status: 'Pending' })],
+      ['anita', 'orders/o1', { status: 'Confirmed' }],
+    ],
+    {
+      'orders/o1': { orderId: 1001, metaData: { inventoryManaged: true } },
+      'products/tea': { productQty: '3' },
+    },
+  ],
+  [
     'an order notes every state that it has passed',
     [
       ['', 'orders/o1', order({ status: 'Pending' })],

@@ -157,7 +157,7 @@ it("one customer's senseless record keeps no message from the others", async () 
 });
 
 it('a rating counts when its writer has bought the product', async () => {
-  await shop.order('o1', { status: 'Delivered' });
+  await shop.order('o1', {}, { status: 'Delivered' });
   await shop.writeAs('meera', 'products/tea/ratings/meera', { rating: 4 });
   await shop.writeAs('rahul', 'products/tea/ratings/rahul', { rating: 1 });
   await shop.settled();
@@ -489,7 +489,7 @@ it('a subscription delivers on its days, once a day, and makes up for a pause', 
 
 it('a delivery never takes the place of another order', async () => {
   const payment = { completed: true, mode: 'razorpay', details: null };
-  await shop.order('s-1', { payment, totalAmountToPaid: 1000 });
+  await shop.order('s-1', {}, { payment, totalAmountToPaid: 1000 });
   const terms = { type: 'daily', totalDeliveries: 1, qtyPerDay: 1, product: { id: 'tea' } };
   const plan = { ...terms, active: true, user: { id: 'meera' }, payment: { mode: 'cash' } };
   await shop.writeAs('meera', 'subscriptions/s', plan);
@@ -525,7 +525,11 @@ it('a subscription from a cash order starts when the cash is there, and asks for
     product: { id: 'tea', prodName: 'Tea' },
   };
   const products = [{ ...TEA, orderType: 'subscription', subData }];
-  await shop.order('o1', { products, payment: { completed: false, mode: 'cash', details: null } });
+  await shop.order(
+    'o1',
+    { products },
+    { payment: { completed: false, mode: 'cash', details: null } },
+  );
   expect(await shop.read('subscriptions/o1-0')).toBeUndefined();
   await shop.db.update('orders/o1', { 'payment.completed': true });
   await shop.settled();

@@ -1,0 +1,64 @@
+// What an order takes from the store: its goods, its place in a delivery window, and one use of its coupon.
+import { supplied } from '../../common/supplied.ts';
+import { isId } from '../calls/arguments.ts';
+import { increment, type Transaction } from '../db.ts';
+import type { Host } from '../host.ts';
+import type { Line, Order } from '../records.ts';
+import { isCalledOff, isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
+import { prepareSlotChange, slotOf } from './slots.ts';
+import { prepareStock } from './stock.ts';
+
+export interface Taking {
+  missing: Line[];
+  hasRoom: boolean;
+  take: () => Partial<Ledger>;
+}
+
+/** Looks at all that the order needs, which `take` then gives it; what its book says that it has already goes back first. */
+export async function prepareTaking(
+  host: Host,
+  documents: Transaction,
+  order: Order,
+  book: Ledger,
+): Promise<Taking> {
+  const couponAt = async (code?: string) =>
+    isId(code) ? documents.get(`features/coupons/codes/${code}`) : undefined;
+  const [earlier, coupon] = [await couponAt(book.coupon), await couponAt(order.couponId)];
+  const stock = await prepareStock(documents, supplied(order), book.stock);
+  const slot = slotOf(order, host.zone);
+  const window = await prepareSlotChange(documents, book.slot, slot);
+  return {
+    missing: stock.missing,
+    hasRoom: window.hasRoom,
+    take() {
+      window.write();
+      if (coupon?.id !== earlier?.id) {
+        if (earlier) documents.update(earlier.path, { usage: increment(-1) });
+        if (coupon) documents.update(coupon.path, { usage: increment(1) });
+      }
+      return { stock: stock.take(), slot: slot ?? null, ...(coupon && { coupon: coupon.id }) };
+    },
+  };
+}
+
+/**
+ * For orders that took nothing when they were written: a day of a subscription, a request for a price that is agreed on by now,
+ * and what an older store has left. False when goods are missing.
+ */
+export function takeOnce(host: Host, id: string): Promise<boolean> {
+  return host.db.transaction(async (documents) => {
+    const [order, book] = await Promise.all([
+      documents.get<Order>(`orders/${id}`),
+      documents.get<Ledger>(ledgerPath(id)),
+    ]);
+    if (book?.data.stock) return true;
+    // One that is over gives nothing back any more.
+    if (!order || isCalledOff(order.data) || isPriceRequest(order.data)) return false;
+    const goods = await prepareTaking(host, documents, order.data, book?.data ?? {});
+    // What the staff have agreed to takes what is there.
+    if (goods.missing.length > 0 && order.data.orderType !== 'quotation') return false;
+    documents.set(ledgerPath(id), goods.take(), { merge: true });
+    documents.update(order.path, { 'metaData.inventoryManaged': true });
+    return true;
+  });
+}
