@@ -25,10 +25,7 @@ export const firstRecords = (calendar: Calendar, { name, owner }: Shop): Records
   'settings/environment': name
     ? { storeName: name, razorpay: { description: name, theme: { color: '#2e7d32' } } }
     : {},
-  // The settings' form opens with these switches on, as for a store that has none yet.
-  ...(name && {
-    'settings/store': { storeName: name, allowComment: true, allowStoreInfo: true },
-  }),
+  'settings/store': { ...(name && { storeName: name }), allowComment: true, allowStoreInfo: true },
   ...(owner && { 'secrets/owner': { phoneNo: wholeNumber(owner) } }),
   'secrets/services': { ...NO_KEYS },
 });

@@ -14,6 +14,7 @@ import type { Edit } from '../core/edit';
 import { followRecords } from '../core/live-query';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { readSettings } from '../core/stored-settings';
 import { Uploads } from '../core/uploads';
 import { deleteNow, runTransaction, setNow } from '../core/write-now';
 import type { HomeBanner, StoredBanner } from './home-banner';
@@ -43,7 +44,8 @@ export class BannersService {
 
   @logged(toCaller)
   async getBannersActiveStatus(): Promise<boolean> {
-    return (await getDocFromServer(this.feature)).get('isActive') === true;
+    const settings = await readSettings<{ isActive?: boolean }>(this.feature, getDocFromServer);
+    return settings?.isActive === true;
   }
 
   @logged(toCaller)

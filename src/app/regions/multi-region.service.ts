@@ -10,7 +10,7 @@ import {
 } from 'firebase/firestore';
 import type { ProductRecord } from '../../../common/records.ts';
 import { isSoldIn } from '../../../common/region.ts';
-import { settingsFrom } from '../../../common/settings.ts';
+import { settingsAt } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/convert-snaps';
@@ -148,8 +148,7 @@ export class MultiRegionService {
 
   private async readFeature(): Promise<MultiRegionSettings | undefined> {
     const [ahead] = answerAhead('features/multiRegion') ?? [await getDoc(this.feature)];
-    const stored = ahead?.data();
-    const settings = stored && settingsFrom<MultiRegionSettings>(stored);
+    const settings = settingsAt<MultiRegionSettings>(this.feature.path, ahead?.data());
     const [before, active] = [await this.memory.get('regionsActive'), settings?.active === true];
     await this.memory.set('regionsActive', active);
     // What is on the screen was read by what the phone remembered.

@@ -33,6 +33,7 @@ import { SharingService } from '../../core/sharing.service';
 import { PhoneMemory } from '../../core/phone-memory';
 import { AdminSettingsService } from '../../settings/admin-settings.service';
 import type { AppLinks } from '../../settings/store-settings';
+import { purseOf } from '../../wallet/wallet';
 import { tabsRoutes } from '../tabs.routes';
 import { adminEntries } from './admin-entries';
 import { agentEntries } from './agent-entries';
@@ -206,7 +207,7 @@ export class SidemenuPage {
         this.adminSettings.getAppData().catch(() => undefined),
         this.contact.getFaqData().catch(() => undefined),
         this.brandsService.getAllBrandsForSideMenu(),
-        this.isActive('settings/wallet'),
+        this.hasWallet(),
         this.isActive('features/services'),
         this.isActive('settings/referral'),
         this.hasSubscriptions(),
@@ -231,6 +232,15 @@ export class SidemenuPage {
       doc(this.db, path),
     ).catch(() => undefined);
     return (settings?.active ?? settings?.isActive) === true;
+  }
+
+  /** Who has money in it sees it, whatever the store offers by now. */
+  private async hasWallet(): Promise<boolean> {
+    if (await this.isActive('settings/wallet')) return true;
+    if (!this.isSignedIn()) return false;
+    const customer = await this.users.getUserDetails().catch(() => undefined);
+    const { balance, cashback } = purseOf(customer ?? {});
+    return balance + cashback > 0;
   }
 
   /** Who has any sees them, whatever the store offers by now. */

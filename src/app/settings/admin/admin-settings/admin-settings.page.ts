@@ -46,9 +46,9 @@ const newStore = {
   storeName: '',
   storePhone: '',
   welcomeMsg: '',
-  allowComment: true,
+  allowComment: false,
   commentMsg: '',
-  allowStoreInfo: true,
+  allowStoreInfo: false,
   storeInfo: '',
   storeAddress: noAddress,
   facebookUrl: '',
@@ -133,11 +133,7 @@ export default class AdminSettingsPage {
   }
 
   private formOf(stored?: StoreSettings): typeof newStore {
-    // In a store that was set up, a switch that was never touched is off.
-    const opening = stored?.storeName
-      ? { ...newStore, allowComment: false, allowStoreInfo: false }
-      : newStore;
-    return formValues(opening, {
+    return formValues(newStore, {
       ...stored,
       storePhone: withoutCountryCode(stored?.storePhone ?? '', this.environment.defaultCountryCode),
       storeAddress: formValues(noAddress, stored?.storeAddress),

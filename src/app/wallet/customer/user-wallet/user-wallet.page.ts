@@ -66,13 +66,17 @@ export default class UserWalletPage {
   /** As it stands in the field; empty after each attempt to pay. */
   protected readonly amount = signal('');
 
-  /** How money can be added, and up to which balance. */
+  /** Whether and how money can be added, and up to which balance. */
   protected readonly offer = new Answer(async () => {
     const [ways, rules] = await Promise.all([
       this.gateways.forAnything(),
       this.wallet.getWalletSettings(),
     ]);
-    return { ways: ways.filter(isByGateway), limit: topUpLimit(rules) };
+    return {
+      isOpen: rules.active === true,
+      ways: ways.filter(isByGateway),
+      limit: topUpLimit(rules),
+    };
   });
 
   async ionViewWillEnter(): Promise<void> {
