@@ -11,6 +11,10 @@ export const orderStatuses = [
 
 export type OrderStatus = (typeof orderStatuses)[number];
 
+/** Such an order comes to nothing, and gives back all that it took. */
+export const isCalledOff = ({ status }: { status: string }): boolean =>
+  status === 'Rejected' || status === 'Cancelled';
+
 /** Nothing of it is to be prepared any more. */
-export const isOff = ({ status }: { status: string }): boolean =>
-  ['Rejected', 'Cancelled', 'Returned'].includes(status);
+export const isOff = (order: { status: string }): boolean =>
+  isCalledOff(order) || order.status === 'Returned';

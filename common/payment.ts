@@ -21,6 +21,10 @@ export interface Purpose {
   note?: { payment: object };
 }
 
+/** The customer shows that it is paid; the store has that money only when the staff say so. */
+export const isByProof = (mode?: string | null): boolean =>
+  mode === 'upiManual' || mode === 'custom';
+
 export interface Purse {
   balance: number;
   cashback: number;

@@ -1,11 +1,12 @@
 // Clients write some of an order's amounts themselves, after a payment that failed. The store's book has the last word.
-import { paymentFee } from '../../common/payment.ts';
+import { isCalledOff } from '../../common/order-status.ts';
+import { isByProof, paymentFee } from '../../common/payment.ts';
 import { heldInAll } from '../book.ts';
 import { rounded } from '../../common/money.ts';
 import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
-import { isCalledOff, type Ledger, isByProof, ledgerPath } from './ledger.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 
 /** What the wallet has given to an order stays on it, until it is given back. */
@@ -40,7 +41,7 @@ export async function takeOffFee(
   const isFailed = status === 'failed' && !after.extraChargeOnPayment?.charge;
   const isPartlyPaid = before.payment?.mode === 'cash' && before.partialPayment?.status === true;
   const isNow = completed === true && !before.payment?.completed && !isPartlyPaid;
-  if (charge <= 0 || !(isFailed || (isNow && isByProof(after)))) return;
+  if (charge <= 0 || !(isFailed || (isNow && isByProof(after.payment?.mode)))) return;
   if (after.totalAmountToPaid !== before.totalAmountToPaid) return;
   const { isGstApplicable } = await read<PaymentSettings>(host.db, 'payment/info');
   const rule = { charge, type: 'flat' };

@@ -1,11 +1,11 @@
 // Coupons: who may use one, for what, and how often.
+import { isCalledOff } from '../../common/order-status.ts';
 import { type CouponAmount, goodsValue } from '../../common/money.ts';
 import type { CouponProblem } from '../../common/placing.ts';
 import { isoDay } from '../days.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { isCalledOff } from './ledger.ts';
 
 export interface Coupon extends CouponAmount {
   name: string;

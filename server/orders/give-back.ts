@@ -1,10 +1,11 @@
 // Whatever becomes of an order: what its customer has paid and doesn't get goes back to the wallet.
+import { isCalledOff } from '../../common/order-status.ts';
 import { keepsTotal } from '../../common/taken-off.ts';
 import { prepareBack } from '../book.ts';
 import { increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { prepareEnd } from './binding.ts';
-import { isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange } from './slots.ts';
 import { prepareReturn } from './stock.ts';
 import { type Account, readAccount, worthOf } from './worth.ts';

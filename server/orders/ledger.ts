@@ -46,14 +46,6 @@ export interface Ledger extends Book {
 
 export const ledgerPath = (order: string) => `ledger/${order}`;
 
-/** The customer shows that it is paid; the store has that money only when the staff say so. */
-export const isByProof = ({ payment }: Order): boolean =>
-  ['upiManual', 'custom'].includes(payment?.mode ?? '');
-
-/** Such an order comes to nothing, and gives back all that it took. */
-export const isCalledOff = ({ status }: Pick<Order, 'status'>): boolean =>
-  status === 'Rejected' || status === 'Cancelled';
-
 /** A price is asked for; until the staff name one there is nothing to take or to prepare. */
 export const isPriceRequest = ({ orderType, status }: Order): boolean =>
   orderType === 'quotation' && status === 'Pending';

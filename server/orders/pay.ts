@@ -1,4 +1,6 @@
 // Records how an order is paid. Whatever a client reports, the money moves once, and by the store's own figures.
+import { isCalledOff } from '../../common/order-status.ts';
+import { isByProof } from '../../common/payment.ts';
 import { noteUse, RETURNED, toHold, toWallet, useOf } from '../book.ts';
 import type { Doc, Fields } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
@@ -8,7 +10,7 @@ import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { type Movement, prepareMoves, walletOf } from '../wallet.ts';
 import { type Amounts, amountsOf, type Choice } from './amounts.ts';
-import { isByProof, isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
 import { allowsCash, leastTotal, payRules } from './pay-rules.ts';
 import { orderChanges, type Way } from './payment-record.ts';
 import { namesOf, type Proof, proofOf } from '../gateways/proof.ts';
@@ -196,7 +198,8 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
     ]);
     if (!order || order.data.userId !== uid) throw refused();
     // The client may ask late: the order has then come to nothing, or was paid in another way.
-    const isPaidElse = order.data.payment?.completed === true && !isByProof(order.data);
+    const isPaidElse =
+      order.data.payment?.completed === true && !isByProof(order.data.payment.mode);
     if (isCalledOff(order.data) || isPaidElse) return;
     const purse = walletOf(user?.data);
     // Units may have been taken off since the customer chose.

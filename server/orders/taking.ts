@@ -1,10 +1,11 @@
 // What an order takes from the store: its goods, its place in a delivery window, and one use of its coupon.
+import { isCalledOff } from '../../common/order-status.ts';
 import { supplied } from '../../common/supplied.ts';
 import { isId } from '../calls/arguments.ts';
 import { increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { isCalledOff, isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
+import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 import { prepareStock } from './stock.ts';
 

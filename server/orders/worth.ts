@@ -1,10 +1,11 @@
 // What the customer gets for an order's money, as the order stands: the store keeps that much, and gives the rest back.
+import { isCalledOff } from '../../common/order-status.ts';
 import { rounded } from '../../common/money.ts';
 import { keepsTotal, outsideAmount } from '../../common/taken-off.ts';
 import { bookPath } from '../book.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Line, Order } from '../records.ts';
-import { isCalledOff, type Ledger, ledgerPath } from './ledger.ts';
+import { type Ledger, ledgerPath } from './ledger.ts';
 
 /** A subscription that an order has begun. */
 export interface Plan {

@@ -1,4 +1,4 @@
-import { orderStatuses } from '../../common/order-status.ts';
+import { isCalledOff, orderStatuses } from '../../common/order-status.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
 import {
@@ -11,7 +11,7 @@ import {
 import { countSlot, keepWalletPart, oweCash, takeOffFee } from '../orders/corrections.ts';
 import { settle } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
-import { isCalledOff, ledgerPath } from '../orders/ledger.ts';
+import { ledgerPath } from '../orders/ledger.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
 import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery } from '../orders/rewards.ts';

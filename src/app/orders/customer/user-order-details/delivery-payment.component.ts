@@ -9,6 +9,8 @@ import { addIcons } from 'ionicons';
 import { cardOutline, checkmarkCircle } from 'ionicons/icons';
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { AddressComponent } from '../../../addresses/address.component';
+import { isCalledOff } from '../../../../../common/order-status.ts';
+import { isByProof } from '../../../../../common/payment.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
@@ -56,6 +58,14 @@ export class DeliveryPaymentComponent {
     );
   });
 
+  /** Of a transfer for what is called off by now, only the proof is left to show. */
+  protected readonly hasPaid = computed(() => {
+    const { completed, mode, screenshot, textDetails } = this.order().payment;
+    return (
+      completed && (!isCalledOff(this.order()) || !isByProof(mode) || screenshot || textDetails)
+    );
+  });
+
   /** Nobody is asked for cash for goods that won't come. */
   protected readonly paysCash = computed(() => {
     const { payment } = this.order();
@@ -71,7 +81,8 @@ export class DeliveryPaymentComponent {
   });
 
   protected readonly outsideAmount = outsideAmount;
-  protected readonly isOff = isOff;
+  protected readonly isByProof = isByProof;
+  protected readonly isCalledOff = isCalledOff;
   protected readonly isStorePickup = isStorePickup;
 
   constructor() {
