@@ -61,6 +61,14 @@ test('money that was taken while the connection broke is recorded later, not tak
   await openOrder(customer, number);
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
   expect(charged.size).toBe(1);
+
+  await button(customer, en.USER_ORDER_DETAILS.cancel_order).click();
+  await confirm(customer, en.USER_ORDER_DETAILS.order_cancel_sure_alert_msg, en.SHARED.yes);
+  await customer.getByLabel(en.CANCELLED_REASON.provide_reason).fill('Ordered twice');
+  await button(customer, en.CANCELLED_REASON.submit_btn).click();
+  await confirm(customer, en.USER_ORDER_DETAILS.order_cancelled_msg);
+  await openOrder(customer, number);
+  await expect(customer.getByText(en.USER_ORDER_DETAILS.money_goes_back_msg)).toBeVisible();
 });
 
 test('a booking counts as paid, though every other answer gets lost', async ({ page }) => {
