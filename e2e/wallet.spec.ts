@@ -23,11 +23,11 @@ test('a customer fills the wallet, as far as the gateway takes the money', async
   const amount = wallet.getByRole('spinbutton', { name: USER_WALLET.enter_amount });
   await amount.fill('9976');
   await button(page, SHARED.upi).click();
-  await confirm(page, filled(USER_WALLET.max_limit_for_adding_money_in_wallet, 'INR 10000'));
+  await confirm(page, filled(USER_WALLET.max_limit_for_adding_money_in_wallet, '₹10,000.00'));
 
   await button(page, '₹500.00').click();
   await payWith(page, SHARED.paytm, 'Pay');
-  await confirm(page, filled(WALLET_SERVICE.successfully_added_to_your_wallet, 'INR500'));
+  await confirm(page, filled(WALLET_SERVICE.successfully_added_to_your_wallet, '₹500.00'));
   await expect(balance).toHaveText('₹525.00');
 
   await button(page, '₹200.00').click();
@@ -38,7 +38,7 @@ test('a customer fills the wallet, as far as the gateway takes the money', async
   await failure.getByRole('button', { name: WALLET_SERVICE.try_again }).click();
   await amount.fill('80.5');
   await payWith(page, SHARED.netbanking, 'Pay');
-  await confirm(page, filled(WALLET_SERVICE.successfully_added_to_your_wallet, 'INR80.5'));
+  await confirm(page, filled(WALLET_SERVICE.successfully_added_to_your_wallet, '₹80.50'));
   await expect(balance).toHaveText('₹605.50');
 
   await button(page, USER_WALLET.view_all_transactions).click();
