@@ -70,10 +70,11 @@ export class OrderStatusService {
   /** With the lines as the staff have edited them. */
   @logged(toCaller)
   async confirmOrderByAdmin(orderDetails: Order, orderId: number): Promise<void> {
-    const { products, productsPrice, totalAmountToPaid, unavailablePrice = 0 } = orderDetails;
-    const edited = { products, productsPrice, totalAmountToPaid };
+    const { products, totalMrp, productsPrice, totalAmountToPaid } = orderDetails;
+    const edited = { products, totalMrp, productsPrice, totalAmountToPaid };
     // Units taken off since the screen read the order have lowered its total.
-    const isCurrent = (now: Order) => (now.unavailablePrice ?? 0) === unavailablePrice;
+    const isCurrent = (now: Order) =>
+      (now.unavailablePrice ?? 0) === (orderDetails.unavailablePrice ?? 0);
     await this.change(orderId, 'Confirmed', edited, { isCurrent });
   }
 

@@ -6,6 +6,7 @@ const rice = { price: 50, quantity: 3 };
 const order = (first: object) =>
   ({
     products: [first, rice],
+    totalMrp: 190,
     productsPrice: 190,
     couponDiscount: 20,
     defaultGst: 5,
@@ -20,5 +21,10 @@ it.each([
   ['a line without pieces', eggs, { 1: 9 }, 190, 210],
 ])('%s', (_, line, counts, productsPrice, totalAmountToPaid) => {
   const counted = withPieceCounts(order(line), counts);
-  expect(counted).toMatchObject({ productsPrice, totalAmountToPaid, couponDiscount: 20 });
+  expect(counted).toMatchObject({
+    totalMrp: productsPrice,
+    productsPrice,
+    totalAmountToPaid,
+    couponDiscount: 20,
+  });
 });

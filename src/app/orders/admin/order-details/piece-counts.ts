@@ -18,6 +18,7 @@ export function withPieceCounts(order: StoredOrder, counts: PieceCounts): Stored
   return {
     ...order,
     products,
+    totalMrp: rounded(order.totalMrp + rise),
     productsPrice: rounded(order.productsPrice + rise),
     totalAmountToPaid: rounded(order.totalAmountToPaid + rise),
   };
