@@ -66,17 +66,13 @@ export default class UserWalletPage {
   /** As it stands in the field; empty after each attempt to pay. */
   protected readonly amount = signal('');
 
-  /** Whether and how money can be added, and up to which balance. */
+  /** How money can be added, and up to which balance; in no way once the store has no wallets any more. */
   protected readonly offer = new Answer(async () => {
     const [ways, rules] = await Promise.all([
       this.gateways.forAnything(),
       this.wallet.getWalletSettings(),
     ]);
-    return {
-      isOpen: rules.active === true,
-      ways: ways.filter(isByGateway),
-      limit: topUpLimit(rules),
-    };
+    return { ways: rules.active ? ways.filter(isByGateway) : [], limit: topUpLimit(rules) };
   });
 
   async ionViewWillEnter(): Promise<void> {
