@@ -25,6 +25,14 @@ export interface Purpose {
 export const isByProof = (mode?: string | null): boolean =>
   mode === 'upiManual' || mode === 'custom';
 
+interface Paid {
+  payment?: { completed?: boolean; mode?: string | null; received?: boolean };
+}
+
+/** Whether the store has the money. */
+export const hasCome = ({ payment }: Paid): boolean =>
+  payment?.completed === true && (!isByProof(payment.mode) || payment.received === true);
+
 export interface Purse {
   balance: number;
   cashback: number;

@@ -1,5 +1,6 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
 import { rounded } from '../../common/money.ts';
+import { hasCome, isByProof } from '../../common/payment.ts';
 import { settingsFrom } from '../../common/settings.ts';
 import { bookPath } from '../book.ts';
 import { hasGoods, supplied } from '../../common/supplied.ts';
@@ -14,9 +15,10 @@ export const isBinding = ({ status, payment }: Order): boolean =>
   ['Confirmed', 'Dispatched', 'Delivered'].includes(status) &&
   (payment?.completed === true || payment?.mode === 'cash');
 
-/** What an order collects in cash has been received by the time of its delivery. */
+/** What an order collects in cash has been received by the time of its delivery; a transfer may never come. */
 export const isPaidFor = (order: Order): boolean =>
-  isBinding(order) && (order.payment?.completed === true || order.status === 'Delivered');
+  isBinding(order) &&
+  (hasCome(order) || (order.status === 'Delivered' && !isByProof(order.payment?.mode)));
 
 /** A membership begins with the order that it was bought with, once. */
 export function startMembership(host: Host, id: string): Promise<void> {
@@ -28,9 +30,8 @@ export function startMembership(host: Host, id: string): Promise<void> {
     if (!order || book?.data.isBinding) return;
     const { userId } = order.data;
     // A plan is never sold for cash alone, but it may be delivered before it is paid.
-    const isBought = isPaidFor(order.data) || Boolean(book?.data.online);
-    const plan =
-      isBought && supplied(order.data).findLast((line) => line.orderType === 'membership');
+    if (!isPaidFor(order.data) && !book?.data.online) return;
+    const plan = supplied(order.data).findLast((line) => line.orderType === 'membership');
     const customer = plan && (await documents.get<User>(`users/${userId}`));
     const programme = plan && (await documents.get('features/membership'))?.data;
     let begun: Ledger['membership'];
@@ -97,7 +98,7 @@ export async function startSubscriptions(host: Host, id: string): Promise<void> 
 export async function finishPlans(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
-    if (!order || hasGoods(order.data) || !order.data.payment?.completed) return;
+    if (!order || hasGoods(order.data) || !isPaidFor(order.data)) return;
     if (order.data.status === 'Confirmed') documents.update(order.path, { status: 'Delivered' });
   });
 }

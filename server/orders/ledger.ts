@@ -38,8 +38,9 @@ export interface Ledger extends Book {
   onDays?: number;
   /** What the customer has had of it when it was called off. */
   had?: number;
-  /** What went back when it was returned. */
+  /** What went back when it was returned, and what the customer was to pay for it from then on. */
   returned?: number;
+  agreed?: number;
   /** What has begun with it. */
   membership?: { months: number; price: number; endsAt: Date } | null;
 }

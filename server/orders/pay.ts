@@ -1,8 +1,8 @@
 // Records how an order is paid. Whatever a client reports, the money moves once, and by the store's own figures.
 import { isCalledOff } from '../../common/order-status.ts';
-import { isByProof } from '../../common/payment.ts';
 import { noteUse, RETURNED, toHold, toWallet, useOf } from '../book.ts';
 import type { Doc, Fields } from '../db.ts';
+import { isByProof } from '../../common/payment.ts';
 import { isId } from '../calls/arguments.ts';
 import { refused } from '../calls/callers.ts';
 import type { GatewayName } from '../gateways/all.ts';

@@ -7,7 +7,7 @@ import type { Order } from '../records.ts';
 import { prepareEnd } from './binding.ts';
 import { prepareSettling } from './give-back.ts';
 import { ledgerPath } from './ledger.ts';
-import { readAccount } from './worth.ts';
+import { elsewhere, readAccount } from './worth.ts';
 
 /** False when it can't be returned, or the store doesn't hold that much for it. */
 export function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
@@ -28,7 +28,14 @@ export function returnOrder(host: Host, id: string, refund: number): Promise<boo
 
     end?.write();
     documents.update(account.order.path, { status: 'Returned' });
-    documents.set(ledgerPath(id), { ...money.write(), ...end?.book, returned: money.amount });
+    const plans = account.plans.map((plan) => ({ ...plan, isOver: plan.isOver || Boolean(end) }));
+    documents.set(ledgerPath(id), {
+      ...money.write(),
+      ...end?.book,
+      returned: money.amount,
+      // A transfer that is seen later goes back, and so does what a subscription doesn't bring.
+      agreed: rounded(held - money.amount + elsewhere({ ...account, plans })),
+    });
     return true;
   });
 }

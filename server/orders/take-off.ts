@@ -13,6 +13,7 @@ import { sayTo } from '../chat.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, Payment } from '../records.ts';
+import { isPaidFor } from './binding.ts';
 import { prepareSettling } from './give-back.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { type Account, readAccount } from './worth.ts';
@@ -27,7 +28,7 @@ export function withoutUnits(order: Order, wanted: Units, by: By): Partial<Order
   const units = order.products.map((line, position) => {
     const before = order.unavailable?.[position] ?? 0;
     // What a paid subscription or membership doesn't bring is settled when it ends.
-    const isRunning = !isPacked(order, line) && order.payment?.completed === true;
+    const isRunning = !isPacked(order, line) && isPaidFor(order);
     return isRunning ? before : Math.max(before, Math.min(line.quantity, wanted[position] ?? 0));
   });
   const unavailable: Units = Object.fromEntries(

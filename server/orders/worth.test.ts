@@ -50,6 +50,13 @@ it.each<[string, Partial<Order>, Ledger, Plan[], number]>([
   ['a removed subscription', {}, { onDays: 25 }, [{ ...plan, isOver: true }], 140],
   ['called off', { status: 'Cancelled' }, { had: 25 }, [], 25],
   ['returned: the staff have said what it is worth', { status: 'Returned' }, {}, [], Infinity],
+  [
+    'returned, and its subscription removed later',
+    { status: 'Returned' },
+    { agreed: 100, onDays: 25 },
+    [{ ...plan, isOver: true }],
+    0,
+  ],
 ])('what an order is worth: %s', (_, changes, book, plans, worth) => {
   const data = { status: 'Confirmed', totalAmountToPaid: 240, payment: paid, ...changes } as Order;
   expect(worthOf({ order: { id: 'o1', path: 'orders/o1', data }, book, plans })).toBe(worth);
@@ -147,8 +154,8 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number) {
     const { payment } = order;
     const isCash = payment?.mode === 'cash' && !payment.completed;
     const isTransfer = payment?.mode === 'upiManual' && !payment.received;
-    // Before a return it has to be noted, and cash of what is cancelled was never collected.
-    if (order.status === 'Returned' || !(isTransfer || (isCash && !isOff(order)))) return;
+    // Cash of what is off was never collected.
+    if (!isTransfer && !(isCash && !isOff(order))) return;
     outside += outsideAmount(order);
     await set(isCash ? { 'payment.completed': true } : { 'payment.received': true });
   };

@@ -27,14 +27,20 @@ export interface Account {
 
 export function worthOf({ order: { data: order }, book, plans }: Account): number {
   if (isCalledOff(order)) return book.had ?? 0;
-  // What it is worth was agreed with the staff.
-  if (order.status === 'Returned') return Infinity;
-  const { stillInTotal = keepsTotal(order) ? (order.unavailablePrice ?? 0) : 0, onDays = 0 } = book;
-  const lost = plans
-    .filter(({ isOver }) => isOver)
-    .reduce((sum, { price, made }) => sum + price * (1 - made), 0);
-  return Math.max(0, rounded(order.totalAmountToPaid - stillInTotal - onDays - lost));
+  const { stillInTotal = keepsTotal(order) ? (order.unavailablePrice ?? 0) : 0 } = book;
+  // What a returned one is worth was agreed with the staff.
+  const price =
+    order.status === 'Returned'
+      ? (book.agreed ?? Infinity)
+      : order.totalAmountToPaid - stillInTotal;
+  return Math.max(0, rounded(price - elsewhere({ book, plans })));
 }
+
+/** What has moved on with the days of subscriptions, and what those that are over didn't bring. */
+export const elsewhere = ({ book: { onDays = 0 }, plans }: Pick<Account, 'book' | 'plans'>) =>
+  plans
+    .filter(({ isOver }) => isOver)
+    .reduce((sum, { price, made }) => sum + price * (1 - made), onDays);
 
 /** Nobody but the store's people notes that cash or a transfer has come. */
 export function withReceived(book: Ledger, order: Order): Ledger {

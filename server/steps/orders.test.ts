@@ -206,7 +206,8 @@ it("after a failed payment the wallet's part stays, and the fee leaves the total
   expect(await wallet()).toMatchObject({ balance: 70 });
 });
 
-it('what is delivered before a way to pay was chosen is owed in cash, and binding', async () => {
+/** A subscription and a membership. */
+async function orderPlans(): Promise<void> {
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
   const plans = [{ months: 2, price: 61 }];
   await shop.db.set('features/membership', { discount: 10, plans });
@@ -215,6 +216,22 @@ it('what is delivered before a way to pay was chosen is owed in cash, and bindin
     { ...LAMP, price: 61, orderType: 'membership', membershipSettings: { plan: plans[0] } },
   ];
   await shop.order('o1', { products }, { totalAmountToPaid: 140 });
+}
+
+it('what was paid by a transfer begins once the staff have seen the money', async () => {
+  await orderPlans();
+  await set({ payment: { completed: true, mode: 'upiManual' } });
+  expect(await shop.read('orders/o1')).toMatchObject({ status: 'Confirmed' });
+  expect(await shop.read('subscriptions/o1-0')).toBeUndefined();
+  expect(await shop.read('users/meera')).not.toHaveProperty('membership');
+  await set({ 'payment.received': true });
+  expect(await shop.read('orders/o1')).toMatchObject({ status: 'Delivered' });
+  expect(await shop.read('subscriptions/o1-0')).toBeDefined();
+  expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
+});
+
+it('what is delivered before a way to pay was chosen is owed in cash, and binding', async () => {
+  await orderPlans();
   const argument = { userId: 'meera', orderId: 'o1', walletAmount: 30, cashbackAmount: 0 };
   await shop.call('payments-updateUserWalletAmount', argument, 'meera');
   await set({ status: 'Delivered' });

@@ -108,7 +108,8 @@ const noteTime = (host: Host, id: string, reached: string) =>
 const bought = onOrder(async (host, id, order, before) => {
   const isPaidNow = isPaidFor(order) && !(before && isPaidFor(before));
   if (isPaidNow) await startSubscriptions(host, id);
-  if (isBinding(order) && !(before && isBinding(before))) await startMembership(host, id);
+  const isBindingNow = isBinding(order) && !(before && isBinding(before));
+  if (isPaidNow || isBindingNow) await startMembership(host, id);
   if (isPaidNow) await finishPlans(host, id);
 });
 

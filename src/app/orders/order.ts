@@ -2,9 +2,12 @@ import type { LineTax } from '../../../common/money.ts';
 import { type OrderStatus, isOff, orderStatuses } from '../../../common/order-status.ts';
 import type { OrderRecord, sentWithOrder } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
+import { hasCome } from '../../../common/payment.ts';
+import { isPlan } from '../../../common/supplied.ts';
 import { outsideAmount } from '../../../common/taken-off.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
+import type { Label } from '../core/label.service';
 import type { StoredImage } from '../core/image-upload';
 import type { StoreAddress } from '../settings/store-settings';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
@@ -235,12 +238,16 @@ export function deliveryCounts({
   ].filter(({ count }) => count > 0);
 }
 
-/** A subscription that was bought with an order has no deliveries until that is paid. */
-export const waitsForPayment = ({ orderType, payment, status }: Order, line: OrderLine): boolean =>
-  line.orderType === 'subscription' &&
-  orderType !== 'subscription' &&
-  !payment.completed &&
-  openStatuses.includes(status);
+/** Of a subscription or membership that was bought with an order and waits for its money. */
+export function whyNotBegun(order: Order, line: OrderLine): Label | undefined {
+  if (order.orderType === 'subscription' || !isPlan(line) || isOff(order) || hasCome(order)) {
+    return undefined;
+  }
+  if (order.payment.completed) return 'SHARED.plan_starts_when_seen';
+  return line.orderType === 'subscription' && order.status !== 'Delivered'
+    ? 'SHARED.subscription_starts_when_paid'
+    : undefined;
+}
 
 type Taxes = Pick<Order, 'defaultGst' | 'deliveryGstObj'>;
 

@@ -1,3 +1,4 @@
+import { hasCome } from '../../../common/payment.ts';
 import { isPlan } from '../../../common/supplied.ts';
 import { type Order, type OrderLine, openStatuses } from './order';
 
@@ -6,5 +7,4 @@ export const canTakeOff = ({ autoConfirmOrder, orderType, status }: Order): bool
   autoConfirmOrder !== undefined && openStatuses.includes(status) && orderType !== 'subscription';
 
 /** What a paid subscription or membership doesn't bring is settled when it is ended. */
-export const isRunning = ({ payment }: Order, line: OrderLine): boolean =>
-  isPlan(line) && payment.completed === true;
+export const isRunning = (order: Order, line: OrderLine): boolean => isPlan(line) && hasCome(order);

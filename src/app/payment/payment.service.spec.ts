@@ -26,6 +26,14 @@ function open(shared: object, store = vi.fn()): PaymentService {
   return TestBed.inject(PaymentService);
 }
 
+const booking: PaidDocument = {
+  amount: 50,
+  id: 'b1',
+  collection: 'bookings',
+  gst: { value: 0, isExclusive: false, total: 0 },
+  userId: 'meera',
+};
+
 it.each([
   ['sent again', true, 'success'],
   ['given up', false, 'failed'],
@@ -36,26 +44,26 @@ it.each([
     dismissLoading: async () => {},
     presentAlertConfirm: async () => again,
   };
-  const order: PaidDocument = {
-    amount: 50,
-    id: 'b1',
-    collection: 'bookings',
-    gst: { value: 0, isExclusive: false, total: 0 },
-    userId: 'meera',
-  };
-  const payment = { order, successRoute: '' };
+  const payment = { order: { ...booking }, successRoute: '' };
   const result = await open(shared, store).upiManaulMethod(payment, 'data:,picture');
   expect(result).toMatchObject({ status });
 });
 
 it('takes money once, though the store had no line to hear of it', async () => {
-  const payments = open({});
+  const payments = open({ presentLoading: async () => {} });
   const pay = vi.fn().mockResolvedValue({ ORDERID: 'b1' });
   const way = { gateway: { name: 'paytm', pay } } as unknown as GatewayWay;
   const tell = vi.fn().mockRejectedValueOnce(new UnansweredError()).mockResolvedValue(undefined);
-  const bill = { amount: 50, id: 'b1', userId: 'meera' };
-  await expect(payments.takeMoney(bill, way, tell)).rejects.toThrow(UnansweredError);
-  expect(await payments.takeMoney(bill, way, tell)).toBe(true);
-  expect(pay).toHaveBeenCalledTimes(1);
-  expect(tell.mock.calls).toEqual([[{ ORDERID: 'b1' }], [{ ORDERID: 'b1' }]]);
+  vi.spyOn(payments, 'createPaymentHistory').mockImplementation(tell);
+  const order: PaidDocument = { ...booking };
+  const first = await payments.gatewayMethod({ order, successRoute: '' }, way);
+  expect(first).toMatchObject({ status: 'unanswered' });
+  // Whatever way is chosen now.
+  const again = await payments.payEarlier({ order: { ...booking }, successRoute: '' });
+  expect(again).toMatchObject({
+    status: 'success',
+    response: { completed: true, mode: 'paytm', details: { ORDERID: 'b1' } },
+  });
+  expect(await payments.payEarlier({ order: { ...booking }, successRoute: '' })).toBeUndefined();
+  expect(tell.mock.calls[1]).toEqual(tell.mock.calls[0]);
 });

@@ -30,6 +30,9 @@ import {
 } from './payment-record';
 import type { CustomOptionAnswer } from '../settings/payment-settings';
 
+/** With what the store is told of it. */
+type TakenMoney = TopUp & { note: Omit<PaymentHistoryEntry, 'details' | 'paidAt' | 'status'> };
+
 const logged = loggedAs('payment-service');
 
 /**
@@ -140,47 +143,72 @@ export class PaymentService {
     };
     order.amount = getPayableAmount(order);
     const { id, userId, amount } = order;
-    const bill = { amount, id, userId, purpose: { note: noteOf(order, mode, paid(record)) } };
+    const bill = { amount, id, userId, note: noteOf(order, mode, paid(record)) };
     return this.attempt(record, async () => {
-      const hasPaid = await this.takeMoney(bill, way, async (details) => {
-        // Kept also when the rest fails, so that the staff can find the payment.
-        record.details = details;
-        await this.note(order, mode, details, paid(record));
-      });
-      return hasPaid ? paid(record) : undefined;
+      const taken = await this.take(bill, way);
+      if (!taken) return undefined;
+      // Kept also when the rest fails, so that the staff can find the payment.
+      record.details = taken.txnDetails;
+      await this.tell(taken);
+      return paid(record);
     });
   }
 
-  /** Has a provider take money, and the store told of it. Answers whether the customer has paid. */
-  async takeMoney(
-    bill: Pick<Bill, 'amount' | 'id' | 'userId' | 'purpose'>,
+  /** Nobody pays twice, whatever way is chosen now. Nothing when no earlier try has taken money. */
+  async payEarlier({ order }: PaymentModalData): Promise<PaymentResult | undefined> {
+    const taken = await this.taken(order);
+    if (!taken) return undefined;
+    await this.shared.presentLoading();
+    const record = { ...taken.note.payment, details: taken.txnDetails } as PaymentRecord;
+    return this.attempt(record, async () => {
+      await this.tell(taken);
+      return record;
+    });
+  }
+
+  // ---- what providers take for records that aren't orders
+
+  /** Nothing when the customer hasn't paid. Until the store is told, this can be asked for as `taken`. */
+  async take(
+    { note, ...bill }: Pick<Bill, 'amount' | 'id' | 'userId'> & Pick<TakenMoney, 'note'>,
     { gateway, choice, settings }: GatewayWay,
-    tell: (details: object) => Promise<void>,
-  ): Promise<boolean> {
-    const { amount, id, userId } = bill;
-    // What an earlier try has taken, without the store answering, is only told again.
-    const isEarlier = ({ txnId, mode }: TopUp) => txnId === id && mode === gateway.name;
-    const details =
-      (await this.topUps.of(userId)).find(isEarlier)?.txnDetails ??
-      (await gateway.pay({ ...bill, name: id, choice, settings }));
-    if (!details) return false;
+  ): Promise<TakenMoney | undefined> {
+    const { amount, id: txnId, userId: uid } = bill;
+    const noted = { uid, mode: gateway.name, amount, balance: 0, txnId, note };
+    const keep = (txnDetails: object) => this.topUps.keep({ ...noted, txnDetails, isOpen: true });
+    const purpose = { note };
+    const txnDetails = await gateway.pay({ ...bill, name: txnId, purpose, choice, settings, keep });
+    if (!txnDetails) {
+      await this.topUps.drop({ txnId });
+      return undefined;
+    }
+    const taken = { ...noted, txnDetails };
     // Should the store never hear of it, the wallet gets it.
-    const taken = {
-      uid: userId,
-      mode: gateway.name,
-      txnDetails: details,
-      amount,
-      balance: 0,
-      txnId: id,
-    };
     await this.topUps.keep(taken);
-    await tell(details).catch((cause: unknown) => {
+    return taken;
+  }
+
+  /** What an earlier try has taken for a record, and the store may not know of. */
+  async taken({ id, userId }: Pick<Bill, 'id' | 'userId'>): Promise<TakenMoney | undefined> {
+    const earlier = (await this.topUps.of(userId)).find(({ txnId }) => txnId === id);
+    if (!earlier?.note) return undefined;
+    const { isOpen, mode, txnDetails: txnRes } = earlier;
+    const isPaid = () => this.functions.call<boolean>('payments-isPaid', { mode, txnRes });
+    if (!isOpen || (await isPaid().catch(() => true))) return earlier as TakenMoney;
+    await this.topUps.drop(earlier);
+    return undefined;
+  }
+
+  /** The store asks the provider for what is named here, and counts nothing without it. */
+  async tell(taken: TakenMoney): Promise<void> {
+    const { note, txnDetails: details } = taken;
+    const payment = { ...note.payment, details };
+    await this.createPaymentHistory({ ...note, details, payment }).catch((cause: unknown) => {
       if (cause instanceof UnansweredError) throw cause;
       const message = this.labels.text('PAYMENT_SERVICE.razorpay_payment_failed_msg');
       throw new ToldFailure(message, { cause });
     });
     await this.topUps.drop(taken);
-    return true;
   }
 
   /** Steps that answer no record have not been paid. */

@@ -15,14 +15,15 @@ import { UserService } from '../account/user.service';
 import type { SubscriptionSchedule } from '../cart/subscription-plan';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
-import type { Edit, Savable } from '../core/edit';
+import { Edit, type Savable } from '../core/edit';
+import { LastingId } from '../core/lasting-id';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
 import { readSettings } from '../core/stored-settings';
 import { deleteNow, readNow, updateNow } from '../core/write-now';
-import type { GatewayWay } from '../payment/gateways/gateways';
+import type { GatewayWay, PaymentWay } from '../payment/gateways/gateways';
 import { PaymentService } from '../payment/payment.service';
 import type {
   ProductSubscription,
@@ -43,6 +44,8 @@ export class ProductSubscriptionsService {
   private readonly users = inject(UserService);
   private readonly settings = doc(this.db, 'settings/subscription');
   private readonly subscriptions = collection(this.db, 'subscriptions');
+  private readonly request = new LastingId();
+  private edit = new Edit<ProductSubscription>();
 
   // ---- what the store offers
 
@@ -57,37 +60,53 @@ export class ProductSubscriptionsService {
     await form.save(this.settings);
   }
 
-  // ---- a customer subscribes; `edit` stays the same over every try, so that only one subscription comes of them
+  // ---- a customer subscribes
 
+  /**
+   * Answers whether that is settled: it is paid, or will be in cash. The waiting indicator stands before and after. Only one
+   * subscription comes of all tries, and nobody pays for it twice.
+   */
   @logged(toCaller)
-  async payWithCash(edit: Edit<ProductSubscription>, terms: SubscriptionSchedule): Promise<void> {
-    await this.write(edit, terms, { mode: 'cash' });
+  async subscribe(terms: SubscriptionSchedule, way: PaymentWay): Promise<boolean> {
+    const edit = this.editOf(terms);
+    const bill = { id: edit.id, userId: this.session.uid(), amount: terms.amountPayable };
+    const earlier = await this.payments.taken(bill);
+    if (earlier) await this.payments.tell(earlier);
+    const isDone =
+      earlier !== undefined ||
+      (way.gateway
+        ? await this.payWithGateway(edit, terms, way, bill)
+        : await this.write(edit, terms, { mode: 'cash' }).then(() => true));
+    if (isDone) this.request.answered();
+    return isDone;
   }
 
-  /** Answers whether it is paid. The waiting indicator stands before and after. */
-  @logged(toCaller)
-  async payWithGateway(
+  /** The same as long as nobody knows whether the same plan has arrived, also when its page was left meanwhile. */
+  private editOf(terms: SubscriptionSchedule): Edit<ProductSubscription> {
+    const { address: _to, billingAddress: _payer, product, ...plan } = terms;
+    const next = new Edit<ProductSubscription>();
+    const id = this.request.of([this.session.uid(), product?.id, plan], next.id);
+    if (id === next.id) this.edit = next;
+    return this.edit;
+  }
+
+  private async payWithGateway(
     edit: Edit<ProductSubscription>,
     terms: SubscriptionSchedule,
     way: GatewayWay,
+    bill: { id: string; userId: string; amount: number },
   ): Promise<boolean> {
     const mode = way.gateway.name;
     // Before the provider takes the money for it.
     const unpaid = { completed: false, mode, details: null, status: 'pending' } as const;
     if (await this.write(edit, terms, unpaid)) return true;
-    const { id } = edit;
-    const amount = terms.amountPayable;
-    const userId = this.session.uid();
+    const { id, amount, userId } = bill;
     const payment = { completed: true, mode, status: 'completed' };
     const note = { subscriptionId: id, type: 'subscription', amount, userId, mode, payment };
-    const bill = { amount, id, userId, purpose: { note } };
-    const isPaid = await this.payments.takeMoney(bill, way, async (details) => {
-      // The store asks the provider for what is named here, and delivers nothing without it.
-      const paid = { ...note, details, payment: { ...payment, details } };
-      await this.payments.createPaymentHistory(paid);
-    });
-    if (!isPaid) await this.paymentFailedUpdate(this.ref(id));
-    return isPaid;
+    const taken = await this.payments.take({ ...bill, note }, way);
+    if (taken) await this.payments.tell(taken);
+    else await this.paymentFailedUpdate(this.ref(id));
+    return taken !== undefined;
   }
 
   /** Answers whether it is paid already: an earlier try may have arrived without the phone hearing of it. */

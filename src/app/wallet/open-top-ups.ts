@@ -17,7 +17,7 @@ export class OpenTopUps {
     await this.memory.set('uncreditedTopUps', { ...open, [topUp.txnId]: topUp });
   }
 
-  async drop({ txnId }: TopUp): Promise<void> {
+  async drop({ txnId }: Pick<TopUp, 'txnId'>): Promise<void> {
     const { [txnId]: _, ...others } = (await this.memory.get('uncreditedTopUps')) ?? {};
     await this.memory.set('uncreditedTopUps', others);
   }

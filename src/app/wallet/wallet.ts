@@ -1,5 +1,5 @@
 import type { QueryDocumentSnapshot } from 'firebase/firestore';
-import type { Purse, WalletRules } from '../../../common/payment.ts';
+import type { Purpose, Purse, WalletRules } from '../../../common/payment.ts';
 import type { User } from '../account/user';
 import type { Moment } from '../core/dates';
 
@@ -69,4 +69,8 @@ export interface TopUp {
   balance: number;
   /** Names the payment, so that it counts once. */
   txnId: string;
+  /** Where it is for something else, the record that `txnId` names: what the store is to be told of it. */
+  note?: Purpose['note'];
+  /** The customer may still have been at the gateway: the store has to ask whether it is paid. */
+  isOpen?: boolean;
 }

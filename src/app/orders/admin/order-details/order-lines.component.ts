@@ -11,7 +11,7 @@ import { ProductAddonsComponent } from '../../../cart/product-addons/product-add
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { EditOrderButtonComponent } from '../../edit-order-button.component';
 import { LineCommentComponent } from '../../line-comment.component';
-import { type OrderLine, type StoredOrder, linePrice, waitsForPayment } from '../../order';
+import { type OrderLine, type StoredOrder, linePrice, whyNotBegun } from '../../order';
 import { OrderLineComponent } from '../../order-line.component';
 import { getVendorStatusColor } from '../../order-vendor';
 import { StatusBadgeComponent } from '../../status-badge.component';
@@ -56,7 +56,7 @@ export class OrderLinesComponent {
   protected readonly canCount = computed(() => this.order().status === 'Pending' && this.canWork());
 
   protected readonly getVendorStatusColor = getVendorStatusColor;
-  protected readonly waitsForPayment = waitsForPayment;
+  protected readonly whyNotBegun = whyNotBegun;
 
   constructor() {
     addIcons({ add, remove, trashOutline });

@@ -83,6 +83,7 @@ export class DeliveryPaymentComponent {
   protected readonly outsideAmount = outsideAmount;
   protected readonly isByProof = isByProof;
   protected readonly isCalledOff = isCalledOff;
+  protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;
 
   constructor() {

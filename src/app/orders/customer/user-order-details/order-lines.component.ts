@@ -17,7 +17,7 @@ import { StarsComponent } from '../../../core/stars.component';
 import { CardActions } from '../../../product-cards/card-actions';
 import { VendorService } from '../../../vendors/vendor.service';
 import { LineCommentComponent } from '../../line-comment.component';
-import { type OrderLine, type StoredOrder, linePrice, waitsForPayment } from '../../order';
+import { type OrderLine, type StoredOrder, linePrice, whyNotBegun } from '../../order';
 import { OrderAgainService } from '../../order-again.service';
 import { OrderLineComponent } from '../../order-line.component';
 import { getVendorStatusColor } from '../../order-vendor';
@@ -76,7 +76,7 @@ export class OrderLinesComponent {
 
   protected readonly getVendorStatusColor = getVendorStatusColor;
   protected readonly linePrice = linePrice;
-  protected readonly waitsForPayment = waitsForPayment;
+  protected readonly whyNotBegun = whyNotBegun;
 
   constructor() {
     addIcons({ refresh });

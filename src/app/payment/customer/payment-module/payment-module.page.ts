@@ -60,7 +60,7 @@ export default class PaymentModulePage {
     // While a gateway opens, the list of ways to pay can still be tapped.
     await this.outcome.alone(async () => {
       const data = this.getDataToPay(way);
-      const result = await this.pay(way, data);
+      const result = (await this.payments.payEarlier(data)) ?? (await this.pay(way, data));
       if (result) await this.payments.handlePaymentRes(result, data);
     });
   }
@@ -69,7 +69,8 @@ export default class PaymentModulePage {
     if (!(await this.mayPay())) return;
     const data = this.getDataToPay();
     await this.shared.presentLoading();
-    const result = await this.payments.walletMethod(data);
+    const result =
+      (await this.payments.payEarlier(data)) ?? (await this.payments.walletMethod(data));
     await this.payments.handlePaymentRes(result, data);
   }
 

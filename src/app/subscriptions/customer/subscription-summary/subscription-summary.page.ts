@@ -10,7 +10,6 @@ import type { AddressType } from '../../../addresses/user-address';
 import type { SubscriptionSchedule } from '../../../cart/subscription-plan';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
-import { Edit } from '../../../core/edit';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -21,7 +20,7 @@ import { WaitingComponent } from '../../../core/waiting.component';
 import { deliveryCounts } from '../../../orders/order';
 import { Gateways, type PaymentWay } from '../../../payment/gateways/gateways';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
-import type { ProductSubscription, SubscriptionSettings } from '../../product-subscription';
+import type { SubscriptionSettings } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 
 /** The checkout of one subscription that was set up before: where it goes, what it costs and how it is paid. */
@@ -50,7 +49,6 @@ export default class SubscriptionSummaryPage {
   private readonly memory = inject(PhoneMemory);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
-  private readonly edit = new Edit<ProductSubscription>();
   /** Undefined until it is read, null when nothing was set up. */
   protected readonly subData = signal<SubscriptionSchedule | null | undefined>(undefined);
   private readonly subSettings = signal<SubscriptionSettings | undefined>(undefined);
@@ -92,12 +90,8 @@ export default class SubscriptionSummaryPage {
     // Without one, nothing could ever be delivered.
     if (!address) return this.onClickChangeOrAddAddress('shipping');
     const terms = { ...schedule, address, billingAddress: this.billingAddress() };
-    let isDone = true;
-    const subscribe = async () => {
-      if (way.gateway) isDone = await this.subscriptions.payWithGateway(this.edit, terms, way);
-      else await this.subscriptions.payWithCash(this.edit, terms);
-    };
-    if (!(await this.busy.while(subscribe))) return;
+    const isDone = await this.busy.answer(() => this.subscriptions.subscribe(terms, way));
+    if (isDone === undefined) return;
     const outcome = isDone ? 'subscription_created_success_msg' : 'subscription_failed_msg';
     await this.shared.presentAlert(this.labels.text(`SUBSCRIPTION_SUMMARY.${outcome}`));
   }
