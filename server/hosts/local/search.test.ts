@@ -93,3 +93,17 @@ test('a senseless product keeps neither the others nor the store away', async ()
   await search.load(db, documents);
   expect(ids(search, '')).toEqual(['tea']);
 });
+
+test('an index of an earlier version is made anew at the start, and only then', async () => {
+  const { db, documents } = new TestHost();
+  await db.set('products/tea', { prodName: 'Tea' });
+  const sqlite = new DatabaseSync(':memory:');
+  sqlite.exec('CREATE VIRTUAL TABLE search_terms USING fts5 (terms)');
+  const search = new LocalSearch(sqlite);
+  await search.save([{ objectID: 'old', prodName: 'Teapot' }]);
+  await search.load(db, documents);
+  expect(ids(search, 'tea')).toEqual(['tea']);
+  await db.set('products/cup', { prodName: 'Teacup' });
+  await new LocalSearch(sqlite).load(db, documents);
+  expect(ids(search, 'tea')).toEqual(['tea']);
+});

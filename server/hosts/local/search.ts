@@ -74,6 +74,12 @@ const EVERY_RECORD = '":"';
 /** More words of a question count for nothing. */
 const MOST_WORDS = 20;
 
+/** The beginnings of words are looked up as fast as whole ones only up to the longest length that is listed. */
+const TERMS = `CREATE VIRTUAL TABLE search_terms USING fts5 (
+  terms, content='', contentless_delete=1, detail=none, prefix='1 2 3 4 5 6 7 8',
+  tokenize="ascii tokenchars ':'"
+)`;
+
 /** So many records fit into one second. */
 const SECOND = 2 ** 20;
 
@@ -96,19 +102,14 @@ export class LocalSearch implements Search {
       CREATE TABLE IF NOT EXISTS search_records (
         place INTEGER PRIMARY KEY, id TEXT UNIQUE NOT NULL, record TEXT NOT NULL
       );
-      -- The beginnings of words are looked up as fast as whole ones only up to the longest length that is listed.
-      CREATE VIRTUAL TABLE IF NOT EXISTS search_terms USING fts5 (
-        terms, content='', contentless_delete=1, detail=none, prefix='1 2 3 4 5 6 7 8',
-        tokenize="ascii tokenchars ':'"
-      );
     `);
+    if (!this.terms()) sqlite.exec(TERMS);
   }
 
-  /** Makes the index for data that has none yet, all or nothing. */
+  /** Makes the index for data that has none yet, or one of an earlier version; all or nothing. */
   async load(db: Db, documents: Documents): Promise<void> {
-    const known = this.sqlite.prepare('SELECT record FROM search_records LIMIT 1').get();
-    // An index of earlier versions knows nothing of the store's own filters.
-    if (known && 'traits' in (JSON.parse(known['record'] as string) as SearchRecord)) return;
+    const isFilled = this.sqlite.prepare('SELECT 1 FROM search_records LIMIT 1').get();
+    if (isFilled && this.terms() === TERMS) return;
     this.clear();
     const regions = await readPlaceRegions(db);
     const add = (found: StoredDocument) => {
@@ -140,10 +141,7 @@ export class LocalSearch implements Search {
   }
 
   clear(): void {
-    this.sqlite.exec(`
-      DELETE FROM search_records;
-      INSERT INTO search_terms (search_terms) VALUES ('delete-all');
-    `);
+    this.sqlite.exec(`DELETE FROM search_records; DROP TABLE search_terms; ${TERMS}`);
   }
 
   async searchKey(): Promise<string> {
@@ -209,6 +207,12 @@ export class LocalSearch implements Search {
   private forget(place: number): void {
     this.sqlite.prepare('DELETE FROM search_records WHERE place = ?').run(place);
     this.sqlite.prepare('DELETE FROM search_terms WHERE rowid = ?').run(place);
+  }
+
+  /** How the index was made. */
+  private terms(): unknown {
+    const made = this.sqlite.prepare("SELECT sql FROM sqlite_master WHERE name = 'search_terms'");
+    return made.get()?.['sql'];
   }
 
   private rowOf(objectID: string): Row | undefined {
