@@ -147,7 +147,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
       msgId: `order-o${n}`,
       userId: isMeeras ? 'meera' : `c${customer}`,
       userName: isMeeras ? nameOf('meera') : name(customer),
-      ...(!isNew && n % 4 === 0 && { deliveryAgentId: 'dev', deliveryStatus: 'completed' }),
+      ...(!isNew && n % 4 === 0 && { deliveryAgentId: 'dev', deliveryStatus: 'delivered' }),
     };
     records[`ledger/o${n}`] = await data(`ledger/${sample.id}`);
   }

@@ -4,20 +4,31 @@ import { signal } from '@angular/core';
 export class Answer<T> {
   readonly value = signal<T | undefined>(undefined);
   readonly hasFailed = signal(false);
+  /** What is shown is a beginning, and the rest on its way. */
+  readonly isPart = signal(false);
   private asked = 0;
 
-  constructor(private readonly ask: () => Promise<T>) {}
+  /** `ask` may show a beginning before all is there. */
+  constructor(private readonly ask: (begin: (part: T) => void) => Promise<T>) {}
 
   async load(): Promise<void> {
     const turn = ++this.asked;
     this.hasFailed.set(false);
-    const answer = await this.ask().then(
+    const begin = (part: T) => {
+      if (turn !== this.asked || (this.value() !== undefined && !this.isPart())) return;
+      this.value.set(part);
+      this.isPart.set(true);
+    };
+    const answer = await this.ask(begin).then(
       (value) => ({ value }),
       () => undefined,
     );
     // The person may have asked for something else meanwhile.
     if (turn !== this.asked) return;
-    if (answer) this.value.set(answer.value);
+    if (answer) {
+      this.value.set(answer.value);
+      this.isPart.set(false);
+    }
     this.hasFailed.set(!answer);
   }
 }

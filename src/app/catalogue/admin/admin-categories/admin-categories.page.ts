@@ -35,7 +35,9 @@ export default class AdminCategoriesPage {
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
 
-  protected readonly categories = new Answer(() => this.service.getAllCategories());
+  protected readonly categories = this.service.getCategoryPages();
+  /** To search in, as the database knows names only by their beginning. */
+  protected readonly all = new Answer(() => this.service.getAllCategories());
   protected readonly searchCategory = signal('');
 
   constructor() {
@@ -47,7 +49,13 @@ export default class AdminCategoriesPage {
   }
 
   ionViewWillLeave(): void {
+    this.categories.stop();
     this.searchCategory.set('');
+  }
+
+  protected search(text: string): void {
+    if (!this.searchCategory()) void this.all.load();
+    this.searchCategory.set(text);
   }
 
   protected readonly onRenderCategories = (id: string, sortedAt: Date): Promise<void> =>
@@ -74,6 +82,7 @@ export default class AdminCategoriesPage {
       this.labels.text('ADMIN_CATEGORIES.category_not_deleted_successfully'),
     );
     void this.categories.load();
+    if (this.searchCategory()) void this.all.load();
     if (isDone)
       await this.shared.presentAlert(
         this.labels.text('ADMIN_CATEGORIES.category_deleted_successfully'),

@@ -10,7 +10,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { WaitingComponent } from '../../../core/waiting.component';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
 import { calcTotalQtyPerOrder, productsToDeliver } from '../../products-to-deliver';
-import { stillOrdered } from '../../vendor-order';
+import { type VendorOrderView, stillOrdered } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 
 /** The goods that the signed-in vendor still has to hand over, and the orders that wait for them. */
@@ -31,7 +31,9 @@ export default class VendorProductsDeliverPage {
   private readonly nav = inject(NavController);
   private readonly service = inject(VendorOrdersService);
 
-  protected readonly orders = new Answer(() => this.service.getOrdersForProductsNeedToDeliver());
+  protected readonly orders = new Answer<VendorOrderView[]>((begin) =>
+    this.service.getOrdersForProductsNeedToDeliver(begin),
+  );
   protected readonly products = computed(() =>
     productsToDeliver((this.orders.value() ?? []).map(stillOrdered)),
   );
