@@ -1,0 +1,24 @@
+import { Answer } from './answer';
+
+it('shows a beginning until all is there, and never in place of a whole answer', async () => {
+  let [begin, end]: ((value: string) => void)[] = [];
+  const answer = new Answer<string>((show) => {
+    begin = show;
+    return new Promise((resolve) => (end = resolve));
+  });
+  const shown = () => [answer.value(), answer.isPart()];
+
+  const first = answer.load();
+  begin('one');
+  expect(shown()).toEqual(['one', true]);
+  end('one, two');
+  await first;
+  expect(shown()).toEqual(['one, two', false]);
+
+  const again = answer.load();
+  begin('three');
+  expect(shown()).toEqual(['one, two', false]);
+  end('three, four');
+  await again;
+  expect(shown()).toEqual(['three, four', false]);
+});
