@@ -58,12 +58,15 @@ export class DeliveryPaymentComponent {
     );
   });
 
-  /** Of a transfer for what is called off by now, only the proof is left to show. */
+  /** What else goes back for a return is agreed on with the staff. */
+  protected readonly goesBack = computed(() =>
+    isByProof(this.order().payment.mode) ? isOff(this.order()) : isCalledOff(this.order()),
+  );
+
+  /** Of a transfer that goes back, only the proof is left to show here. */
   protected readonly hasPaid = computed(() => {
     const { completed, mode, screenshot, textDetails } = this.order().payment;
-    return (
-      completed && (!isCalledOff(this.order()) || !isByProof(mode) || screenshot || textDetails)
-    );
+    return completed && (!this.goesBack() || !isByProof(mode) || screenshot || textDetails);
   });
 
   /** Nobody is asked for cash for goods that won't come. */
@@ -82,7 +85,6 @@ export class DeliveryPaymentComponent {
 
   protected readonly outsideAmount = outsideAmount;
   protected readonly isByProof = isByProof;
-  protected readonly isCalledOff = isCalledOff;
   protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;
 
