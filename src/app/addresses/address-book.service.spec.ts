@@ -104,6 +104,14 @@ it('a checkout follows what another phone corrects or deletes', async () => {
   expect([...phone.keys()]).toEqual(['userDefaultAddress']);
 });
 
+it('an address for bills that was marked as the default by mistake is shown without the mark', async () => {
+  store.account = { defaultAddress: address('home', true) };
+  store.addresses = [address('bill', true), address('home', true)];
+  await book.getAllSavedAddresses();
+  const expected = [address('bill'), address('home', true)];
+  await vi.waitFor(() => expect(book.addresses()).toEqual(expected));
+});
+
 it.each<[string, SavedAddress, string, string[]]>([
   ['the default', address('home', true), 'office', ['delete', 'update', 'update']],
   ['a billing address that is marked too', address('bill', true), 'home', ['delete']],

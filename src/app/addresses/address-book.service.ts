@@ -85,12 +85,19 @@ export class AddressBookService {
     if (!uid) return;
     this.stopListing = followList(
       newestFirst(collection(this.db, `users/${uid}/addresses`)),
-      (found) => {
-        this.book.set(convertSnaps<UserAddress>(found));
-        void this.renewChosen();
-      },
+      (found) => void this.take(convertSnaps<UserAddress>(found)),
       (error) => this.logger.log(error, 'user-service:getAllSavedAddresses'),
     );
+  }
+
+  /** Addresses for bills were once marked as the default too: then the account tells which one it is. */
+  private async take(found: SavedAddress[]): Promise<void> {
+    this.book.set(found);
+    await this.renewChosen();
+    if (found.filter((address) => address.defaultAddress).length < 2) return;
+    const { id } = (await getDoc(this.account())).get('defaultAddress') ?? {};
+    if (this.book() !== found) return;
+    this.book.set(found.map((address) => ({ ...address, defaultAddress: address.id === id })));
   }
 
   /** Whoever is signed in has nowhere yet to have goods sent to. */

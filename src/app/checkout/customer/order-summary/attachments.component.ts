@@ -19,7 +19,25 @@ import { PictureRowComponent } from './picture-row.component';
 @Component({
   selector: 'app-order-attachments',
   templateUrl: './attachments.component.html',
-  styles: '.field { margin-top: 12px; }',
+  styles: `
+    .field {
+      margin-top: 12px;
+    }
+    /* Beside each other where the words are short enough */
+    .kind {
+      display: flex;
+      flex-wrap: wrap;
+      align-items: center;
+      gap: 8px;
+    }
+    .kind h2 {
+      margin: 0;
+    }
+    .kind ion-segment {
+      flex: 1 1 175px;
+      width: auto;
+    }
+  `,
   imports: [
     FormsModule,
     IonCard,

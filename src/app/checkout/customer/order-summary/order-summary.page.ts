@@ -185,6 +185,7 @@ export default class OrderSummaryPage {
   protected async changeDeliveryOption(id: string): Promise<void> {
     if (id === this.delivery.selectedCustomDeliveryType()) return;
     this.delivery.selectedCustomDeliveryType.set(id);
+    this.discounts.dropCoupon();
     this.discounts.removeCouponCode();
     await this.totals.getPrices();
   }
