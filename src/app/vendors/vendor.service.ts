@@ -150,8 +150,8 @@ export class VendorService {
     if (!this.settings().vendorBasedOnKm || (await this.recallPlace())) return;
     const role = this.session.role();
     if (role && role !== 'user') return;
-    // A home that is entered again while the question is open doesn't ask twice.
-    this.placeQuestion ??= this.openPlaceModal().finally(() => (this.placeQuestion = undefined));
+    // Who closes it sees all but the near vendors, and isn't asked again in this run.
+    this.placeQuestion ??= this.openPlaceModal();
     await this.placeQuestion;
   }
 
@@ -162,11 +162,10 @@ export class VendorService {
     return known !== undefined;
   }
 
-  /** "showClose" lets the person keep the place as it is. */
-  async openPlaceModal(action?: 'showClose'): Promise<void> {
+  async openPlaceModal(): Promise<void> {
     await this.dialogs.open(
       import('./customer/place-modal/place-modal.page'),
-      { action },
+      {},
       'custom-modal',
       false,
     );

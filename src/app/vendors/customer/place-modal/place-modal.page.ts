@@ -3,7 +3,6 @@ import {
   type ElementRef,
   afterNextRender,
   inject,
-  input,
   signal,
   viewChild,
 } from '@angular/core';
@@ -31,9 +30,6 @@ import { offerPlaces } from './place-search';
   imports: [IonButton, IonIcon, TranslatePipe],
 })
 export default class PlaceModalPage {
-  /** "showClose" for someone who has a place already. */
-  readonly action = input<string>();
-
   private readonly busy = inject(Busy);
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
