@@ -9,4 +9,10 @@ export function showOfflineNotice(isShown: boolean): void {
 }
 
 /** For the next start, which may have to say so before it can load a language. */
-export const keepOfflineNotice = (text: string): void => localStorage.setItem(key, text);
+export function keepOfflineNotice(text: string): void {
+  try {
+    localStorage.setItem(key, text);
+  } catch {
+    // A phone without room starts all the same.
+  }
+}
