@@ -23,6 +23,9 @@ interface List {
   tab?: string;
 }
 
+/** Its sums need every open order. */
+export const addedUp = 'goods to deliver';
+
 const LISTS: Record<'admin' | 'customer', List[]> = {
   admin: [
     { name: 'orders', path: 'tabs/tabs/admin-orders', rows: 'app-admin-orders .order' },
@@ -33,7 +36,7 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
       tab: en.ADMIN_ORDERS.completed,
     },
     {
-      name: 'goods to deliver',
+      name: addedUp,
       path: 'tabs/tabs/admin-orders',
       rows: 'app-product-to-deliver',
       tab: en.ADMIN_ORDERS.products,

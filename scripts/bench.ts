@@ -10,7 +10,7 @@ import { LocalDb } from '../server/hosts/local/db.ts';
 import { RunningStore, bundled } from '../server/proof/running-store.ts';
 import { Documents } from '../server/database/documents.ts';
 import { SlowPhones, type Start } from './bench-app.ts';
-import { openLists } from './bench-lists.ts';
+import { addedUp, openLists } from './bench-lists.ts';
 import { searchTimes } from './bench-search.ts';
 import { buildIfOld, built } from './build.ts';
 import { chromium } from './chromium.mjs';
@@ -89,10 +89,16 @@ async function lists(): Promise<Figure[]> {
   return [...all].flatMap(([name, [sample, grown]]) => [
     compared(`${name}: until the first rows`, [grown.time], [sample.time], 3),
     {
+      what: `${name}: records sent to open it beyond the sample shop's, against a page of 20`,
+      ratio: (grown.records - sample.records) / 20,
+      aim: name === addedUp ? undefined : 1.5,
+      note: `${grown.records} against ${sample.records}`,
+    },
+    {
       what: `${name}: records sent for each row that was scrolled to`,
       ratio: grown.recordsInAll / grown.rows,
-      aim: 2,
-      note: `${grown.records} to open it, ${grown.recordsInAll} for ${grown.rows} rows`,
+      aim: name === addedUp ? undefined : 2,
+      note: `${grown.recordsInAll} for ${grown.rows} rows`,
     },
   ]);
 }
