@@ -1,6 +1,5 @@
 // Takes everything personal of a customer out of the store. The orders stay: the books need them.
 import { PARCELS } from './bookings/parcels.ts';
-import { giveBackRest } from './bookings/subscription-money.ts';
 import type { Db, Fields } from './db.ts';
 import type { Host } from './host.ts';
 
@@ -89,10 +88,9 @@ export async function forget(host: Host, uid: string, role?: 'gone'): Promise<vo
   for (const kind of ['chats', 'priceRequests', 'userMetaData']) await db.delete(`${kind}/${uid}`);
   for (const folder of ['chats', 'forms', 'profile']) await deleteFiles(host, `${folder}/${uid}/`);
   for (const [collection, owner, files] of OTHERS) {
-    for (const { data, id, path } of await db.query(collection, { where: [[owner, '==', uid]] })) {
+    for (const { id, path } of await db.query(collection, { where: [[owner, '==', uid]] })) {
       if (files) await deleteFiles(host, `${files}/${id}/`);
       await db.delete(path);
-      if (collection === 'subscriptions') await giveBackRest(host, id, data);
     }
   }
   for (const { path } of await db.query('bookings', { where: [['user.id', '==', uid]] })) {

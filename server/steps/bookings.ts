@@ -111,11 +111,11 @@ const newParcel: Step = {
   },
 };
 
-/** The store itself removes those of a cancelled order, and settles that. */
+/** Whoever has removed it: the staff, or the store with a cancelled order or all that it knew of a customer. */
 const removedSubscription: Step = {
   on: 'subscriptions/{id}',
-  async run(host, { before, after, by }) {
-    if (before && !after && by) await giveBackRest(host, before.id, before.data as Removed);
+  async run(host, { before, after }) {
+    if (before && !after) await giveBackRest(host, before.id, before.data as Removed);
   },
 };
 

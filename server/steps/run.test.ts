@@ -139,6 +139,19 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     { 'users/meera': { wallet: { balance: 250, cashback: 20 } } },
   ],
   [
+    'so does one that the store has removed with all that it knew of a customer',
+    [
+      ['', 'ledger/s1/subscriptions/payment', { online: 250, isPaid: true }],
+      [
+        'meera',
+        'subscriptions/s1',
+        { ...plan, ...online, amountPayable: 250, ordersAt: [], orderCreated: 2 },
+      ],
+      ['', 'subscriptions/s1', null],
+    ],
+    { 'users/meera': { wallet: { balance: 250, cashback: 20 } } },
+  ],
+  [
     'missing units are paid back, each once',
     [
       ['', 'ledger/o1', { online: 140 }],
