@@ -55,9 +55,10 @@ const register = onOrder(async (host, id, order, before, { written }) => {
     order.orderType === 'quotation' &&
     before?.status === 'Pending' &&
     written?.status === 'Confirmed';
-  if (order.orderId && !isAgreed) return;
-  await registerOrder(host, id);
-  await takeOnce(host, id);
+  const isNew = !order.orderId || isAgreed;
+  if (isNew) await registerOrder(host, id);
+  // It may have got its number before the store was stopped, and no goods yet.
+  if (isNew || !before) await takeOnce(host, id);
 });
 
 const amounts = onOrder(async (host, id, order, before, { written }) => {

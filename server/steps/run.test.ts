@@ -152,6 +152,11 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     { 'users/meera': { wallet: { balance: 250, cashback: 20 } } },
   ],
   [
+    'an order takes its goods, also when the store was stopped after it had given it a number',
+    [['', 'orders/o1', order({ orderId: 1001 })]],
+    { 'orders/o1': { metaData: { inventoryManaged: true } }, 'products/tea': { productQty: '3' } },
+  ],
+  [
     'missing units are paid back, each once',
     [
       ['', 'ledger/o1', { online: 140 }],
