@@ -1,5 +1,6 @@
 // Customers see who brings their order, and where that person is. The account itself is closed to them, so the store keeps
 // a record beside it with what they may know.
+import { isDeepStrictEqual } from 'node:util';
 import type { AgentRecord } from '../common/records.ts';
 import type { Db } from './db.ts';
 import type { User } from './records.ts';
@@ -18,7 +19,9 @@ export const introduceAgent = (db: Db, uid: string): Promise<void> =>
     }
     const { name = '', phoneNo = '', dP = '', latitude, longitude } = user.data;
     const isPlaced = latitude !== undefined && longitude !== undefined;
-    documents.set(path, { name, phoneNo, dP, ...(isPlaced && { latitude, longitude }) });
+    const record = { name, phoneNo, dP, ...(isPlaced && { latitude, longitude }) };
+    // Most writes of an account change nothing here, and phones follow this record.
+    if (!isDeepStrictEqual(known?.data, record)) documents.set(path, record);
   });
 
 /** For stores that had agents before these records. */
