@@ -55,9 +55,12 @@ export async function takeStep(
     );
     const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
     if (isOff(order.data) || !isDeepStrictEqual(own, shown)) return 'changed';
-    account.book.isTouched = true;
     // What its vendor can't supply is off the order like what the staff take off.
-    const changed = { ...account, order: { ...order, data: { ...order.data, ...changes } } };
+    const changed = {
+      ...account,
+      order: { ...order, data: { ...order.data, ...changes } },
+      book: { ...account.book, isTouched: true },
+    };
     const write = await prepareTakingOff(
       documents,
       changed,
