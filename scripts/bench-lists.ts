@@ -140,6 +140,8 @@ class ShopWithLists {
     await signIn(page, people[who]);
     const tools = await page.context().newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    // What the sign-in still reads is no part of a start.
+    await page.waitForTimeout(5000);
     const before = this.line.records;
     await page.goto('/help');
     await page.waitForTimeout(5000);
