@@ -118,10 +118,14 @@ it('vendors and the customer write notes into one order, each their own', async 
     ],
     vendors: [{ status: 'prepared' }, { status: 'notSet' }],
   });
-  await set({ status: 'Returned' });
   const late = {
     ...seen(open, [1])[0],
     seen: { id: 'vikram', status: 'prepared', unavailableQty: 1 },
   };
+  // The customer has the goods, and doesn't get their money too.
+  expect(await say('vikram', 'dispatched', [{ ...late, missing: 3 }])).toEqual({
+    status: 'changed',
+  });
+  await set({ status: 'Returned' });
   expect(await say('vikram', 'dispatched', [late])).toEqual({ status: 'changed' });
 });

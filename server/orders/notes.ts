@@ -7,7 +7,7 @@ import type { Units } from '../../common/taken-off.ts';
 import { type Person, refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { prepareTakingOff, tellCancelled } from './take-off.ts';
+import { areOff, prepareTakingOff, tellCancelled } from './take-off.ts';
 import { readAccount } from './worth.ts';
 
 /** The lines and vendors of an order once this vendor has taken a step. */
@@ -55,18 +55,16 @@ export async function takeStep(
     );
     const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
     if (isOff(order.data) || !isDeepStrictEqual(own, shown)) return 'changed';
+    const missing = missingBy(changes.products, vendor);
+    // What the customer has got isn't missing.
+    if (order.data.status === 'Delivered' && !areOff(order.data, missing)) return 'changed';
     // What its vendor can't supply is off the order like what the staff take off.
     const changed = {
       ...account,
       order: { ...order, data: { ...order.data, ...changes } },
       book: { ...account.book, isTouched: true },
     };
-    const write = await prepareTakingOff(
-      documents,
-      changed,
-      missingBy(changes.products, vendor),
-      `${name} (vendor)`,
-    );
+    const write = await prepareTakingOff(documents, changed, missing, `${name} (vendor)`);
     documents.update(order.path, { ...changes });
     if (write()) cancelled = order.data;
     return 'success';

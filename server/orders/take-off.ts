@@ -91,6 +91,10 @@ export async function prepareTakingOff(
   };
 }
 
+/** Whether all these units are off the order. */
+export const areOff = ({ products, unavailable }: Order, units: Units): boolean =>
+  products.every((_, at) => (unavailable?.[at] ?? 0) >= (units[at] ?? 0));
+
 /** Answers whether it could be done; asked again, it stands already. */
 export async function takeOff(host: Host, id: string, units: Units, by: By): Promise<boolean> {
   let cancelled: Order | undefined;
@@ -98,9 +102,8 @@ export async function takeOff(host: Host, id: string, units: Units, by: By): Pro
     cancelled = undefined;
     const account = await readAccount(documents, id);
     if (!account) return false;
-    const { orderType, products, status, unavailable } = account.order.data;
-    const isThere = products.every((_, at) => (unavailable?.[at] ?? 0) >= (units[at] ?? 0));
-    if (isThere) return true;
+    const { orderType, status } = account.order.data;
+    if (areOff(account.order.data, units)) return true;
     const isOpen = ['Pending', 'Confirmed', 'Dispatched'].includes(status);
     if (!isOpen || orderType === 'subscription') return false;
     const write = await prepareTakingOff(documents, account, units, by);
