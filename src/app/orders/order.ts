@@ -3,7 +3,7 @@ import { type OrderStatus, isOff, orderStatuses } from '../../../common/order-st
 import type { OrderRecord, sentWithOrder } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
 import { hasCome } from '../../../common/payment.ts';
-import { isPlan } from '../../../common/supplied.ts';
+import { isPacked } from '../../../common/supplied.ts';
 import { outsideAmount } from '../../../common/taken-off.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
@@ -240,9 +240,7 @@ export function deliveryCounts({
 
 /** Of a subscription or membership that was bought with an order and waits for its money. */
 export function whyNotBegun(order: Order, line: OrderLine): Label | undefined {
-  if (order.orderType === 'subscription' || !isPlan(line) || isOff(order) || hasCome(order)) {
-    return undefined;
-  }
+  if (isPacked(order, line) || isOff(order) || hasCome(order)) return undefined;
   if (order.payment.completed) return 'SHARED.plan_starts_when_seen';
   return line.orderType === 'subscription' && order.status !== 'Delivered'
     ? 'SHARED.subscription_starts_when_paid'
