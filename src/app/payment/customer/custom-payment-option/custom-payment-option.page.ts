@@ -17,7 +17,6 @@ import { share } from '../../../core/platform/share';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { AutoConfirmPaymentService } from '../../auto-confirm-payment.service';
 import type { CustomOption, CustomOptionAnswer } from '../../../settings/payment-settings';
-import { amountLeft } from '../../../../../common/taken-off.ts';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentProofComponent } from '../../payment-proof.component';
 import { SumToPayComponent } from '../../sum-to-pay.component';
@@ -73,9 +72,6 @@ export default class CustomPaymentOptionPage {
 
   protected readonly successRoute = 'tabs/tabs/user-order-history';
   protected readonly order = this.state?.order;
-  protected readonly toPay = computed(
-    () => this.amount() ?? (this.order ? amountLeft(this.order) : 0),
-  );
   protected readonly isModal = computed(() => this.pageType() === 'modal');
   protected readonly option = computed(() => this.customOption() ?? this.state?.customOption);
   protected readonly textDetails = signal('');

@@ -11,7 +11,6 @@ import { ModalHeaderComponent } from '../../../core/page-header/modal-header.com
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { AutoConfirmPaymentService } from '../../auto-confirm-payment.service';
-import { amountLeft } from '../../../../../common/taken-off.ts';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentProofComponent } from '../../payment-proof.component';
 import { SumToPayComponent } from '../../sum-to-pay.component';
@@ -66,9 +65,6 @@ export default class UpiManualPaymentPage {
   protected readonly headerText = 'SHARED.upi_manual';
   protected readonly successRoute = 'tabs/tabs/user-order-history';
   protected readonly order = this.state?.order;
-  protected readonly toPay = computed(
-    () => this.amount() ?? (this.order ? amountLeft(this.order) : 0),
-  );
   protected readonly isModal = computed(() => this.pageType() === 'modal');
   protected readonly details = computed(() => this.upiManual() ?? this.state?.upiManual);
   protected readonly userScreenShot = signal('');
