@@ -119,9 +119,7 @@ export class WalletService {
   async addAmountToUsersByAdmin(amount: number): Promise<string> {
     const credit: WalletBulkCredit = { amount, storeName: this.shop.name() };
     await this.creditForAll.send(collection(this.settings, 'transactions'), credit);
-    return this.labels.text('WALLET_SERVICE.added_to_all', {
-      amount: `<strong>${showAmount(amount, this.environment.currencyCode)}</strong>`,
-    });
+    return this.moved('added_to_all', amount);
   }
 
   /** Answers what to tell, as `chargeUser` does: the store may have refused. */

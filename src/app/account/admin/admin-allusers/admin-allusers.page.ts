@@ -70,15 +70,14 @@ export default class AdminAllusersPage {
   protected readonly search = new StoreSearch((text) => this.persons.find(text));
   protected readonly totalUsers = this.directory.totalUsers;
   protected readonly list = computed(() => this.directory.lists[this.section()]);
+  private readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
   /** Undefined until they have arrived. */
   protected readonly people = computed(() =>
-    (this.search.isActive() ? this.search : this.list())
+    this.shown()
       .value()
       ?.map(({ id, ...data }): UserRecord => ({ id, data })),
   );
-  protected readonly hasFailed = computed(() =>
-    (this.search.isActive() ? this.search : this.list()).hasFailed(),
-  );
+  protected readonly hasFailed = computed(() => this.shown().hasFailed());
 
   private readonly rows = viewChild(IonList);
 
