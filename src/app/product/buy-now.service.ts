@@ -27,11 +27,9 @@ export class BuyNowService {
 
     // As the cart would show them: at the price that is checked once more before they are paid.
     const lines = [...others, bought];
-    let cartList = lines;
-    const isChecked = await this.busy.while(async () => {
-      ({ cartList } = await this.check.compareCartWithUpdatedCart(lines));
-    });
-    if (!isChecked) return;
+    const checked = await this.busy.answer(() => this.check.compareCartWithUpdatedCart(lines));
+    if (!checked) return;
+    const { cartList } = checked;
     const isOnSale = cartList.length === lines.length && cartList.every(({ status }) => status);
     await this.memory.set('productsInCart', isOnSale ? cartList : lines);
     await this.memory.set('buyNowOrder', true);

@@ -53,11 +53,8 @@ export default class MapPage implements OnInit {
   }
 
   protected async saveAddress(): Promise<void> {
-    let address: string | undefined;
-    await this.busy.while(async () => {
-      const reply = await this.geocoding.getAddressFromLatLng(this.marker());
-      address = reply?.results?.[0]?.formatted_address;
-    });
+    const reply = await this.busy.answer(() => this.geocoding.getAddressFromLatLng(this.marker()));
+    const address = reply?.results?.[0]?.formatted_address;
     if (address) await this.modals.dismiss(address);
     else {
       await this.shared.presentAlert(this.labels.text('NEW_ADDRESS.error_in_getting_address'));

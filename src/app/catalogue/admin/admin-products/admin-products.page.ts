@@ -123,11 +123,11 @@ export default class AdminProductsPage {
   }
 
   private async turn(page: () => Promise<boolean>): Promise<boolean> {
-    let isThere = true;
     const message = this.labels.text('ADMIN_PRODUCTS.loading_more_products');
-    const isDone = await this.busy.while(async () => (isThere = await page()), message);
-    if (isDone && isThere) await this.content().scrollToTop();
-    return isThere;
+    const isThere = await this.busy.answer(page, message);
+    if (isThere) await this.content().scrollToTop();
+    // Without an answer it can be asked for again.
+    return isThere ?? true;
   }
 
   // ---- searching

@@ -204,9 +204,8 @@ export default class PickAndDropPage {
     const date = writeDate(pickup.date, 'ddd, MMM DD, YYYY');
     const time = writeDate(pickup.time, 'hh:mm A');
     const placed = { ...parcel, pickup: { ...pickup, date, time } };
-    let isAsSent = true;
-    const place = async () => (isAsSent = await this.service.createOrder(placed, this.parcelId));
-    if (!(await this.busy.while(place))) return;
+    const isAsSent = await this.busy.answer(() => this.service.createOrder(placed, this.parcelId));
+    if (isAsSent === undefined) return;
     this.parcelId = newId();
     this.pickupState = '';
     this.obj.set(this.initObjValues());

@@ -73,11 +73,11 @@ export default class PriceRequestsPage {
   ): Promise<void> {
     // The switch follows the server's answer.
     target.checked = active;
-    let answer = this.labels.text('PRICE_REQUESTS.prices_are_inactive_for_user');
-    const isDone = await this.busy.while(async () => {
-      if (active) await this.service.rejectPriceRequest(uid);
-      else answer = await this.service.acceptPriceRequest(uid);
+    const answer = await this.busy.answer(async () => {
+      if (!active) return this.service.acceptPriceRequest(uid);
+      await this.service.rejectPriceRequest(uid);
+      return this.labels.text('PRICE_REQUESTS.prices_are_inactive_for_user');
     });
-    if (isDone) await this.shared.presentAlert(answer);
+    if (answer) await this.shared.presentAlert(answer);
   }
 }

@@ -76,16 +76,16 @@ export default class RegionChoice {
   // ---- found from the phone's position
 
   private async getNearestStoreRegion(): Promise<void> {
-    let nearest: NearestRegion = { status: 'failure' };
-    await this.busy.while(async () => {
-      nearest = await this.getRegion();
-    }, this.labels.text('SHOP_CATEGORIES.getting_nearest_store_location'));
-    const { status, deliverable, region } = nearest;
-    if (status !== 'success') {
+    const nearest = await this.busy.answer(
+      () => this.getRegion(),
+      this.labels.text('SHOP_CATEGORIES.getting_nearest_store_location'),
+    );
+    if (nearest?.status !== 'success') {
       return this.retryRegionAlert(
         this.labels.text('SHOP_CATEGORIES.issue_in_getting_nearest_store_location'),
       );
     }
+    const { deliverable, region } = nearest;
     const served = deliverable && region ? { pincode: null, vendorId: null, ...region } : null;
     await this.memory.set('region', served);
     this.showItsGoods();
