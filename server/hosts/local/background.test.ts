@@ -43,6 +43,11 @@ it('makes up for what a stopped store has left undone, once', async () => {
   const stopped: Step = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
   const after = { path: 'shops/one', fields: { n: { integerValue: '1' } }, created: 1, updated: 1 };
   new Background(host, [stopped], sqlite).written([{ path: 'shops/one', after }], 'meera');
+  // Killed time after time, before it was done.
+  for (let start = 0; start < 5; start++) {
+    new Background(host, [stopped], sqlite).resume();
+    await new Promise(setImmediate);
+  }
 
   const heard: unknown[] = [];
   const step: Step = { on: 'shops/{shop}', run: async (_, change) => void heard.push(change) };

@@ -26,7 +26,8 @@ interface Kept {
   queue?: Queue;
 }
 
-const mostTries = 3;
+/** What stops the store itself must end some day; but a store can also be killed from outside, time after time. */
+const mostTries = 20;
 
 /**
  * Runs the store's own steps after the writes: those of one queue one at a time and in the order of the writes.

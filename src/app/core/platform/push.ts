@@ -1,6 +1,7 @@
 import { toastController } from '@ionic/core/components';
 import { localAddress } from '../cloud';
 import { inPhoneApp } from './app';
+import { forget, remember, remembered } from './browser-memory';
 import { browserSecret, forgetBrowserSecret, onceForgotten } from './secret';
 
 /** What a push notice carries, and whether the person opened it or it came while the app was in front. */
@@ -66,14 +67,13 @@ const nameKey = 'local-push-name';
 
 async function localToken(): Promise<string> {
   // Kept, since it must be known offline too: whoever signs out takes it back.
-  const token =
-    localStorage.getItem(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
-  localStorage.setItem(nameKey, token);
+  const token = remembered(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
+  remember(nameKey, token);
   return token;
 }
 
 function endLocalToken(): void {
-  localStorage.removeItem(nameKey);
+  forget(nameKey);
   forgetBrowserSecret('push');
 }
 

@@ -1,3 +1,5 @@
+import { forget, remember, remembered } from './browser-memory';
+
 type Purpose = 'push' | 'sign-in';
 
 const keyOf = (purpose: Purpose) => `local-${purpose}-secret`;
@@ -5,14 +7,14 @@ const keyOf = (purpose: Purpose) => `local-${purpose}-secret`;
 /** A text that only this browser knows: on the local server it stands for what a phone's own services would prove. */
 export function browserSecret(purpose: Purpose): string {
   const key = keyOf(purpose);
-  const secret = localStorage.getItem(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('');
-  localStorage.setItem(key, secret);
+  const secret = remembered(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('');
+  remember(key, secret);
   return secret;
 }
 
 export function forgetBrowserSecret(purpose: Purpose): void {
   const key = keyOf(purpose);
-  localStorage.removeItem(key);
+  forget(key);
   // The browser itself tells only the other tabs.
   dispatchEvent(new StorageEvent('storage', { key }));
 }

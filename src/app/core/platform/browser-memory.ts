@@ -1,0 +1,20 @@
+/** What there was no room for: it is known until the app closes. */
+const unkept = new Map<string, string>();
+
+/** A text that the browser itself keeps, beside the phone's memory. */
+export const remembered = (key: string): string | null =>
+  unkept.get(key) ?? localStorage.getItem(key);
+
+export function remember(key: string, text: string): void {
+  try {
+    localStorage.setItem(key, text);
+    unkept.delete(key);
+  } catch {
+    unkept.set(key, text);
+  }
+}
+
+export function forget(key: string): void {
+  unkept.delete(key);
+  localStorage.removeItem(key);
+}
