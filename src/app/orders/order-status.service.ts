@@ -70,8 +70,15 @@ export class OrderStatusService {
   /** With the lines as the staff have edited them. */
   @logged(toCaller)
   async confirmOrderByAdmin(orderDetails: Order, orderId: number): Promise<void> {
-    const { products, totalMrp, productsPrice, totalAmountToPaid } = orderDetails;
-    const edited = { products, totalMrp, productsPrice, totalAmountToPaid };
+    const { products, totalMrp, productsPrice, totalAmountToPaid, payment } = orderDetails;
+    const cash = payment.details?.amount;
+    const edited = {
+      products,
+      totalMrp,
+      productsPrice,
+      totalAmountToPaid,
+      ...(cash !== undefined && { 'payment.details.amount': cash }),
+    };
     // Units taken off since the screen read the order have lowered its total.
     const isCurrent = (now: Order) =>
       (now.unavailablePrice ?? 0) === (orderDetails.unavailablePrice ?? 0);

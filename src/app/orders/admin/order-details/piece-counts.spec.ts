@@ -11,6 +11,7 @@ const order = (first: object) =>
     couponDiscount: 20,
     defaultGst: 5,
     totalAmountToPaid: 210,
+    payment: { details: { amount: 210 } },
   }) as unknown as StoredOrder;
 
 it.each([
@@ -26,5 +27,6 @@ it.each([
     productsPrice,
     totalAmountToPaid,
     couponDiscount: 20,
+    payment: { details: { amount: totalAmountToPaid } },
   });
 });

@@ -15,9 +15,15 @@ export function withPieceCounts(order: StoredOrder, counts: PieceCounts): Stored
   const isTaxed = order.defaultGst > 0;
   const rise = goodsValue(products, isTaxed) - goodsValue(order.products, isTaxed);
   if (rise === 0) return order;
+  const { details } = order.payment;
+  const cash = details?.amount;
   return {
     ...order,
     products,
+    // An order that the staff have made says by itself what is to be paid in cash.
+    ...(cash !== undefined && {
+      payment: { ...order.payment, details: { ...details, amount: rounded(cash + rise) } },
+    }),
     totalMrp: rounded(order.totalMrp + rise),
     productsPrice: rounded(order.productsPrice + rise),
     totalAmountToPaid: rounded(order.totalAmountToPaid + rise),
