@@ -110,11 +110,18 @@ export class SlowPhones {
     const phone = await browsers.launch({ executablePath: chromium() });
     const page = await phone.newPage({ viewport: { width: 390, height: 844 } });
     await page.goto(this.address);
-    await page.getByRole('button', { name: 'Green Field' }).click();
+    // The home draws its sections as somebody scrolls to them.
+    const brand = page.getByRole('button', { name: 'Green Field' });
+    await page.mouse.move(150, 500);
+    for (let i = 0; i < 60 && !(await brand.isVisible()); i++) {
+      await page.mouse.wheel(0, 300);
+      await page.waitForTimeout(200);
+    }
+    await brand.click();
     const add = page
       .locator('app-shop app-buy-control button')
       .filter({ hasText: en.CO_PRODUCT_GRID.add_item });
-    await add.nth(40).waitFor({ state: 'attached' });
+    await add.nth(5).waitFor({ state: 'attached' });
     const tools = await page.context().newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: slowed });
 

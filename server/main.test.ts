@@ -9,7 +9,8 @@ import type { Owner } from './protocol/owner.ts';
 const root = join(import.meta.dirname, '..');
 const data = mkdtempSync(join(tmpdir(), 'store-'));
 const running = new Set<ChildProcess>();
-const port = 20_000 + Math.floor(Math.random() * 4000) * 10;
+// Below the ports that the machine gives to connections.
+const port = 20_000 + Math.floor(Math.random() * 1200) * 10;
 
 afterAll(() => {
   for (const child of running) child.kill('SIGKILL');
