@@ -5,6 +5,7 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { type Browser, type Page, chromium as browsers } from '@playwright/test';
 import { people, signIn } from '../e2e/people.ts';
 import { openDatabase } from '../server/database/file.ts';
@@ -60,35 +61,31 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
 export interface Opened {
   /** From the start of the app until the first row stands, in milliseconds. */
   time: number;
-  /** That the store has sent until then. */
+  /** That the store has sent for what stands then. */
   records: number;
   /** The same for all that was scrolled to, and how many rows that were. */
   recordsInAll: number;
   rows: number;
 }
 
-/** What each list takes in the sample shop and in the grown one. */
-export async function openLists(
+/** What each list takes in the sample shop and in the grown one, list by list. */
+export async function* openLists(
   app: string,
-): Promise<Map<string, [sample: Opened, grown: Opened]>> {
-  const [sample, grown] = [new ShopWithLists(), new ShopWithLists()];
+): AsyncGenerator<{ name: string; sample: Opened; grown: Opened }> {
+  const [small, large] = [new ShopWithLists(), new ShopWithLists()];
   try {
-    await sample.open(app, false);
-    await grown.open(app, true);
-    const results = new Map<string, [Opened, Opened]>();
+    await small.open(app, false);
+    await large.open(app, true);
     for (const who of ['admin', 'customer'] as const) {
-      const phones = [await sample.phone(who), await grown.phone(who)] as const;
+      const phones = [await small.phone(who), await large.phone(who)] as const;
       for (const list of LISTS[who]) {
-        results.set(list.name, [
-          await sample.look(phones[0], list),
-          await grown.look(phones[1], list),
-        ]);
+        const sample = await small.look(phones[0], list);
+        yield { name: list.name, sample, grown: await large.look(phones[1], list) };
       }
     }
-    return results;
   } finally {
-    await sample.close();
-    await grown.close();
+    await small.close();
+    await large.close();
   }
 }
 
@@ -141,12 +138,21 @@ class ShopWithLists {
     const tools = await page.context().newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
     // What the sign-in still reads is no part of a start.
-    await page.waitForTimeout(5000);
+    await this.silence();
     const before = this.line.records;
     await page.goto('/help');
-    await page.waitForTimeout(5000);
+    await this.silence();
     this.atStart = this.line.records - before;
     return page;
+  }
+
+  /** What a start reads comes before or after a list's first rows. */
+  private async silence(): Promise<void> {
+    let bytes = -1;
+    while (this.line.bytes > bytes) {
+      ({ bytes } = this.line);
+      await setTimeout(3000);
+    }
   }
 
   async look(page: Page, { path, rows, tab }: List): Promise<Opened> {
@@ -157,14 +163,14 @@ class ShopWithLists {
     if (tab) await page.locator('ion-segment-button', { hasText: tab }).click();
     await row.first().waitFor();
     const time = performance.now() - begin;
-    await page.waitForTimeout(1500);
+    await this.silence();
     const records = this.line.records - before;
     await page.mouse.move(195, 500);
     for (let i = 0; i < 10; i++) {
       await page.mouse.wheel(0, 2000);
       await page.waitForTimeout(300);
     }
-    await page.waitForTimeout(1500);
+    await this.silence();
     return { time, records, recordsInAll: this.line.records - before, rows: await row.count() };
   }
 }

@@ -24,7 +24,7 @@ interface Figure {
   note?: string;
 }
 
-const SECTIONS: Record<string, () => Promise<Figure[]>> = {
+const SECTIONS: Record<string, () => Promise<Figure[]> | AsyncGenerator<Figure>> = {
   app,
   lists,
   pages,
@@ -82,25 +82,27 @@ async function app(): Promise<Figure[]> {
   }
 }
 
+/** A page of most lists. The end of short rows is near at once, so that the next page comes too. */
+const page = 20;
+
 /** The ten longest lists of the staff and of a customer, in a grown shop and in the sample shop. */
-async function lists(): Promise<Figure[]> {
+async function* lists(): AsyncGenerator<Figure> {
   await buildIfOld();
-  const all = await openLists(built);
-  return [...all].flatMap(([name, [sample, grown]]) => [
-    compared(`${name}: until the first rows`, [grown.time], [sample.time], 3),
-    {
-      what: `${name}: records sent to open it beyond the sample shop's, against a page of 20`,
-      ratio: (grown.records - sample.records) / 20,
-      aim: name === addedUp ? undefined : 1.5,
+  for await (const { name, sample, grown } of openLists(built)) {
+    yield compared(`${name}: until the first rows`, [grown.time], [sample.time], 3);
+    yield {
+      what: `${name}: records sent to open it beyond the sample shop's, against a page of ${page}`,
+      ratio: (grown.records - sample.records) / page,
+      aim: name === addedUp ? undefined : 2,
       note: `${grown.records} against ${sample.records}`,
-    },
-    {
+    };
+    yield {
       what: `${name}: records sent for each row that was scrolled to`,
       ratio: grown.recordsInAll / grown.rows,
       aim: name === addedUp ? undefined : 2,
       note: `${grown.recordsInAll} for ${grown.rows} rows`,
-    },
-  ]);
+    };
+  }
 }
 
 /** A search by words, as the app's search box asks. */
@@ -232,7 +234,7 @@ async function commits(): Promise<Figure[]> {
 const wanted = process.argv[2];
 for (const [name, section] of Object.entries(SECTIONS)) {
   if (wanted && wanted !== name) continue;
-  for (const { what, ratio, aim, note } of await section()) {
+  for await (const { what, ratio, aim, note } of await section()) {
     const judged = aim === undefined ? '' : `, aim ${aim}${ratio > aim ? ' MISSED' : ''}`;
     console.log(`${ratio.toFixed(2).padStart(7)}  ${what} (${note}${judged})`);
   }

@@ -35,18 +35,18 @@ export class SlowLine {
   }
 
   private carry(phone: Socket, store: Socket): void {
-    const later = (work: () => void, delay = trip / 2) => setTimeout(work, delay);
-    phone.on('data', (data) => later(() => store.write(data)));
-    phone.on('end', () => later(() => store.end()));
+    const [up, down] = [inOrder(), inOrder()];
+    phone.on('data', (data) => up(() => store.write(data)));
+    phone.on('end', () => up(() => store.end()));
     store.on('data', (data) => {
       this.bytes += data.length;
       this.records += data.toString('latin1').split('"documentChange"').length - 1;
       for (let at = 0; at < data.length; at += packet) {
         const part = data.subarray(at, at + packet);
-        later(() => phone.write(part), this.arrival(part.length));
+        down(() => phone.write(part), this.arrival(part.length));
       }
     });
-    store.on('end', () => later(() => phone.end(), this.arrival(0)));
+    store.on('end', () => down(() => phone.end(), this.arrival(0)));
     phone.on('error', () => store.destroy());
     store.on('error', () => phone.destroy());
   }
@@ -57,6 +57,15 @@ export class SlowLine {
     this.freeAt = Math.max(this.freeAt, now) + length / rate;
     return this.freeAt - now + trip / 2;
   }
+}
+
+/** Timers that end within the same millisecond may overtake each other; what they do must not. */
+function inOrder() {
+  const waiting: (() => void)[] = [];
+  return (work: () => void, delay = trip / 2) => {
+    waiting.push(work);
+    setTimeout(() => waiting.shift()!(), delay);
+  };
 }
 
 export class SlowPhone {

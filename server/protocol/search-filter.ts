@@ -1,25 +1,35 @@
-// The filter texts of both search engines: `status:true AND (brands:=loom || categories:"home")`.
-import { type Range, facet } from '../hosts/local/search.ts';
+// The filter texts of both search engines: `status:true AND (brands:=loom || categories:"home") AND discount>=10`.
+import { EVERY_RECORD, type Question, type Range, facet } from '../hosts/local/search.ts';
 import { RequestError } from './http.ts';
 
-const TOKEN =
-  /\s*(?:(\(|\)|&&|\|\||AND\b|OR\b)|([\w.]+)\s*:=?\s*("[^"]*"|'[^']*'|`[^`]*`|[^\s()&|]+))/y;
+const TOKEN = new RegExp(
+  [
+    /\s*(\(|\)|&&|\|\||AND\b|OR\b)/,
+    /\s*(discountedPrice|discount|rating\.average):?(>=|<=)(-?\d+(?:\.\d+)?)/,
+    /\s*([\w.]+)\s*:=?\s*("[^"]*"|'[^']*'|`[^`]*`|[^\s()&|]+)/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'y',
+);
 
 interface Token {
   sign?: string;
   term?: string;
+  range?: Range;
 }
 
-/** Conditions, signs and brackets; the app sends eleven at most. */
-const MOST_TOKENS = 100;
+/** Conditions, signs and brackets: a customer may tick a hundred brands and more. */
+const MOST_TOKENS = 500;
 
 /** The filter as the search takes it. */
-export function filterFrom(text: string): string {
+export function filterFrom(text: string): Pick<Question, 'filter' | 'ranges'> {
   const tokens = tokensOf(text);
-  if (tokens.length === 0) return '';
+  if (tokens.length === 0) return {};
+  const ranges = tokens.flatMap(({ range }) => range ?? []);
   const filter = either(tokens);
   if (tokens.length > 0) throw new RequestError(400, `Unexpected end of the filter: ${text}`);
-  return filter;
+  return { filter, ranges };
 }
 
 function tokensOf(text: string): Token[] {
@@ -28,14 +38,20 @@ function tokensOf(text: string): Token[] {
   TOKEN.lastIndex = 0;
   while (TOKEN.lastIndex < end) {
     const from = TOKEN.lastIndex;
-    const [, sign, field, value] = TOKEN.exec(text) ?? [];
+    const [, sign, ranged, bound, number, field, value] = TOKEN.exec(text) ?? [];
     const term = field && value && facet(field, value.replace(/^(["'`])(.*)\1$/s, '$2'));
     if (sign) tokens.push({ sign: sign.replace('&&', 'AND').replace('||', 'OR') });
     else if (term) tokens.push({ term });
+    else if (ranged) tokens.push({ term: EVERY_RECORD, range: rangeOf(ranged, bound, number) });
     else throw new RequestError(400, `This part of the filter can't be read: ${text.slice(from)}`);
     if (tokens.length > MOST_TOKENS) throw new RequestError(400, 'The filter is too long.');
   }
   return tokens;
+}
+
+function rangeOf(field: string, bound?: string, number?: string): Range {
+  const [least, most] = bound === '>=' ? [Number(number), Infinity] : [-Infinity, Number(number)];
+  return { field, least, most };
 }
 
 function either(tokens: Token[]): string {
@@ -44,6 +60,9 @@ function either(tokens: Token[]): string {
     tokens.shift();
     parts.push(both(tokens));
   }
+  // Limits are compared apart from the terms, so that each of them has to hold.
+  if (parts.length > 1 && parts.some((part) => part.includes(EVERY_RECORD)))
+    throw new RequestError(400, 'No limit can be one of several choices.');
   return parts.join(' OR ');
 }
 
@@ -64,18 +83,4 @@ function single(tokens: Token[]): string {
   if (tokens.shift()?.sign !== ')')
     throw new RequestError(400, 'The filter lacks a closing bracket.');
   return `(${inner})`;
-}
-
-const LIMIT = /^(discountedPrice|discount|rating\.average)(>=|<=)(-?\d+(?:\.\d+)?)$/;
-
-/** Algolia's form of them: `["discountedPrice>=10", "discountedPrice<=20"]`. */
-export function rangesFrom(limits: unknown = []): Range[] {
-  if (!Array.isArray(limits) || limits.length > 10)
-    throw new RequestError(400, 'Give the limits as a short list.');
-  return limits.map((limit) => {
-    const [, field, sign, number] = LIMIT.exec(String(limit)) ?? [];
-    if (!field) throw new RequestError(400, `This limit can't be read: ${limit}`);
-    const [least, most] = sign === '>=' ? [Number(number), Infinity] : [-Infinity, Number(number)];
-    return { field, least, most };
-  });
 }

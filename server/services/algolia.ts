@@ -1,4 +1,5 @@
 import { algoliasearch } from 'algoliasearch';
+import { PRODUCT_ORDERS, sortedIndex } from '../../common/product-orders.ts';
 import type { SearchRecord } from '../search-record.ts';
 import type { ServiceKeys } from './keys.ts';
 import type { Engine } from './search.ts';
@@ -22,15 +23,26 @@ export function algolia(
     async prepare() {
       const filters = ['status', 'ptype', 'vendorId', 'categories', 'brands', 'traits'];
       filters.push('categoryRegions', 'brandRegions');
-      await client.setSettings({
+      const { taskID } = await client.setSettings({
         indexName,
         indexSettings: {
           searchableAttributes: ['prodName', 'searchKeywords', 'productCode'],
           attributesForFaceting: filters.map((field) => `filterOnly(${field})`),
           attributesToHighlight: ['prodName'],
           customRanking: ['desc(sortedAt)'],
+          // A customer who scrolls on gets them all.
+          paginationLimitedTo: 20_000,
+          replicas: PRODUCT_ORDERS.map((one) => sortedIndex(indexName, one)),
         },
+        forwardToReplicas: true,
       });
+      await client.waitForTask({ indexName, taskID });
+      for (const one of PRODUCT_ORDERS) {
+        await client.setSettings({
+          indexName: sortedIndex(indexName, one),
+          indexSettings: { ranking: [`${one.order}(${one.by})`, 'custom'] },
+        });
+      }
     },
 
     async save(records) {

@@ -50,6 +50,9 @@ async function shop(): Promise<TestHost> {
 
 test('Typesense is filled, and phones are told of it only then', async () => {
   const { address, asked } = await play({
+    // As an earlier version has left it.
+    'GET /collections/shop-products': () => ({ fields: [{ name: 'prodName' }] }),
+    'DELETE /collections/shop-products': () => ({}),
     'POST /collections/shop-products/documents/import': (body) =>
       body
         .split('\n')
@@ -66,6 +69,13 @@ test('Typesense is filled, and phones are told of it only then', async () => {
   await host.db.set('secrets/services', { typesense });
   const engines = new Engines(keysIn(host.db), 'shop');
   expect(await engines.fill(host)).toBe(true);
+  expect(asked.map(({ at }) => at.split('?')[0])).toEqual([
+    'GET /collections/shop-products',
+    'DELETE /collections/shop-products',
+    'POST /collections',
+    'POST /collections/shop-products/documents/import',
+  ]);
+  expect(JSON.parse(asked[2]!.body)).toMatchObject({ enable_nested_fields: true });
   const told = asked.at(-1)!;
   expect(told).toMatchObject({ key: 'admin', at: expect.stringContaining('action=emplace') });
   expect(told.body.split('\n').map((line) => JSON.parse(line) as Fields)).toMatchObject([
@@ -88,7 +98,8 @@ test('Typesense is filled, and phones are told of it only then', async () => {
 
 test('Algolia gets records that it takes, and gives keys that can only search', async () => {
   const { address, asked } = await play({
-    'PUT /1/indexes/shop/settings': () => ({ taskID: 1, updatedAt: '' }),
+    'PUT /1/indexes/shop': () => ({ taskID: 1, updatedAt: '' }),
+    'GET /1/indexes/shop/task/1': () => ({ status: 'published' }),
     'POST /1/indexes/shop/batch': () => ({ taskID: 2, objectIDs: [] }),
     'DELETE /1/indexes/shop/': () => ({ taskID: 3, deletedAt: '' }),
   });
@@ -100,14 +111,20 @@ test('Algolia gets records that it takes, and gives keys that can only search', 
   await engine.remove('tea');
   expect(asked.map(({ at, key }) => `${key} ${at.split('?')[0]}`)).toEqual([
     'admin PUT /1/indexes/shop/settings',
+    'admin GET /1/indexes/shop/task/1',
+    'admin PUT /1/indexes/shop_discountedPrice_desc/settings',
+    'admin PUT /1/indexes/shop_discountedPrice_asc/settings',
+    'admin PUT /1/indexes/shop_discount_desc/settings',
+    'admin PUT /1/indexes/shop_nameToSearch_asc/settings',
     'admin POST /1/indexes/shop/batch',
     'admin DELETE /1/indexes/shop/tea',
   ]);
-  const batch = JSON.parse(asked[1]!.body) as { requests: { action: string; body: Fields }[] };
+  const saved = asked.at(-2)!;
+  const batch = JSON.parse(saved.body) as { requests: { action: string; body: Fields }[] };
   expect(batch.requests).toMatchObject([
     { action: 'partialUpdateObject', body: { prodName: 'Tea' } },
   ]);
-  expect(asked[1]!.body.length).toBeLessThan(10_000);
+  expect(saved.body.length).toBeLessThan(10_000);
 
   // Anybody who has the key's parent can test it: this is how the service does.
   const key = Buffer.from(await engine.searchKey('meera'), 'base64').toString();

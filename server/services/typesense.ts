@@ -11,11 +11,17 @@ const FIELDS = [
   { name: 'sortedAt', type: 'int64' },
   { name: 'status', type: 'bool', optional: true },
   ...['ptype', 'vendorId'].map((name) => ({ name, type: 'string', optional: true })),
-  ...['categories', 'categoryRegions', 'brandRegions'].map((name) => ({
+  ...['categories', 'brands', 'traits', 'categoryRegions', 'brandRegions'].map((name) => ({
     name,
     type: 'string[]',
     optional: true,
   })),
+  ...['discountedPrice', 'discount', 'rating.average'].map((name) => ({
+    name,
+    type: 'float',
+    optional: true,
+  })),
+  { name: 'nameToSearch', type: 'string', sort: true, optional: true },
 ];
 
 /** Asked without the service's own package, whose errors hold the key. */
@@ -52,8 +58,14 @@ export function typesense(
     },
 
     async prepare() {
+      const answer = await ask('GET', `/collections/${name}`, undefined, 404);
+      const { fields = [] } = JSON.parse(answer) as { fields?: { name: string }[] };
+      const known = new Set(fields.map((field) => field.name));
+      if (FIELDS.every((field) => known.has(field.name))) return;
+      // One of an earlier version can't learn to look into a record; it is filled again right after this.
+      if (known.size > 0) await ask('DELETE', `/collections/${name}`);
       const schema = { name, fields: FIELDS, default_sorting_field: 'sortedAt' };
-      await ask('POST', '/collections', JSON.stringify(schema), 409);
+      await ask('POST', '/collections', JSON.stringify({ ...schema, enable_nested_fields: true }));
     },
 
     async save(records) {

@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
+import type { ProductOrder } from '../../../common/product-orders.ts';
 import type { Documents, StoredDocument } from '../../database/documents.ts';
 import { together } from '../../database/file.ts';
 import { everythingIn } from '../../database/query.ts';
@@ -15,6 +16,8 @@ export interface Question {
   filter?: string;
   /** Between which numbers some fields lie. */
   ranges?: Range[];
+  /** In place of how well they fit, and of their age. */
+  order?: ProductOrder;
   /** From 0. */
   page: number;
   pageSize: number;
@@ -69,7 +72,8 @@ export const facet = (field: string, value: string) =>
 
 const nameTerm = (words: string[]) => termOf('prodName', words.join(' '));
 
-const EVERY_RECORD = '":"';
+/** Every record has this term. */
+export const EVERY_RECORD = '":"';
 
 /** More words of a question count for nothing. */
 const MOST_WORDS = 20;
@@ -148,7 +152,8 @@ export class LocalSearch implements Search {
     return 'local';
   }
 
-  find({ text, anyWord, filter, ranges = [], page, pageSize }: Question): Found {
+  find(question: Question): Found {
+    const { text, anyWord, filter, ranges = [], order, page, pageSize } = question;
     const words = wordsOf(text);
     const asked = [...new Set(words)]
       .slice(0, MOST_WORDS)
@@ -156,20 +161,20 @@ export class LocalSearch implements Search {
     const wanted = asked.length ? `(${asked.join(anyWord ? ' OR ' : ' AND ')})` : EVERY_RECORD;
     const match = filter ? `${wanted} AND (${filter})` : wanted;
     // The whole name comes first, then who has most of the words, then the newest.
-    const ranks = asked.length ? [nameTerm(words), ...(anyWord ? asked : [])] : [];
+    const ranks = asked.length && !order ? [nameTerm(words), ...(anyWord ? asked : [])] : [];
     const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCHING}))`).join(' + ');
-    const matching = MATCHING + WITHIN.repeat(ranges.length);
+    const first = order ? `${VALUE} ${order.order},` : rank && `${rank} DESC,`;
+    const matching = MATCHING + ` AND coalesce(${VALUE}, 0) BETWEEN ? AND ?`.repeat(ranges.length);
     const limits = ranges.flatMap(({ field, least, most }) => [`$.${field}`, least, most]);
     const places = this.sqlite
       .prepare(
-        `SELECT rowid AS place ${matching} ORDER BY ${rank && `${rank} DESC,`} rowid DESC LIMIT ? OFFSET ?`,
+        `SELECT rowid AS place, count(*) OVER () AS total ${matching} ORDER BY ${first} rowid DESC LIMIT ? OFFSET ?`,
       )
-      .all(match, ...limits, ...ranks, pageSize, page * pageSize);
+      .all(match, ...limits, ...(order ? [`$.${order.by}`] : ranks), pageSize, page * pageSize);
     const read = this.sqlite.prepare('SELECT record FROM search_records WHERE place = ?');
     return {
-      total: this.sqlite.prepare(`SELECT count(*) AS total ${matching}`).get(match, ...limits)![
-        'total'
-      ] as number,
+      // Behind the last page nothing tells it.
+      total: Number(places[0]?.['total'] ?? (page && this.find({ ...question, page: 0 }).total)),
       records: places.map(
         ({ place }) => JSON.parse(read.get(place!)!['record'] as string) as SearchRecord,
       ),
@@ -223,8 +228,8 @@ export class LocalSearch implements Search {
 }
 
 const MATCHING = 'FROM search_terms WHERE search_terms MATCH ?';
-const WITHIN = ` AND (SELECT coalesce(json_extract(record, ?), 0) FROM search_records
-  WHERE place = search_terms.rowid) BETWEEN ? AND ?`;
+const VALUE =
+  '(SELECT json_extract(record, ?) FROM search_records WHERE place = search_terms.rowid)';
 
 function entryOf(record: SearchRecord): { terms: string; second: number } {
   const { prodName = '', searchKeywords = [], productCode = '', sortedAt = 0 } = record as Searched;

@@ -19,7 +19,7 @@ export type ListingType = 'categories' | 'brands' | 'vendor';
 
 type Goods = ProductWithId & Pick<DisplayProduct, 'dealActive'>;
 
-interface Part {
+export interface Part {
   products: ProductWithId[];
   /** There are no more. */
   isWhole: boolean;

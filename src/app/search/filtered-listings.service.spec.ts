@@ -30,18 +30,16 @@ const chosen: AppliedFilters = {
   ],
 };
 
-it('has the search engine find what fits, page by page', async () => {
-  const fitting = { discountedPrice: 80, rating: { average: 4 }, brands: ['lake'] };
-  const algolia = vi.fn(async ({ page }: { page: number }) => ({
-    hits: [{ objectID: `p${page}`, ...fitting, filters: { Size: ['12"'] } }],
-    nbPages: 2,
-  }));
+const fitting = { discountedPrice: 80, rating: { average: 4 }, brands: ['lake'] };
+const goods = { ...fitting, filters: { Size: ['12"'] } };
+
+function listing(engine: object) {
   TestBed.configureTestingModule({
     providers: [
       { provide: Database, useValue: {} },
       { provide: ConfigService, useValue: { environment: { shopProductsLimit: 1 } } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
-      { provide: SearchClients, useValue: { algolia, hasAlgolia: true } },
+      { provide: SearchClients, useValue: engine },
       {
         provide: ProductDisplayService,
         useValue: {
@@ -51,13 +49,42 @@ it('has the search engine find what fits, page by page', async () => {
       },
     ],
   });
-  const listing = TestBed.inject(FilteredListings).of(chosen, 'home', 'categories');
-  await listing.more();
-  expect([listing.value()?.length, listing.isWhole()]).toEqual([1, false]);
-  await listing.more();
-  expect([listing.value()?.map(({ id }) => id), listing.isWhole()]).toEqual([['p0', 'p1'], true]);
-  expect(algolia.mock.lastCall![0]).toMatchObject({
-    filters: `status:true AND ptype:parent AND categories:"home" AND (brands:"hill" OR brands:"lake") AND traits:'Size=12"'`,
-    numericFilters: ['discountedPrice<=90', 'rating.average>=4'],
+  const cheapest = { by: 'discountedPrice', order: 'asc' } as const;
+  return TestBed.inject(FilteredListings).of(chosen, 'home', 'categories', cheapest);
+}
+
+it('has Algolia find what fits, page by page', async () => {
+  const algolia = vi.fn(async ({ page }: { page: number }) => ({
+    hits: [{ objectID: `p${page}`, ...goods }],
+    nbPages: 2,
+  }));
+  const list = listing({ algolia });
+  await list.more();
+  expect([list.value()?.length, list.isWhole()]).toEqual([1, false]);
+  await list.more();
+  expect([list.value()?.map(({ id }) => id), list.isWhole()]).toEqual([['p0', 'p1'], true]);
+  expect(algolia.mock.lastCall).toMatchObject([
+    {
+      filters: `status:true AND ptype:"parent" AND categories:"home" AND (brands:"hill" OR brands:"lake") AND traits:'Size=12"' AND discountedPrice<=90 AND rating.average>=4`,
+    },
+    { by: 'discountedPrice' },
+  ]);
+});
+
+it('has Typesense find what fits, page by page', async () => {
+  const search = vi.fn(async ({ page }: { page: number }) => ({
+    hits: [{ document: { id: `p${page}`, ...goods, priceList: '[{"price":80}]' } }],
+    found: 51,
+  }));
+  const client = { collections: () => ({ documents: () => ({ search }) }) };
+  const list = listing({ usesTypesense: true, typesense: async () => client });
+  await list.more();
+  expect([list.value(), list.isWhole()]).toMatchObject([[{ priceList: [{ price: 80 }] }], false]);
+  await list.more();
+  expect([list.value()?.map(({ id }) => id), list.isWhole()]).toEqual([['p1', 'p2'], true]);
+  expect(search.mock.lastCall![0]).toMatchObject({
+    filter_by:
+      'status:=true && ptype:=`parent` && categories:=`home` && (brands:=`hill` || brands:=`lake`) && traits:=`Size=12"` && discountedPrice:<=90 && rating.average:>=4',
+    sort_by: 'discountedPrice:asc',
   });
 });

@@ -16,6 +16,7 @@ import {
   searchOutline,
   swapVerticalOutline,
 } from 'ionicons/icons';
+import { PRODUCT_ORDERS } from '../../../../../common/product-orders.ts';
 import { CartService } from '../../../cart/cart.service';
 import { BrandsService } from '../../../catalogue/brands.service';
 import { CategoriesService } from '../../../catalogue/categories.service';
@@ -70,13 +71,7 @@ interface Listing {
 }
 
 /** The orders to choose from. The store's own has no field. */
-const sorts = [
-  { label: 'sort_popularity' },
-  { label: 'sort_price_high_to_low', by: 'discountedPrice', order: 'desc' },
-  { label: 'sort_price_low_to_high', by: 'discountedPrice', order: 'asc' },
-  { label: 'sort_discount', by: 'discount', order: 'desc' },
-  { label: 'sort_name', by: 'nameToSearch', order: 'asc' },
-] as const;
+const sorts = [{ label: 'sort_popularity' }, ...PRODUCT_ORDERS] as const;
 
 /** The goods of one category, brand or vendor. */
 @Component({
