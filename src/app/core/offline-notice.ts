@@ -1,3 +1,5 @@
+import { remember, remembered } from './platform/browser-memory';
+
 const key = 'offlineNotice';
 
 /** Shows or hides the notice that there is no connection, in the language of the last start. */
@@ -5,14 +7,8 @@ export function showOfflineNotice(isShown: boolean): void {
   const notice = document.getElementById('offline-notice');
   if (!notice) return;
   notice.hidden = !isShown;
-  if (isShown) notice.textContent = localStorage.getItem(key) ?? notice.textContent;
+  if (isShown) notice.textContent = remembered(key) ?? notice.textContent;
 }
 
 /** For the next start, which may have to say so before it can load a language. */
-export function keepOfflineNotice(text: string): void {
-  try {
-    localStorage.setItem(key, text);
-  } catch {
-    // A phone without room starts all the same.
-  }
-}
+export const keepOfflineNotice = (text: string): void => remember(key, text);
