@@ -1,5 +1,6 @@
 // Settings come from forms, from the database's own pages and from import tools, and some of these store "10" for 10.
 // Everything that reads settings reads them through here, so that no formula has to think of it.
+import { isPlain } from './plain.ts';
 
 /** Switches that are on as long as the shop says nothing, by the document they stand in. All others are off then. */
 const ON_AT_FIRST: Record<string, Record<string, true>> = {
@@ -69,7 +70,7 @@ export function settingsAt<T>(path: string, stored: object | undefined): T | und
 
 function valueOf(name: string, value: unknown): unknown {
   if (Array.isArray(value)) return value.map((item) => valueOf(name, item));
-  if (isRecord(value)) {
+  if (isPlain(value)) {
     return Object.fromEntries(
       Object.entries(value).map(([field, item]) => [field, valueOf(field, item)]),
     );
@@ -86,7 +87,3 @@ function valueOf(name: string, value: unknown): unknown {
   }
   return NUMBERS.has(name) && typeof value !== 'boolean' ? typedNumber(value) : value;
 }
-
-/** Times and places of the database are values of their own. */
-const isRecord = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;

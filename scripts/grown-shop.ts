@@ -1,5 +1,6 @@
 // The sample store after three busy years, to see how the app does with long lists.
 import type { DatabaseSync } from 'node:sqlite';
+import { isPlain } from '../common/plain.ts';
 import { Documents } from '../server/database/documents.ts';
 import type { Doc, Fields } from '../server/db.ts';
 import { LocalDb } from '../server/hosts/local/db.ts';
@@ -199,6 +200,6 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
 function moved(value: unknown, by: number): unknown {
   if (value instanceof Date) return new Date(value.getTime() + by);
   if (Array.isArray(value)) return value.map((item) => moved(item, by));
-  if (!value || Object.getPrototypeOf(value) !== Object.prototype) return value;
+  if (!isPlain(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, moved(item, by)]));
 }

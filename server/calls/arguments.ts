@@ -1,4 +1,5 @@
 // What clients send is checked here before anything else sees it.
+import { isPlain } from '../../common/plain.ts';
 import type { Fields } from '../db.ts';
 import type { Line } from '../records.ts';
 import { CallError } from './function.ts';
@@ -17,7 +18,7 @@ export function record<T = Fields>(value: unknown, what = 'The argument'): Parti
 
 function withoutNulls(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutNulls);
-  if (!isRecord(value) || Object.getPrototypeOf(value) !== Object.prototype) return value;
+  if (!isPlain(value)) return value;
   return Object.fromEntries(
     Object.entries(value)
       .filter(([, item]) => item !== null)

@@ -9,6 +9,7 @@ import {
   Timestamp,
   type Transaction as StoredTransaction,
 } from 'firebase-admin/firestore';
+import { isPlain } from '../../../common/plain.ts';
 import {
   type Db,
   type Doc,
@@ -118,7 +119,7 @@ function loaded(value: unknown): unknown {
   if (value instanceof Timestamp) return value.toDate();
   if (value instanceof StoredPoint) return new GeoPoint(value.latitude, value.longitude);
   if (Array.isArray(value)) return value.map(loaded);
-  return isMap(value) ? mapped(value, loaded) : value;
+  return isPlain(value) ? mapped(value, loaded) : value;
 }
 
 /** As the database takes them: what is undefined is left out, or null in a list. */
@@ -126,7 +127,7 @@ function storedValue(value: unknown): unknown {
   if (value instanceof GeoPoint) return new StoredPoint(value.latitude, value.longitude);
   if (value instanceof Mark) return transformFor(value);
   if (Array.isArray(value)) return value.map((item: unknown) => storedValue(item) ?? null);
-  return isMap(value) ? stored(value) : value;
+  return isPlain(value) ? stored(value) : value;
 }
 
 function stored(data: Fields): Fields {
@@ -136,9 +137,6 @@ function stored(data: Fields): Fields {
 
 const mapped = (map: Fields, change: (value: unknown) => unknown): Fields =>
   Object.fromEntries(Object.entries(map).map(([name, value]) => [name, change(value)]));
-
-const isMap = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
 function transformFor({ kind, value }: Mark): FieldValue {
   if (kind === 'serverTime') return FieldValue.serverTimestamp();

@@ -1,5 +1,6 @@
 // The documents for the store's own functions and steps, which pass no access rules.
 import { randomInt } from 'node:crypto';
+import { isPlain } from '../../../common/plain.ts';
 import { type Db, type Doc, type Fields, Mark, type Query, type Transaction } from '../../db.ts';
 import { type Documents, type StoredDocument, checkPath } from '../../database/documents.ts';
 import { DatabaseError } from '../../database/errors.ts';
@@ -197,7 +198,7 @@ class Parts {
 
   /** Fields that a map doesn't name stay. */
   merge(path: FieldPath, value: unknown): void {
-    const isWhole = !isMap(value) || (path.length > 0 && !Object.keys(value).length);
+    const isWhole = !isPlain(value) || (path.length > 0 && !Object.keys(value).length);
     if (isWhole) return this.put(path, value);
     for (const [name, inner] of Object.entries(value)) this.merge([...path, name], inner);
   }
@@ -215,7 +216,7 @@ class Parts {
       this.transforms.push(transformFor(path, value));
       return undefined;
     }
-    if (!isMap(value)) return value;
+    if (!isPlain(value)) return value;
     return Object.fromEntries(
       Object.entries(value).map(([name, inner]) => [
         name,
@@ -224,9 +225,6 @@ class Parts {
     );
   }
 }
-
-const isMap = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
 function transformFor(field: FieldPath, { kind, value }: Mark): Transform {
   if (kind === 'serverTime') return { field, to: 'serverTime' };

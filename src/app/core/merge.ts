@@ -1,3 +1,5 @@
+import { isPlain } from '../../../common/plain.ts';
+
 /** Somebody else has changed what belongs to the same thing: the two changes make no sense together. */
 export class ChangedMeanwhileError extends Error {}
 
@@ -52,8 +54,8 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
   if (Array.isArray(mine) && Array.isArray(now)) {
     return mergedList(Array.isArray(was) ? was : [], mine, now, rules);
   }
-  if (isRecord(mine) && isRecord(now) && !rules.whole?.includes(field)) {
-    const before = isRecord(was) ? was : {};
+  if (isPlain(mine) && isPlain(now) && !rules.whole?.includes(field)) {
+    const before = isPlain(was) ? was : {};
     const merged = { ...now, ...mergedChanges(before, mine, now, rules) };
     return Object.fromEntries(
       Object.entries(merged).filter(([name]) => name in mine || !(name in before)),
@@ -99,16 +101,13 @@ function mergedList(was: unknown[], mine: unknown[], now: unknown[], rules: Merg
 }
 
 const hasName = (entry: unknown, { keys = [] }: MergeRules): boolean =>
-  isRecord(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
+  isPlain(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
 
 const keyOf = (entry: unknown, { keys = [] }: MergeRules): string => {
-  if (!isRecord(entry)) return textOf(entry);
+  if (!isPlain(entry)) return textOf(entry);
   const names = entry['id'] === undefined ? keys.filter((key) => key in entry) : ['id'];
   return textOf(names.length > 0 ? names.map((name) => entry[name]) : entry);
 };
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
 /** The database hands back times as another kind, and fields in another order, than they were written. */
 const textOf = (value: unknown, without: string[] = []): string =>
@@ -116,7 +115,7 @@ const textOf = (value: unknown, without: string[] = []): string =>
 
 function comparable(value: unknown, without: string[]): unknown {
   if (Array.isArray(value)) return value.map((entry) => comparable(entry, without));
-  if (isRecord(value)) {
+  if (isPlain(value)) {
     const fields = Object.keys(value).filter(
       (name) => value[name] !== undefined && !without.includes(name),
     );
@@ -132,6 +131,6 @@ export const isSame = (one: unknown, other: unknown, without?: string[]): boolea
 /** Deep enough that a form may write into the original. */
 export function copyOf<T>(value: T): T {
   if (Array.isArray(value)) return value.map(copyOf) as T;
-  if (!isRecord(value)) return value;
+  if (!isPlain(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, copyOf(item)])) as T;
 }
