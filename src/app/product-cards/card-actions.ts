@@ -167,7 +167,8 @@ export class CardActions {
     else this.cart.deleteCartProduct(id);
   }
 
-  private maxQtyReached(): void {
+  /** For a tap on a plus that goes no further. */
+  maxQtyReached(): void {
     void this.shared.presentToast(this.labels.text('SHARED.max_quantity_reach_msg'));
   }
 

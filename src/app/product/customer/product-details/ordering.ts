@@ -130,15 +130,11 @@ export class Ordering {
 
   incrementQuantity(): void {
     if (this.canAddOne()) this.currentQuantity.update((quantity) => quantity + 1);
-    else this.maxQtyReached();
+    else this.cards.maxQtyReached();
   }
 
   decrementQuantity(): void {
     this.currentQuantity.update((quantity) => Math.max(1, quantity - 1));
-  }
-
-  private maxQtyReached(): void {
-    void this.shared.presentToast(this.labels.text('SHARED.max_quantity_reach_msg'));
   }
 
   onClickQty(): Promise<void> {
@@ -148,7 +144,7 @@ export class Ordering {
       refusal: this.labels.text('USER_CART.enter_valid_qty'),
       accept: (quantity) => {
         if (quantity <= this.limit()) this.currentQuantity.set(quantity);
-        else this.maxQtyReached();
+        else this.cards.maxQtyReached();
       },
     });
   }
