@@ -168,7 +168,10 @@ export class AuthService {
     let before: User | undefined;
     this.stopFollowing = onSnapshot(
       doc(this.db, `users/${uid}`),
+      { includeMetadataChanges: true },
       (snap) => {
+        // What the phone holds may be older than this sign-in: whoever was blocked then may be let in again.
+        if (snap.metadata.fromCache) return;
         const user = { role: 'user', ...snap.data() } as User;
         // Blocked by the staff, or deleted from another phone.
         if (user.active === false) {

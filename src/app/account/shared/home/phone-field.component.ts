@@ -2,6 +2,7 @@ import {
   Component,
   type ElementRef,
   ViewEncapsulation,
+  computed,
   effect,
   input,
   model,
@@ -9,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import intlTelInput from 'intl-tel-input';
+import { isSame } from '../../../core/merge';
 import { nationalNumber, offeredCountries } from './phone-number';
 
 /** A phone number with its country code, which can be changed where the store serves several countries. */
@@ -42,28 +44,39 @@ export class PhoneFieldComponent {
 
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
 
-  constructor() {
-    effect((onCleanup) => {
+  private readonly choice = computed(
+    () => {
       const { served, first } = this.countries();
-      const field = this.field().nativeElement;
       const all = intlTelInput.getAllCountries();
-      const choice = offeredCountries(all, served, first, untracked(this.countryCode));
-      const oneOnly = choice.offered.length < 2;
+      return offeredCountries(all, served, first, untracked(this.countryCode));
+    },
+    { equal: isSame },
+  );
+
+  constructor() {
+    let isTyping = false;
+    effect((onCleanup) => {
+      const { first, offered } = this.choice();
+      const field = this.field().nativeElement;
+      const oneOnly = offered.length < 2;
       const library = intlTelInput(field, {
-        initialCountry: choice.first,
-        onlyCountries: choice.offered,
+        initialCountry: first,
+        onlyCountries: offered,
         countryNameLocale: document.documentElement.lang,
         countrySelectorMode: oneOnly ? 'OFF' : 'DROPDOWN',
-        countrySearch: choice.offered.length > 8,
+        countrySearch: offered.length > 8,
         separateDialCode: true,
         showFlags: false,
       });
+      if (isTyping) field.focus();
       const follow = () => {
         const country = library.getSelectedCountry();
         if (country) this.countryCode.set(`+${country.dialCode}`);
       };
       field.addEventListener('countrychange', follow);
       onCleanup(() => {
+        // The store's countries may come while somebody types, and the library moves the field out of its hands.
+        isTyping = document.activeElement === field;
         field.removeEventListener('countrychange', follow);
         library.destroy();
       });
