@@ -33,6 +33,15 @@ interface Paid {
 export const hasCome = ({ payment }: Paid): boolean =>
   payment?.completed === true && (!isByProof(payment.mode) || payment.received === true);
 
+interface Booked {
+  item: { price: number };
+  payment: { walletAmount?: number; cashbackAmount?: number };
+}
+
+/** What the customer of a booking has paid by a transfer: all but the wallet's part. */
+export const transferred = ({ item, payment }: Booked): number =>
+  rounded(item.price - (payment.walletAmount ?? 0) - (payment.cashbackAmount ?? 0));
+
 export interface Purse {
   balance: number;
   cashback: number;

@@ -81,6 +81,18 @@ it('a paid booking that the store refuses is paid back, once', async () => {
   expect(await booking('b1')).toMatchObject({ status: 'rejected' });
 });
 
+it('a rejected booking gives back the part from the wallet at once, and the transfer when it has come', async () => {
+  const payment = { completed: true, mode: 'upiManual', walletAmount: 20 };
+  await pay('b1', {}, { mode: 'wallet', walletAmount: 20, payment });
+  expect(await balance()).toBe(80);
+  await shop.db.update('bookings/b1', { status: 'rejected' });
+  await shop.settled();
+  expect(await balance()).toBe(100);
+  await shop.db.update('bookings/b1', { 'payment.received': true });
+  await shop.settled();
+  expect(await balance()).toBe(130);
+});
+
 it('what the staff marks as paid stays paid', async () => {
   await pay('b1', await shop.paid(1));
   expect(await booking('b1')).toMatchObject(unpaid);

@@ -1,7 +1,7 @@
 // Bookings and subscriptions are paid by the client, which leaves a note of it. What the note says is tested here,
 // and the wallet's part is taken; a payment that doesn't hold is undone.
 import { goodsValue, rounded } from '../../common/money.ts';
-import { splitPayment } from '../../common/payment.ts';
+import { splitPayment, transferred } from '../../common/payment.ts';
 import {
   type Book,
   bookPath,
@@ -46,6 +46,8 @@ export interface Paid extends Partial<SubscriptionTerms> {
     mode?: string | null;
     details?: { amount?: number } | null;
     partial?: { cod?: number; status?: string };
+    walletAmount?: number;
+    cashbackAmount?: number;
     /** The staff have seen the money of a transfer. */
     received?: boolean;
   };
@@ -266,12 +268,15 @@ async function giveBack(documents: Transaction, { path, data }: Doc<Paid>, known
   if (back.amount > 0) documents.set(bookPath(path), { ...back.write() });
 }
 
-/** What was left to pay came to the store's people, once they have said so. */
+/** What was left to pay came to the store's people, once they have said so: of a transfer the sum that they looked for. */
 function withReceived(book: PaidBook, { item, payment }: Paid): PaidBook {
   const { completed, mode, partial, received } = payment ?? {};
   const isCash = partial ? partial.status === 'completed' : completed === true && mode === 'cash';
   if (book.received !== undefined || !(isCash || received === true)) return book;
-  const left = (book.price ?? item?.price ?? 0) - heldInAll(book);
+  const left =
+    item && payment && received
+      ? transferred({ item, payment })
+      : (book.price ?? item?.price ?? 0) - heldInAll(book);
   return { ...book, received: Math.max(0, rounded(left)) };
 }
 

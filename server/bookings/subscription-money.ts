@@ -36,7 +36,12 @@ export async function prepareShare(
   return (order) => {
     const onDays = (payer.onDays ?? 0) + moved;
     if (moved > 0) documents.set(path, { ...payer, ...left, onDays });
-    const book = { wallet: back.balance, cashback: back.cashback };
+    const book = {
+      wallet: back.balance,
+      cashback: back.cashback,
+      // It is paid already, whatever its way to pay is called.
+      ...(share > 0 && { received: 0 }),
+    };
     // What the order that it was bought with has brought its customer counts for all its days.
     const isRewarded = own.order !== undefined;
     documents.set(ledgerPath(order), { ...book, isRewarded }, { merge: true });

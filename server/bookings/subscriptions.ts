@@ -1,5 +1,6 @@
 // Subscriptions: on which days they deliver, and the order for each of them.
 import { lineTax, rounded } from '../../common/money.ts';
+import { isByProof } from '../../common/payment.ts';
 import { dayText, daysLater, isoDay, weekday } from '../days.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -210,7 +211,13 @@ function orderFor(
     scheduledTime: subscription.deliverySlot?.start ? subscription.deliverySlot : '',
     uploadedDoc: { name: '', uploads: [] },
     payment: isPrepaid
-      ? { completed: true, mode: payment?.mode ?? null, details: null, status: 'completed' }
+      ? {
+          completed: true,
+          mode: payment?.mode ?? null,
+          details: null,
+          status: 'completed',
+          ...(isByProof(payment?.mode) && { received: true }),
+        }
       : { completed: false, mode: 'cash', details: { amount: total } },
   };
 }

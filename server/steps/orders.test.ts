@@ -293,8 +293,8 @@ it('a subscription is brought day by day, and not with the order that it was bou
   expect(await shop.read('users/dev/nearbyOrders/o2')).toMatchObject({ products: [LAMP] });
 });
 
-it.each(['with an order', 'alone'])(
-  'what is paid for a subscription goes back for each day that is called off, and for the rest: bought %s',
+it.each(['razorpay', 'cash', 'upiManual', 'alone'])(
+  'what is paid for a subscription goes back for each day that is called off, and for the rest: %s',
   async (how) => {
     const user = { id: 'meera', name: 'Meera' };
     const product = { id: 'tea', prodName: 'Tea' };
@@ -313,13 +313,17 @@ it.each(['with an order', 'alone'])(
       await shop.order('o1', { products: [line, LAMP] });
       const order = { orderDocId: 'o1' };
       const payment = { order, mode: 'razorpay', txnRes: await shop.paid(540) };
-      await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
+      if (how === 'razorpay') {
+        await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
+      } else await set({ payment: { completed: true, mode: how, received: true } });
     }
     await shop.settled();
     for (const day of [1, 2]) {
       shop.time = new Date(shop.time.getTime() + 24 * 3600_000);
       await runDaily(shop);
       await shop.settled();
+      // The money has come before, whatever an old screen of the staff says.
+      if (day === 1) await shop.db.update(`orders/${id}-1`, { 'payment.received': true });
       if (day === 2) await shop.db.update(`orders/${id}-2`, { status: 'Cancelled' });
       await shop.settled();
     }

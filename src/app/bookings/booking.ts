@@ -149,10 +149,6 @@ export function bookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment
   };
 }
 
-/** What the customer has paid by a transfer: all but the wallet's part. */
-export const transferred = ({ item, payment }: Pick<Booking, 'item' | 'payment'>): number =>
-  item.price - (payment.walletAmount ?? 0) - (payment.cashbackAmount ?? 0);
-
 /** Not so what a tampered phone has written in place of one. */
 export function isWhole({ item, payment, schedule }: Partial<Booking>): boolean {
   const { start, end } = schedule?.slot ?? {};

@@ -295,9 +295,12 @@ export class PaymentService {
     await runTransaction(this.db, async (write) => {
       const now = (await write.get(ref)).data();
       const isOpen = now?.['status'] === 'pending' || now?.['payment']?.required === true;
-      // The store may have entered the payment itself, or refused the booking meanwhile.
-      if (!isOpen) return;
-      if (status === 'success') write.update(ref, { payment: response, status: 'accepted' });
+      // Of a booking that was rejected meanwhile, the store has put what it took into the wallet. A transfer it has to look for.
+      const isRejected = now?.['status'] === 'rejected';
+      // The store may have entered the payment itself.
+      if (!isOpen || (isRejected && !isByProof(response.mode))) return;
+      const reached = isRejected ? 'rejected' : 'accepted';
+      if (status === 'success') write.update(ref, { payment: response, status: reached });
       // It can be paid still, also when the staff accept it before.
       else if (now['status'] === 'pending')
         write.update(ref, { payment: { ...response, required: true } });
