@@ -243,6 +243,17 @@ it('cash that is agreed on is agreed once, and its order can still be changed', 
   expect(await stock()).toBe('3');
 });
 
+it('an order that is agreed on at once is billed by each of its vendors too', async () => {
+  await shop.db.update('payment/info', { autoConfirmOrder: true });
+  await shop.db.set('features/multiVendor', { multipleVendorInvoices: true });
+  await shop.db.update('products/tea', { vendorId: 'vikram' });
+  await shop.call('payments-ac_paymentWithCash', request, 'meera');
+  expect(await order()).toMatchObject({
+    invoice: { number: '1' },
+    vendors: [{ id: 'vikram', invoice: { status: 'generated' } }],
+  });
+});
+
 it('the staff promise what the shelves do not hold, at their own price', async () => {
   const made = {
     userId: 'meera',

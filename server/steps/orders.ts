@@ -114,8 +114,12 @@ const bought = onOrder(async (host, id, order, before) => {
   if (isPaidNow) await finishPlans(host, id);
 });
 
-const drawn = onOrder(async (host, id, order, before) => {
-  if (isBinding(order) && !(before && isBinding(before))) {
+/** What the store adds to an order once it is placed, and its invoice has to name. */
+const added = ({ orderId, vendors = [] }: Order) => `${orderId} ${vendors.length}`;
+
+const drawn = onOrder(async (host, id, order, before, { written }) => {
+  const isBilled = before && isBinding(before) && written && added(before) === added(written);
+  if (isBinding(order) && written?.orderId && !isBilled) {
     const { generateInvoice } = await read<PaymentSettings>(host.db, 'payment/info');
     if (generateInvoice) await makeInvoice(host, id);
   }
