@@ -166,6 +166,8 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   walletDeducted?: boolean;
   partialPayment?: { status?: boolean; cod?: number; online?: { amount?: number } };
   unavailablePrice?: number;
+  /** The part of it that was paid before the units were missing, and so hasn't left the total. */
+  stillInTotal?: number;
   scheduledDate?: Time | '';
   scheduledTime?: { start: string; end: string } | '';
   deliveryAgentId?: string;

@@ -17,14 +17,9 @@ export function unitsWorth(
   units: number,
 ): number {
   const line = products[position]!;
-  const { pack, addOns, couponDiscount = 0, membershipDiscount = 0 } = line;
-  const price = pack?.variantType === 'pieces' ? (pack.price ?? line.price) : line.price;
+  const { addOns, couponDiscount = 0, membershipDiscount = 0 } = line;
   const taxed = defaultGst > 0;
-  // Never more than the line has cost.
-  const full = Math.min(
-    goodsValue([{ ...line, price, quantity: units }], taxed),
-    goodsValue([line], taxed),
-  );
+  const full = goodsValue([{ ...line, quantity: units }], taxed);
   const extras =
     (addOns?.totalPrice ?? 0) - Math.max(0, couponDiscount) - Math.max(0, membershipDiscount);
   // The staff's own discount counts for all lines alike.
@@ -61,6 +56,11 @@ interface Paid {
 /** What a paid order lacks goes back to the wallet; its total stays. In cash, less is collected. */
 export const keepsTotal = ({ autoConfirmOrder, payment }: Paid): boolean =>
   autoConfirmOrder === true && payment?.completed === true && payment.mode !== 'cash';
+
+/** What the total still has of the missing units' price: they were paid for by then, and their money goes back. */
+export const stillInTotal = (
+  order: Paid & Pick<OrderRecord<unknown, LineRecord>, 'stillInTotal' | 'unavailablePrice'>,
+): number => order.stillInTotal ?? (keepsTotal(order) ? (order.unavailablePrice ?? 0) : 0);
 
 type Amounts = Pick<
   OrderRecord<unknown, LineRecord>,

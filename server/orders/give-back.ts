@@ -7,7 +7,7 @@ import type { Host } from '../host.ts';
 import { prepareEnd } from './binding.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange } from './slots.ts';
-import { prepareReturn } from './stock.ts';
+import { prepareReturn, withoutMissing } from './stock.ts';
 import { type Account, readAccount, worthOf } from './worth.ts';
 
 /** For a transaction that changes the order. `write` answers the store's book as it is from then on. */
@@ -47,7 +47,7 @@ export async function settle(host: Host, id: string): Promise<void> {
     const { stock = [], slot, coupon } = isOver ? book : {};
     const money = await prepareSettling(documents, { ...account, book });
     if (!end && money.amount === 0 && stock.length === 0 && !slot && !coupon) return;
-    const goods = await prepareReturn(documents, stock);
+    const goods = await prepareReturn(documents, withoutMissing(stock, order.data));
     const window = await prepareSlotChange(documents, slot, undefined);
     const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;
 

@@ -1,5 +1,5 @@
 // The invoice of an order, and those of its vendors.
-import { lineName } from '../../common/line-name.ts';
+import { lineName, packText } from '../../common/line-name.ts';
 import { rounded } from '../../common/money.ts';
 import { type Bill, drawBill } from '../papers/bill.ts';
 import type { Fields } from '../db.ts';
@@ -137,7 +137,7 @@ function goods(
       ? [`${money(tax / 2)} (${value / 2}\u00a0%)`, `${money(tax / 2)} (${value / 2}\u00a0%)`]
       : [`${money(tax)} (${value}\u00a0%)`];
     return [
-      inOneLine([lineName(line), line.pack?.weight]),
+      inOneLine([lineName(line), packText(line)]),
       line.hsn ?? '',
       String(line.quantity),
       money(line.orderType === 'free' ? 0 : line.price),

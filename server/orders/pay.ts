@@ -187,7 +187,7 @@ const returned = ({ mode, ref }: Proof) =>
 
 /** After a proof of transfer: takes the wallet's part of the order, at most what is there. */
 export async function takeWalletPart(host: Host, uid: string, sent: Fields): Promise<void> {
-  const { walletAmount, cashbackAmount, orderId } = sent;
+  const { walletAmount, cashbackAmount, transferred, orderId } = sent;
   const rules = await payRules(host, 'none');
   if (!isId(orderId)) return;
   await host.db.transaction(async (documents) => {
@@ -202,8 +202,11 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       order.data.payment?.completed === true && !isByProof(order.data.payment.mode);
     if (isCalledOff(order.data) || isPaidElse) return;
     const purse = walletOf(user?.data);
-    // Units may have been taken off since the customer chose.
-    const most = Math.min(purse.balance, order.data.totalAmountToPaid - amount(cashbackAmount));
+    const { payment, totalAmountToPaid, unavailablePrice = 0 } = order.data;
+    // Units may have been taken off since the customer chose, and made the transfer.
+    const outside = Math.min(amount(transferred), totalAmountToPaid + unavailablePrice);
+    const left = totalAmountToPaid - amount(cashbackAmount) - outside;
+    const most = Math.min(purse.balance, left);
     const choice = {
       walletAmount: Math.max(0, Math.min(amount(walletAmount), most)),
       cashbackAmount: Math.min(amount(cashbackAmount), purse.cashback),
@@ -222,6 +225,10 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       walletAmount: taken.walletAmount,
       cashbackAmount: taken.cashbackAmount,
       walletDeducted: taken.walletAmount + taken.cashbackAmount > 0,
+      // Until the staff have seen the money.
+      ...(outside > 0 &&
+        payment?.completed &&
+        payment.received === undefined && { 'payment.details': { amount: outside } }),
     });
     const held = { wallet: taken.walletAmount, cashback: taken.cashbackAmount };
     documents.set(ledgerPath(orderId), held, { merge: true });

@@ -23,7 +23,8 @@ export function returnOrder(host: Host, id: string, refund: number): Promise<boo
     const end = endsPlans(account.order.data, refund)
       ? await prepareEnd(documents, host, account)
       : undefined;
-    const money = await prepareSettling(documents, account, held - refund);
+    const order = { ...account.order, data: { ...account.order.data, status: 'Returned' } };
+    const money = await prepareSettling(documents, { ...account, order }, held - refund);
     if (rounded(refund) > 0 && money.amount === 0) return false;
 
     end?.write();

@@ -1,7 +1,8 @@
 // Goods on the shelf. Stocks are texts: "0" means none, empty text that the store doesn't count them.
+import { supplied } from '../../common/supplied.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
-import type { Line, Product } from '../records.ts';
+import type { Line, Order, Product } from '../records.ts';
 
 /** What an order took from a product's shelf, or from that of one pack. */
 export interface Taken {
@@ -82,6 +83,18 @@ function stockOf(product: Product, weight: string | undefined): string | undefin
   if (weight === undefined) return product.productQty ?? '';
   const row = product.priceList?.find((candidate) => candidate.weight === weight);
   return row && (row.totalQuantity ?? '');
+}
+
+/** Of what an order took, the units that were really there. */
+export function withoutMissing(taken: Taken[], order: Order): Taken[] {
+  const there = supplied(order);
+  return taken.map((entry) => {
+    const same = there.filter(
+      (line) => productPath(line) === entry.path && line.pack?.weight === entry.weight,
+    );
+    const units = same.reduce((sum, { quantity }) => sum + quantity, 0);
+    return { ...entry, quantity: Math.min(entry.quantity, units) };
+  });
 }
 
 /** Reads what an order took; `put` then puts it back, as far as the products still exist. */

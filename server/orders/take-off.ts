@@ -5,6 +5,7 @@ import {
   keepsTotal,
   newlyUnavailable,
   outsideAmount,
+  stillInTotal,
   type Units,
 } from '../../common/taken-off.ts';
 import { sentence } from '../../common/sentences.ts';
@@ -73,18 +74,18 @@ export async function prepareTakingOff(
 ): Promise<() => boolean> {
   const changes = withoutUnits(order.data, units, by);
   const price = (changes.unavailablePrice ?? 0) - (order.data.unavailablePrice ?? 0);
-  const stays = keepsTotal(order.data);
-  const { stillInTotal = stays ? (order.data.unavailablePrice ?? 0) : 0 } = book;
+  const before = book.stillInTotal ?? stillInTotal(order.data);
+  const kept = rounded(before + (keepsTotal(order.data) ? price : 0));
   const account: Account = {
     order: { ...order, data: { ...order.data, ...changes } },
-    book: { ...book, stillInTotal: rounded(stillInTotal + (stays ? price : 0)) },
+    book: { ...book, stillInTotal: kept },
     plans,
   };
   const isOver = changes.status !== undefined;
   // One that comes to nothing is settled as such, with its goods and its window.
   const money = isOver ? undefined : await prepareSettling(documents, account);
   return () => {
-    documents.update(order.path, changes);
+    documents.update(order.path, { ...changes, stillInTotal: kept });
     const left: Ledger = money ? money.write() : account.book;
     documents.set(ledgerPath(order.id), { ...left });
     return isOver;

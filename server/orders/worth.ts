@@ -1,7 +1,7 @@
 // What the customer gets for an order's money, as the order stands: the store keeps that much, and gives the rest back.
 import { isCalledOff } from '../../common/order-status.ts';
 import { rounded } from '../../common/money.ts';
-import { keepsTotal, outsideAmount } from '../../common/taken-off.ts';
+import { outsideAmount, stillInTotal } from '../../common/taken-off.ts';
 import { bookPath } from '../book.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Line, Order } from '../records.ts';
@@ -27,12 +27,11 @@ export interface Account {
 
 export function worthOf({ order: { data: order }, book, plans }: Account): number {
   if (isCalledOff(order)) return book.had ?? 0;
-  const { stillInTotal = keepsTotal(order) ? (order.unavailablePrice ?? 0) : 0 } = book;
   // What a returned one is worth was agreed with the staff.
   const price =
     order.status === 'Returned'
       ? (book.agreed ?? Infinity)
-      : order.totalAmountToPaid - stillInTotal;
+      : order.totalAmountToPaid - (book.stillInTotal ?? stillInTotal(order));
   return Math.max(0, rounded(price - elsewhere({ book, plans })));
 }
 

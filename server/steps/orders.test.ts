@@ -354,6 +354,8 @@ it.each([
   expect(await wallet()).toMatchObject({ balance: 150 });
   await set({ status: 'Cancelled' });
   expect(await wallet()).toMatchObject({ balance: 240 });
+  // What was missing isn't on the shelf now either.
+  expect(await shop.read('products/tea')).toMatchObject({ productQty: '4' });
   expect(await shop.call('orders-takeOff', { ...missing, unavailable: { 0: 2 } }, 'anita')).toEqual(
     { status: false },
   );

@@ -1,4 +1,4 @@
-import { lineName } from '../../../common/line-name.ts';
+import { lineName, packText } from '../../../common/line-name.ts';
 import { isPacked, supplied } from '../../../common/supplied.ts';
 import type { StoredImage } from '../core/image-upload';
 import type { Order } from './order';
@@ -26,10 +26,10 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
     if (status !== 'Pending' && status !== 'Confirmed') continue;
     for (const line of order.products) {
       if (!isPacked(order, line)) continue;
-      const { productId, img, quantity, pack } = line;
+      const { productId, img, quantity } = line;
       const name = lineName(line);
       const product = products.get(productId) ?? { productId, name, img, quantityPerOrder: [] };
-      product.quantityPerOrder.push({ orderId, quantity, weight: pack?.weight });
+      product.quantityPerOrder.push({ orderId, quantity, weight: packText(line) });
       products.set(productId, product);
     }
   }

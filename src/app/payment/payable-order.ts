@@ -26,6 +26,8 @@ export interface TakenPayment {
 export type WalletPart = Pick<PayableOrder, 'userId' | 'walletAmount' | 'cashbackAmount'> & {
   /** The document's id. */
   orderId: string;
+  /** That rest, as the customer has read it: the order may cost less by now. */
+  transferred: number;
 };
 
 /** What a gateway is to take. */

@@ -10,7 +10,7 @@ import {
   usableWallet,
 } from '../../../common/payment.ts';
 import { CartCheckService } from '../cart/cart-check.service';
-import type { PartialPayment } from '../orders/order';
+import type { OrderLine, PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { purseOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
@@ -49,6 +49,13 @@ export function withPaymentFee(
       extraChargeGst: (deliveryGstObj.extraChargeGst ?? 0) + taxChange,
     },
   };
+}
+
+/** The staff may have counted its pieces since: each still costs what it did. */
+function asOrdered(line: OrderLine): OrderLine {
+  const { pack, totalPieces } = line;
+  if (!totalPieces || pack?.perPcPrice === undefined) return line;
+  return { ...line, price: pack.perPcPrice * (Number.parseInt(pack.weight, 10) || 1) };
 }
 
 /** What a payment screen knows of the store's ways to pay, and how its order's total is divided among them. */
@@ -183,7 +190,10 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   }: PayableOrder): Promise<boolean> {
     const marker = 'order-summary';
     const supplied = products.filter(({ quantity }, at) => unavailable[at] !== quantity);
-    const { cartUpdated } = await this.cartCheck.compareCartWithUpdatedCart(supplied, marker);
+    const { cartUpdated } = await this.cartCheck.compareCartWithUpdatedCart(
+      supplied.map(asOrdered),
+      marker,
+    );
     if (cartUpdated) return false;
     // Nobody has reserved the goods of an order that isn't written yet.
     const isReserved = id !== undefined && metaData.inventoryManaged !== false;

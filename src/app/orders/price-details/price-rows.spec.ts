@@ -77,10 +77,22 @@ it.each<[string, PriceSection, Partial<Order>, string[]]>([
     ['delivery free', 'total_amount 500', 'paid_online -300', 'amount_payable 200'],
   ],
   [
+    'wallet money of a cancelled order, whose rest nobody pays',
+    'USER_ORDER_DETAILS',
+    { ...fromWallet, walletDeducted: true, status: 'Cancelled' },
+    ['delivery free', 'total_amount 500', 'wallet_amount -100', 'cashback_used -50'],
+  ],
+  [
     'missing units of an order that is paid later',
     'ORDER_PAYMENT',
     { unavailablePrice: 60 },
     ['delivery free', 'total_unavailable -60', 'total_amount 500'],
+  ],
+  [
+    'units that were missing before an order was paid, and after it',
+    'ORDER_DETAILS',
+    { unavailablePrice: 60, stillInTotal: 20, autoConfirmOrder: true, payment: paid },
+    ['delivery free', 'total_unavailable -40', 'total_amount 500'],
   ],
   [
     'missing units of an order that was paid before',

@@ -1,5 +1,6 @@
-import { amountLeft, keepsTotal } from '../../../../common/taken-off.ts';
-import { type Order, isStorePickup, itemsTax, listPrice } from '../order';
+import { rounded } from '../../../../common/money.ts';
+import { amountLeft, stillInTotal } from '../../../../common/taken-off.ts';
+import { type Order, isOff, isStorePickup, itemsTax, listPrice } from '../order';
 
 /** The screens that show what an order costs, by the section of their labels. */
 export type PriceSection =
@@ -17,9 +18,11 @@ export interface PriceRow {
   kind?: 'saving' | 'total';
 }
 
-/** The total has been lowered by the units that the store can't supply. */
-const showUnavailablePrice = (order: Order): boolean =>
-  Boolean(order.unavailablePrice) && order.autoConfirmOrder !== undefined && !keepsTotal(order);
+/** How much the units that the store can't supply have lowered the total. */
+const unavailablePrice = (order: Order): number =>
+  order.autoConfirmOrder === undefined
+    ? 0
+    : rounded((order.unavailablePrice ?? 0) - stillInTotal(order));
 
 /** What an order costs, row by row. A row without an amount is left out, but for the delivery. */
 export function priceRows(order: Order, section: PriceSection, taxType: string): PriceRow[] {
@@ -47,7 +50,7 @@ export function priceRows(order: Order, section: PriceSection, taxType: string):
   ];
   const unavailable: PriceRow = {
     title: { label: 'USER_ORDER_DETAILS.total_unavailable' },
-    amount: showUnavailablePrice(order) ? -order.unavailablePrice! : 0,
+    amount: -unavailablePrice(order),
   };
   const total = (amount: number): PriceRow => ({
     title: own('total_amount'),
@@ -97,7 +100,8 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
     ...fromWallet(order),
     { title: { label: 'USER_ORDER_DETAILS.paid_online' }, amount: -online },
   ].filter(hasAmount);
-  if (parts.length === 0) return [];
+  // Of what is off, nobody has to pay the rest.
+  if (parts.length === 0 || (isOff(order) && !payment.completed)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
   return [
     ...parts,
