@@ -62,6 +62,9 @@ export class OrderService {
     return undefined;
   }
 
+  /** Why the store wouldn't have the order that the open checkout has sent to its payment. */
+  refusal?: OrderProblem['reason'];
+
   /** For stores that let customers pay at once: opens the payment screen, which has the order placed. */
   @logged(toCaller)
   async autoConfirmPlaceOrder(

@@ -131,12 +131,14 @@ export default class OrderSummaryPage {
       this.addressBook.getAllSavedAddresses(),
     ]);
     const isBack = this.checkout.products().length > 0;
+    const { refusal } = this.orders;
+    this.orders.refusal = undefined;
     this.show(lines);
     this.showLoader.set(false);
     if (this.checkout.products().length === 0) return;
     await Promise.all([
       this.checkout.userId() && this.readUser(),
-      isBack ? this.lookAgain() : this.totals.getPrices(),
+      isBack ? this.lookAgain(refusal) : this.totals.getPrices(),
     ]);
   }
 

@@ -87,9 +87,12 @@ export default class AutoConfirmPaymentPage {
     const problem = await this.autoConfirm.problemOf(order);
     await this.shared.dismissLoading();
     if (problem) {
-      // The checkout looks again, and keeps what was typed.
-      const leave = () =>
-        problem.reason === 'cart' ? this.nav.navigateRoot('user-cart') : this.nav.back();
+      const leave = () => {
+        if (problem.reason === 'cart') return this.nav.navigateRoot('user-cart');
+        // The checkout looks again, and keeps what was typed.
+        this.orders.refusal = problem.reason;
+        return this.nav.back();
+      };
       const ok = this.labels.text('SHARED.ok');
       await this.shared.showAlert(this.orders.explain(problem), ok, leave, false);
       return undefined;
