@@ -9,7 +9,7 @@ import type { Host } from '../host.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
 import { type Line, type Order, type User } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
-import { type Account, type Progress, progressOf, subscriptionsIn } from './worth.ts';
+import { type Account, discountOn, type Progress, progressOf, subscriptionsIn } from './worth.ts';
 
 export const isBinding = ({ status, payment }: Order): boolean =>
   ['Confirmed', 'Dispatched', 'Delivered'].includes(status) &&
@@ -38,11 +38,13 @@ export function startMembership(host: Host, id: string): Promise<void> {
     if (plan && customer && programme) {
       const isAgreed = book?.data.isPriced === true;
       const terms = settingsFrom<MembershipProgramme>(programme);
-      const membership = membershipFrom(host, customer.data, terms, plan, isAgreed);
-      if (membership) {
+      const found = membershipFrom(host, customer.data, terms, plan, isAgreed);
+      if (found) {
+        const { from, membership } = found;
         documents.update(customer.path, { membership });
-        const { months, price, discountedPrice = price } = membership.plan;
-        begun = { months, price: discountedPrice, endsAt: membership.endsAt };
+        const { price: full, discountedPrice = full } = membership.plan;
+        const price = Math.max(0, discountedPrice - discountOn(plan));
+        begun = { price, from, endsAt: membership.endsAt };
       }
     }
     documents.set(ledgerPath(id), { isBinding: true, membership: begun ?? null }, { merge: true });
@@ -65,16 +67,16 @@ function membershipFrom(
   const now = host.now();
   const { isMember, startsAt = now, endsAt } = user.membership ?? {};
   const runs = isMember === true && endsAt !== undefined && endsAt > now;
-  const end = new Date(runs ? endsAt : now);
+  const from = runs ? endsAt : now;
+  const end = new Date(from);
   end.setMonth(end.getMonth() + plan.months);
   const { discount = 0, maxDiscount = 0, isDeliveryFree = false } = programme;
   const { deliveryFreeAmount = 0 } = programme;
+  const planConfig = { discount, maxDiscount, isDeliveryFree, deliveryFreeAmount };
+  const since = runs ? startsAt : now;
   return {
-    isMember: true,
-    planConfig: { discount, maxDiscount, isDeliveryFree, deliveryFreeAmount },
-    plan,
-    startsAt: runs ? startsAt : now,
-    endsAt: end,
+    from,
+    membership: { isMember: true, planConfig, plan, startsAt: since, endsAt: end },
   };
 }
 
@@ -109,12 +111,6 @@ function suppliedDeliveries({ products, unavailable = {} }: Order, line: Line): 
   return Math.floor(units / (Number(line.subData?.['qtyPerDay']) || 1));
 }
 
-function monthsBefore(date: Date, months: number): Date {
-  const before = new Date(date);
-  before.setMonth(before.getMonth() - months);
-  return before;
-}
-
 const usedShare = (from: Date, to: Date, now: Date): number =>
   Math.min(1, Math.max(0, (now.getTime() - from.getTime()) / (to.getTime() - from.getTime())));
 
@@ -134,8 +130,7 @@ export async function prepareEnd(
   let brought = plans.reduce((sum, { price, made }) => sum + price * made, -onDays);
   const changes: Fields = {};
   if (customer && membership) {
-    const { months, price, endsAt } = membership;
-    const from = monthsBefore(endsAt, months);
+    const { price, from, endsAt } = membership;
     const used = usedShare(from, endsAt, host.now());
     brought += Math.min(price, order.data.totalAmountToPaid) * used;
     // Only what is paid back is taken away: another order may have lengthened it.

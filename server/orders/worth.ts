@@ -98,6 +98,10 @@ export const progressOf = ({ amountPayable, orderCreated, totalDeliveries }: Pro
 export const madePart = ({ orderCreated = 0, totalDeliveries = 1 }: Progress): number =>
   Math.min(1, orderCreated / totalDeliveries);
 
+/** A line's part of what the whole order saves. */
+export const discountOn = ({ couponDiscount = 0, membershipDiscount = 0 }: Line): number =>
+  Math.max(0, couponDiscount + membershipDiscount);
+
 async function readPlan(
   documents: Transaction,
   path: string,
@@ -112,7 +116,6 @@ async function readPlan(
   // Not begun; or removed just now, and its book will say what it has brought.
   if (progress?.totalDeliveries === undefined) return undefined;
   const { amountPayable = 0 } = progress;
-  const discount = (line.couponDiscount ?? 0) + (line.membershipDiscount ?? 0);
-  const price = Math.min(amountPayable - Math.max(0, discount), order.totalAmountToPaid);
+  const price = Math.min(amountPayable - discountOn(line), order.totalAmountToPaid);
   return { path, price: Math.max(0, price), made: madePart(progress), isOver: !running };
 }

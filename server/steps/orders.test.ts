@@ -174,21 +174,27 @@ it('a membership begins with the order that paid for it, and a second one length
   expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
 });
 
-it('a membership that is called off ends, and is paid back but for the time that has passed', async () => {
-  const plans = [{ months: 2, price: 61 }];
-  await shop.db.set('features/membership', { discount: 10, plans });
-  const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
-  const plan = { ...LAMP, price: 61, ...settings };
-  await shop.order('o1', { products: [plan] }, { totalAmountToPaid: 61 });
-  const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(61) };
-  await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
-  expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
-  shop.time = new Date('2026-04-04T18:30:00Z');
-  await set({ status: 'Cancelled' });
-  expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: false } });
-  // 30.5 of 61 days are over.
-  expect(await wallet()).toMatchObject({ balance: 130.5 });
-});
+it.each([
+  ['halfway', '2026-03-05T06:30:00Z', '2026-04-04T18:30:00Z', 125],
+  ['at once, on the last day of a month', '2026-12-31T06:30:00Z', '2026-12-31T06:30:00Z', 150],
+])(
+  'a membership ends with its order, which pays back the time that is left: %s',
+  async (_, start, end, left) => {
+    const plans = [{ months: 2, price: 61 }];
+    await shop.db.set('features/membership', { discount: 10, plans });
+    const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
+    const plan = { ...LAMP, price: 61, couponDiscount: 11, ...settings };
+    shop.time = new Date(start);
+    await shop.order('o1', { products: [plan] }, { totalAmountToPaid: 50 });
+    const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(50) };
+    await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
+    expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
+    shop.time = new Date(end);
+    await set({ status: 'Cancelled' });
+    expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: false } });
+    expect(await wallet()).toMatchObject({ balance: left });
+  },
+);
 
 it("after a failed payment the wallet's part stays, and the fee leaves the total", async () => {
   const extraChargeOnPayment = { charge: 10, name: 'Fee' };
