@@ -6,6 +6,8 @@ const sentences = {
   pricesChanged: 'The products or prices changed before payment.',
   notAvailable: 'Not available',
   priceWish: 'I would like to buy {{quantity}} units of "{{product}}". Please send me your price.',
+  noAgent: 'No delivery agent available',
+  walletTooLow: 'Wallet balance too low',
   serviceDone: 'We have completed your request for {{service}}',
   serviceWish: 'I have sent a request for {{service}}',
 };

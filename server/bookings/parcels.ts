@@ -1,6 +1,7 @@
 // Parcels that customers have fetched and brought, paid from the wallet.
 import { type ParcelRates, parcelCost } from '../../common/parcel.ts';
 import { straightKm } from '../../common/places.ts';
+import { sentence } from '../../common/sentences.ts';
 import { type Book, bookPath, prepareBack, RETURNED } from '../book.ts';
 import type { Host } from '../host.ts';
 import { positionOf } from '../orders/checkout.ts';
@@ -58,7 +59,7 @@ export async function registerParcel(host: Host, id: string): Promise<void> {
       ...(isRefused && {
         status: 'cancelled',
         'payment.completed': false,
-        cancelData: { reason: wallet ? 'Wallet balance too low' : 'No delivery agent available' },
+        cancelData: { reason: sentence(wallet ? 'walletTooLow' : 'noAgent') },
       }),
     });
   });

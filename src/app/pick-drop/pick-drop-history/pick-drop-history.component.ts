@@ -6,6 +6,7 @@ import { WaitingComponent } from '../../core/waiting.component';
 import { ParcelCardComponent } from '../parcel-card.component';
 import type { PickDropStatus } from '../pick-drop-order';
 import { PickDropService } from '../pick-drop.service';
+import { StoredSentencePipe } from '../../core/pipes/stored-sentence.pipe';
 import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
 
 /** The customer's parcels, newest first. */
@@ -20,7 +21,9 @@ import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
           </ion-badge>
           <p><b>{{ 'PICK_AND_DROP_HISTORY.amount' | translate }}</b>: {{ order.delivery.cost }}</p>
           @if (order.cancelData?.reason; as reason) {
-            <p><b>{{ 'PICK_AND_DROP_HISTORY.reason' | translate }}</b>: {{ reason }}</p>
+            <p>
+              <b>{{ 'PICK_AND_DROP_HISTORY.reason' | translate }}</b>: {{ reason | storedSentence }}
+            </p>
           }
         </app-parcel-card>
       } @empty {
@@ -31,6 +34,7 @@ import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
     }
   `,
   imports: [
+    StoredSentencePipe,
     StoredWordPipe,
     IonBadge,
     ParcelCardComponent,
