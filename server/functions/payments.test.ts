@@ -350,6 +350,7 @@ it('a cancelled order gives back what it took, once', async () => {
 it.each([
   ['the goods', 'products/tea', { isCod: false }],
   ['the store', 'payment/info', { isCod: false }],
+  ['a store that wants half of it beforehand', 'payment/info', { codPercentage: 50 }],
   ['the coupon', 'features/coupons/codes/c1', { codAvailable: false }],
 ])('no cash on delivery where %s forbid it', async (_, path, rule) => {
   const coupon = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1 };

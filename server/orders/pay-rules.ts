@@ -52,8 +52,7 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
     allowsCash(host, order),
   ]);
   if (info.upiManual?.active || info.custom?.active) return true;
-  // Who may pay a part in cash has to pay the rest beforehand.
-  if (isCash && (info.codPercentage ?? 100) === 100) return true;
+  if (isCash) return true;
   const [rules, customer, ...gateways] = await Promise.all([
     read<WalletRules>(host.db, 'settings/wallet'),
     read<User>(host.db, `users/${order.userId}`),
@@ -67,6 +66,7 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
   return rounded(total - walletAmount - cashbackAmount) <= 0;
 }
 
+/** Whether the whole order may be paid in cash: who may pay a part so has to pay the rest beforehand. */
 export async function allowsCash(host: Host, order: Order): Promise<boolean> {
   const [info, coupon, ...products] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
@@ -78,5 +78,6 @@ export async function allowsCash(host: Host, order: Order): Promise<boolean> {
       return { ...line, ...(path && { isCod: (await read<Product>(host.db, path)).isCod }) };
     }),
   ]);
-  return isCashAllowed(info.isCod, products, coupon?.codAvailable ?? true);
+  const isWhole = (info.codPercentage ?? 100) === 100;
+  return isWhole && isCashAllowed(info.isCod, products, coupon?.codAvailable ?? true);
 }

@@ -115,6 +115,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number) {
   const walletAmount = roll(2) * 30;
   const cashbackAmount = roll(2) * 20;
   const mode = (['razorpay', 'in two parts', 'cash', 'upiManual'] as const)[roll(4)]!;
+  await shop.db.update('payment/info', { codPercentage: mode === 'in two parts' ? 50 : 100 });
   const path = `orders/${id}`;
   const read = async () => (await shop.read<Order>(path))!;
   const set = (changes: object) => shop.db.update(path, { ...changes });
@@ -190,7 +191,6 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number) {
 
 it('whatever becomes of an order, its customer pays for what they get, and no more goes back than came', async () => {
   const shop = await openShop();
-  await shop.db.update('payment/info', { codPercentage: 50 });
   await shop.db.update('products/tea', { productQty: '' });
   await shop.db.set('products/jam', { prodName: 'Jam', prodPrice: 33.33 });
   // The emulated cloud takes seconds for each.
