@@ -283,6 +283,8 @@ export class AuthService {
       'openWalletParts',
       'uncreditedTopUps',
     );
+    // The store may have signed somebody out in the middle of something.
+    for (const dialog of document.querySelectorAll('ion-modal')) await dialog.dismiss();
     await this.nav.navigateRoot('tabs');
     if (reason) void this.shared.presentAlert(this.labels.text(`AUTH_SERVICE.${reason}`));
     await signOutOfPhone();
