@@ -8,6 +8,7 @@ import {
   RouteReuseStrategy,
   provideRouter,
   withComponentInputBinding,
+  withNavigationErrorHandler,
   withRouterConfig,
 } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
@@ -25,6 +26,7 @@ import { ConfigService } from './core/config.service';
 import { LabelService } from './core/label.service';
 import { IsolatingParser } from './core/isolating-parser';
 import { LanguageLoader } from './core/language-loader';
+import { goOnInNewerVersion } from './core/newer-version';
 import { onceThere } from './core/once-there';
 import { PhoneMemory } from './core/phone-memory';
 import { Session } from './core/session';
@@ -60,6 +62,7 @@ export const appConfig: ApplicationConfig = {
     provideRouter(
       routes,
       withComponentInputBinding(),
+      withNavigationErrorHandler(goOnInNewerVersion),
       // A way back that was refused must not cost a step of the browser's history.
       withRouterConfig({ canceledNavigationResolution: 'computed' }),
     ),
