@@ -10,8 +10,10 @@ export class LastItem {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
 
-  async mayGo(order: Order, unavailable: Units): Promise<boolean> {
-    if (!isNothingLeft(order, unavailable)) return true;
-    return this.shared.presentAlertConfirm(this.labels.text('SHARED.last_item_msg'));
+  /** `usual` is what is asked as long as other items are left, if anything. */
+  async mayGo(order: Order | undefined, unavailable: Units, usual?: string): Promise<boolean> {
+    const isLast = order && isNothingLeft(order, unavailable);
+    const question = isLast ? this.labels.text('SHARED.last_item_msg') : usual;
+    return question === undefined || this.shared.presentAlertConfirm(question);
   }
 }

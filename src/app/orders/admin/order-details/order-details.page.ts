@@ -14,7 +14,7 @@ import { addIcons } from 'ionicons';
 import { chatboxOutline } from 'ionicons/icons';
 import { rounded } from '../../../../../common/money.ts';
 import { hasGoods } from '../../../../../common/supplied.ts';
-import { isNothingLeft, outsideAmount } from '../../../../../common/taken-off.ts';
+import { outsideAmount } from '../../../../../common/taken-off.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/busy';
@@ -146,10 +146,8 @@ export default class OrderDetailsPage {
   protected async removeProductAlert(position: number): Promise<void> {
     const order = this.stored.value()!;
     const unavailable = { ...order.unavailable, [position]: order.products[position].quantity };
-    const isSure = isNothingLeft(order, unavailable)
-      ? await this.lastItem.mayGo(order, unavailable)
-      : await this.isSure('order_remove_sure_alert_msg');
-    if (!isSure) return;
+    const question = this.labels.text('ORDER_DETAILS.order_remove_sure_alert_msg');
+    if (!(await this.lastItem.mayGo(order, unavailable, question))) return;
     await this.busy.while(() => this.records.saveUnavailableProducts(order.id, unavailable));
   }
 
