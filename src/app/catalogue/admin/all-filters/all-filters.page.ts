@@ -13,9 +13,11 @@ import { addIcons } from 'ionicons';
 import { addOutline, trashOutline } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
+import { FeatureSwitch } from '../../../core/feature-switch';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
+import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { FilterDefinition } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
@@ -34,6 +36,7 @@ import { FiltersService } from '../../filters.service';
     IonList,
     IonToggle,
     PageHeaderComponent,
+    SwitchFieldComponent,
     TranslatePipe,
     WaitingComponent,
   ],
@@ -47,7 +50,10 @@ export default class AllFiltersPage {
 
   protected readonly filters = new Answer(() => this.service.getAllFilters());
   /** The store offers filters at all. */
-  protected readonly isActive = new Answer(() => this.service.getActiveStatus());
+  protected readonly isActive = new FeatureSwitch(
+    () => this.service.getActiveStatus(),
+    (isActive) => this.service.toggleFiltersActive(isActive),
+  );
 
   constructor() {
     addIcons({ addOutline, trashOutline });
@@ -66,15 +72,7 @@ export default class AllFiltersPage {
     void this.nav.navigateForward('add-filter', { state: { filterData } });
   }
 
-  // ---- the switches, which follow the server's answer
-
-  protected async toggleFiltersActive({ target }: ToggleCustomEvent): Promise<void> {
-    const isActive = this.isActive.value() ?? false;
-    target.checked = isActive;
-    const message = this.labels.text('SHARED.status_changed');
-    await this.change(() => this.service.toggleFiltersActive(!isActive), message);
-  }
-
+  /** The switch follows the server's answer. */
   protected async toggleSingleFilterActive(
     { active, id }: FilterDefinition,
     { target }: ToggleCustomEvent,

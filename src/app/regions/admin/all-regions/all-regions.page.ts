@@ -12,6 +12,7 @@ import { addIcons } from 'ionicons';
 import { addOutline } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
+import { FeatureSwitch } from '../../../core/feature-switch';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { RowButtonsComponent } from '../../../core/row-buttons.component';
@@ -47,8 +48,9 @@ export default class AllRegionsPage {
   private readonly service = inject(MultiRegionService);
   private readonly shared = inject(SharedService);
 
-  protected readonly isMultiRegionActive = new Answer(
+  protected readonly isMultiRegionActive = new FeatureSwitch(
     async () => (await this.service.getActiveStatus())?.active === true,
+    (active) => this.service.toggleMultiRegionActive(active),
   );
   protected readonly list = new Answer(() => this.service.getAllRegions());
   protected readonly regions = this.list.value;
@@ -66,15 +68,7 @@ export default class AllRegionsPage {
     const { value } = this.isMultiRegionActive;
     value.set(active);
     if (active && !(await this.mayHideGoods())) return value.set(false);
-    await this.change(() => this.service.toggleMultiRegionActive(active));
-  }
-
-  private async change(work: () => Promise<void>): Promise<void> {
-    if (await this.busy.while(work)) {
-      await this.shared.presentToast(this.labels.text('SHARED.status_changed'));
-    }
-    // Shows what holds, also when the change wasn't written.
-    this.ionViewWillEnter();
+    await this.isMultiRegionActive.changeStatus(active);
   }
 
   /** What has no region yet would vanish from the shop without a word. */
@@ -89,7 +83,11 @@ export default class AllRegionsPage {
   protected async toggleRegionActive(toggled: StoredRegion): Promise<void> {
     const region = { ...toggled, active: !toggled.active };
     this.regions.update((regions) => regions?.map((one) => (one === toggled ? region : one)));
-    await this.change(() => this.service.toggleRegionActive(region.active, region.id));
+    const change = () => this.service.toggleRegionActive(region.active, region.id);
+    const isDone = await this.busy.while(change);
+    // Shows what holds, also when the change wasn't written.
+    void this.list.load();
+    if (isDone) await this.shared.presentToast(this.labels.text('SHARED.status_changed'));
   }
 
   protected addRegion(): void {

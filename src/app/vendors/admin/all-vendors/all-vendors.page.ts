@@ -12,6 +12,7 @@ import { addIcons } from 'ionicons';
 import { addOutline } from 'ionicons/icons';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
+import { FeatureSwitch } from '../../../core/feature-switch';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { RowButtonsComponent } from '../../../core/row-buttons.component';
@@ -47,8 +48,9 @@ export default class AllVendorsPage {
   private readonly service = inject(VendorService);
   private readonly shared = inject(SharedService);
 
-  protected readonly isMultiVendorActive = new Answer(
+  protected readonly isMultiVendorActive = new FeatureSwitch(
     async () => (await this.service.getActiveStatus())?.active === true,
+    (active) => this.service.toggleMultiVendorActive(active),
   );
   protected readonly vendors = new Answer(() => this.service.getAllVendors());
 
@@ -59,15 +61,6 @@ export default class AllVendorsPage {
   ionViewWillEnter(): void {
     void this.isMultiVendorActive.load();
     void this.vendors.load();
-  }
-
-  protected async toggleActive(active: boolean): Promise<void> {
-    this.isMultiVendorActive.value.set(active);
-    if (await this.busy.while(() => this.service.toggleMultiVendorActive(active))) {
-      await this.shared.presentToast(this.labels.text('SHARED.status_changed'));
-    } else {
-      this.isMultiVendorActive.value.set(!active);
-    }
   }
 
   protected addNewVendor(): void {
