@@ -8,12 +8,14 @@ import { paymentSteps } from './payments.ts';
 import { pictureSteps } from './pictures.ts';
 import type { FileStep, Step } from './step.ts';
 import { userSteps } from './users.ts';
+import { vendorSteps } from './vendors.ts';
 
 export const steps: (Step | FileStep)[] = [
   ...orderSteps,
   ...userSteps,
   ...chatSteps,
   ...catalogueSteps,
+  ...vendorSteps,
   ...bookingSteps,
   ...homePageSteps,
   ...paymentSteps,

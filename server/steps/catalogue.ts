@@ -1,15 +1,15 @@
-import { setImmediate as othersFirst } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { sayTo } from '../chat.ts';
-import type { Doc, Fields, Query } from '../db.ts';
+import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
 import type { Picture } from '../../common/records.ts';
 import { sentence } from '../../common/sentences.ts';
 import { isUsedUp } from '../../common/stock.ts';
-import { type Order, type Product, read, type User } from '../records.ts';
-import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
+import { type Order, type Product, read } from '../records.ts';
+import { recordsOf, regionsAround, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
+import { onProducts, type Vendor, VENDORS } from './vendors.ts';
 
 interface CatalogueProduct extends Product {
   dynamicLink?: string;
@@ -24,23 +24,6 @@ interface Option {
   coverPic: string;
 }
 
-interface Vendor {
-  name?: string;
-  displayName?: string;
-  phone?: string;
-  active?: boolean;
-  activeByVendor?: boolean;
-  /** Goods and orders of the record that it took the place of are still to follow. */
-  movedFrom?: string;
-}
-
-/** What a vendor's products tell of the vendor. */
-const onProducts = ({ name, displayName, active, activeByVendor }: Vendor) => ({
-  vendorName: displayName || name || '',
-  // Whom the staff has switched off can't open the app, and so can't prepare anything.
-  inactiveByVendor: active === false || activeByVendor === false,
-});
-
 const PRODUCT = 'products/{id}';
 const OPTION = 'products/{id}/options/{option}';
 
@@ -51,9 +34,7 @@ const completeProduct: Step = {
     if (!after) return;
     const product = after.data as unknown as CatalogueProduct;
     const { vendorId } = product;
-    const vendor = vendorId
-      ? await read<Vendor>(host.db, `features/multiVendor/vendors/${vendorId}`)
-      : {};
+    const vendor = vendorId ? await read<Vendor>(host.db, `${VENDORS}/${vendorId}`) : {};
     const wanted = {
       dynamicLink: `${host.publicAddress}/product-details/${after.id}/`,
       ...onProducts(vendor),
@@ -255,111 +236,6 @@ async function summarise(host: Host, id: string): Promise<void> {
   await host.db.update(product.path, { rating });
 }
 
-const VENDORS = 'features/multiVendor/vendors';
-
-/** Whoever has proven to have the vendor's number, and has no shop yet. */
-async function ownerOf(host: Host, { phone }: Vendor): Promise<Doc<User> | undefined> {
-  const account = phone ? await host.accounts.findByPhone(phone) : undefined;
-  const user = account && (await host.db.get<User>(`users/${account.uid}`));
-  const role = user?.data.role ?? 'user';
-  const isFree =
-    role === 'user' || (role === 'vendor' && !(await host.db.get(`${VENDORS}/${user!.id}`)));
-  return isFree ? user : undefined;
-}
-
-/** A vendor works under the own uid, which the staff doesn't know when it writes the record. */
-async function handOver(host: Host, { id, path, data }: Doc): Promise<boolean> {
-  const user = await ownerOf(host, data);
-  if (!user || user.id === id) return false;
-  await host.db.transaction(async (documents) => {
-    const record = await documents.get(path);
-    if (!record) return;
-    documents.set(`${VENDORS}/${user.id}`, { ...record.data, movedFrom: id });
-    documents.delete(path);
-    documents.update(user.path, { role: 'vendor' });
-  });
-  return true;
-}
-
-/** What was ordered before the vendor signed up is the vendor's to prepare as well. */
-async function updateOrders(host: Host, from: string, to: string): Promise<void> {
-  const own = { where: [['vendorIds', 'array-contains', from]] } satisfies Query;
-  const renamed = (id: string) => (id === from ? to : id);
-  for (const { path } of await host.db.query('orders', own)) {
-    await othersFirst();
-    await host.db.transaction(async (documents) => {
-      const order = (await documents.get<Order>(path))?.data;
-      if (!order) return;
-      documents.update(path, {
-        vendorIds: order.vendorIds?.map(renamed),
-        vendors: order.vendors?.map((vendor) => ({ ...vendor, id: renamed(vendor.id) })),
-        products: order.products.map((line) => {
-          if (line.vendorId !== from) return line;
-          const { vendorStatus } = line;
-          return {
-            ...line,
-            vendorId: to,
-            ...(vendorStatus && { vendorStatus: { ...vendorStatus, id: to } }),
-          };
-        }),
-      });
-    });
-  }
-}
-
-/** The vendor may sign up after the staff have written the record. */
-const newVendor: Step = {
-  on: 'users/{uid}',
-  async run(host, { before, after }) {
-    if (before || !after) return;
-    const phone = (await host.accounts.find(after.id))?.phoneNo;
-    if (!phone) return;
-    const query = { where: [['phone', '==', phone]], limit: 1 } satisfies Query;
-    for (const record of await host.db.query(VENDORS, query)) await handOver(host, record);
-  },
-};
-
-/** Whoever is no vendor any more shops again. */
-async function dismiss(host: Host, id: string): Promise<void> {
-  await host.db.transaction(async (documents) => {
-    const [user, record] = await Promise.all([
-      documents.get<User>(`users/${id}`),
-      documents.get(`${VENDORS}/${id}`),
-    ]);
-    if (user?.data.role === 'vendor' && !record) documents.update(user.path, { role: 'user' });
-  });
-}
-
-const vendorAccount: Step = {
-  on: `${VENDORS}/{id}`,
-  async run(host, { before, after, params: { id = '' } }) {
-    if (!after) return dismiss(host, id);
-    if (await handOver(host, after)) return;
-    const vendor = after.data as Vendor;
-    const shown = onProducts(vendor);
-    const { movedFrom } = vendor;
-    if (movedFrom) {
-      await updateProducts(host, movedFrom, { vendorId: after.id, ...shown });
-      await updateOrders(host, movedFrom, after.id);
-      // Until then, a second try goes on with what is left.
-      await host.db.update(after.path, { movedFrom: '' });
-    } else if (before && !isDeepStrictEqual(onProducts(before.data), shown)) {
-      await updateProducts(host, after.id, shown);
-    }
-  },
-};
-
-async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
-  const products = await host.db.query('products', { where: [['vendorId', '==', vendorId]] });
-  for (const product of products) {
-    await othersFirst();
-    for (const { path, data } of [product, ...(await optionsOf(host.db, product))]) {
-      const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
-      if (!isDone) await host.db.update(path, changes);
-    }
-  }
-}
-
 export const catalogueSteps: Step[] = [
   completeProduct,
   countProducts,
@@ -372,6 +248,4 @@ export const catalogueSteps: Step[] = [
   reindexed('categories/{id}', 'categories'),
   reindexed('brands/{id}', 'brands'),
   rated,
-  vendorAccount,
-  newVendor,
 ];
