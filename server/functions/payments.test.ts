@@ -235,16 +235,18 @@ it.each([true, false])(
 );
 
 it('a transfer counts as it was made, though units were taken off meanwhile', async () => {
+  await shop.db.set('settings/wallet', { active: true, minOrderAmnt: 140 });
   await shop.order('o1', {}, { status: 'Confirmed' });
   await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: 1 } }, 'manoj');
   await shop.db.update('orders/o1', { payment: { completed: true, mode: 'custom' } });
   // The customer has read 140 before.
-  const part = { userId: 'meera', orderId: 'o1', walletAmount: 20, transferred: 120 };
-  await shop.call('payments-updateUserWalletAmount', part, 'meera');
-  expect(await wallet()).toMatchObject({ balance: 100 });
+  const part = { walletAmount: 10, cashbackAmount: 20, transferred: 110 };
+  const sent = { userId: 'meera', orderId: 'o1', ...part };
+  await shop.call('payments-updateUserWalletAmount', sent, 'meera');
+  expect(await wallet()).toMatchObject({ balance: 100, cashback: 0 });
   await shop.db.update('orders/o1', { 'payment.received': true });
   await shop.settled();
-  expect(await wallet()).toMatchObject({ balance: 130 });
+  expect(await wallet()).toMatchObject({ balance: 140, cashback: 0 });
 });
 
 it('the wallet pays no part of an order that is cancelled by now', async () => {

@@ -62,7 +62,9 @@ export function amountsOf(
       balance: purse.balance + taken.balance,
       cashback: purse.cashback + taken.cashback,
     };
-    const usable = usableWallet(price, held, rules.wallet);
+    // It was worth more when the customer chose.
+    const minOrderAmnt = (rules.wallet.minOrderAmnt ?? 0) - (order.unavailablePrice ?? 0);
+    const usable = usableWallet(price, held, { ...rules.wallet, minOrderAmnt });
     const most = Math.min(price - cashbackAmount, rules.wallet.active ? held.balance : 0);
     if (rounded(cashbackAmount - usable.cashbackAmount) > 0) return undefined;
     if (rounded(walletAmount - most) > 0) return undefined;
