@@ -32,7 +32,9 @@ import { ImgZoom } from './image-modal/img-zoom.directive';
   `,
   styles: `
     :host {
-      width: 92px;
+      /* A long word of large letters makes it wider. */
+      width: min-content;
+      min-width: 92px;
       display: grid;
       gap: 6px;
       text-align: center;
@@ -50,8 +52,7 @@ import { ImgZoom } from './image-modal/img-zoom.directive';
       place-content: center;
       justify-items: center;
       gap: 6px;
-      width: 92px;
-      height: 92px;
+      min-height: 92px;
       padding: 4px;
       border: 1px dashed var(--ink-2);
       border-radius: var(--round-s);

@@ -20,7 +20,11 @@ export async function openLocalMap(
   }
   new Streets({ tileSize, minZoom: 3, maxZoom: 19 }).addTo(map);
 
-  const resized = new ResizeObserver(() => map.invalidateSize());
+  // In a dialog that isn't shown yet, map and bubble have no width.
+  const resized = new ResizeObserver(() => {
+    map.invalidateSize();
+    pin?.getPopup()?.update();
+  });
   resized.observe(element);
 
   const icon = (iconUrl: string, size: number) =>
