@@ -32,11 +32,7 @@ it('every topic of the bus is sent by somebody, and heard by somebody', () => {
 });
 
 /** Two records may name each other. */
-const records = [
-  'src/app/orders/order.ts',
-  'src/app/settings/store-settings.ts',
-  'src/app/orders/resale.ts',
-];
+const records = ['src/app/orders/order.ts', 'src/app/orders/resale.ts'];
 
 const imports = [...code].flatMap(([file, text]) =>
   Array.from(text.matchAll(/ from '(\.[^']+)'/g), ([, to]) => [

@@ -1,17 +1,12 @@
 import { toWallet } from '../book.ts';
 import type { Caller, Host } from '../host.ts';
-import { pay } from '../orders/pay.ts';
 import { claimFrom, namesOf, proofOf } from '../gateways/proof.ts';
-import type { Order } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
 import { id, isId, number, record, text } from '../calls/arguments.ts';
-import { owner, signedIn, staff } from '../calls/callers.ts';
+import { owner, staff } from '../calls/callers.ts';
 
-/** Wallet and cashback cover an order that the client has just written. */
-export async function orderPaymentWithWallet(host: Host, argument: unknown, caller: Caller) {
-  const { uid } = await signedIn(host, caller);
-  return pay(host, uid, record<Order>(argument, 'The order'), 'wallet');
-}
+/** Orders that are paid while they are placed ask for it here. */
+export { completePaymentWithWallet as orderPaymentWithWallet } from './payments.ts';
 
 /** Credits what the gateway confirms, whatever amount the client names. */
 export async function addMoneyToWalletByUser(host: Host, argument: unknown, caller: Caller) {

@@ -1,4 +1,4 @@
-import type { OrderLine } from '../orders/order';
+import type { LineRecord } from '../../../common/records.ts';
 
 /** A picture, link or text that the store can switch on. */
 interface Switched {
@@ -64,7 +64,7 @@ export interface StoreSettings {
 export interface FreeProductTier {
   id: string;
   orderAmount: number;
-  freeProduct: OrderLine;
+  freeProduct: LineRecord;
 }
 
 /** `settings/invoice`: picture addresses or data URLs, empty when removed. */

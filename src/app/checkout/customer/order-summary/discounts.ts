@@ -40,7 +40,7 @@ export function memberGain(
 export function freeLine(tiers: FreeProductTier[], value: number): OrderLine | undefined {
   const tier = tiers.find(({ orderAmount }) => orderAmount <= value);
   const gstObj = { value: 0, total: 0, cgst: 0, sgst: 0, igst: 0 };
-  return tier && { ...tier.freeProduct, gstObj, orderType: 'free' };
+  return tier && ({ ...tier.freeProduct, gstObj, orderType: 'free' } as OrderLine);
 }
 
 /** What comes off the order: a coupon, a member's discount, and a free product. */
