@@ -21,6 +21,15 @@ async function save(page: Page, message: string): Promise<void> {
   await confirm(page, message);
 }
 
+async function takeOutNextDay(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 864e5;
+    document.dispatchEvent(new Event('visibilitychange'));
+    Date.now = now;
+  });
+}
+
 test('a shop that begins empty is set up in the app, and sells', async ({ phone }) => {
   test.slow();
   const [owner, customer] = await Promise.all([phone(), phone()]);
@@ -94,9 +103,9 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await button(owner, en.HOME.save).click();
   await expect(owner).toHaveURL(/admin-banners/);
 
-  // A customer finds all of it, once the banner has its copies.
+  // A customer who has left the app open finds all of it the next day, once the banner has its copies.
   await expect(async () => {
-    await customer.reload();
+    await takeOutNextDay(customer);
     await expect(customer.locator('app-home-banners img')).toBeVisible({ timeout: 5000 });
   }).toPass({ timeout: 60_000 });
   await expect(customer.getByText('Hill Grocery')).toBeVisible();

@@ -13,6 +13,8 @@ type Found = { id: string }[];
 const settledAfter = 10_000;
 /** A page that asks for nothing more during this time stands. */
 const pause = 1000;
+/** Who has put the app away for longer opens it anew, though the phone may have kept it as it was for days. */
+const freshFor = 600_000;
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
@@ -47,6 +49,24 @@ export class WidgetRecords {
       }
       seen = this.used.size;
     }
+    this.remembered.clear();
+    this.followPhone();
+  }
+
+  private followPhone(): void {
+    let putAwayAt = Date.now();
+    document.addEventListener('visibilitychange', () => {
+      if (document.hidden) putAwayAt = Date.now();
+      else if (Date.now() - putAwayAt > freshFor) void this.openAnew();
+    });
+  }
+
+  private async openAnew(): Promise<void> {
+    for (const [path, found] of this.used) this.remembered.set(path, found);
+    await this.renewOnceThere();
+    // A deal may have ended though nothing was changed.
+    this.renewed.update((count) => count + 1);
+    await wait(settledAfter);
     this.remembered.clear();
   }
 

@@ -49,8 +49,10 @@ export class BestSellersComponent {
 
   constructor() {
     // Somebody else may look at them now, at other prices.
-    readAgain(() => this.entries.load());
-    void this.isActive.load();
+    readAgain(() => {
+      this.entries.load();
+      return this.isActive.load();
+    });
   }
 
   private async sold(entries?: BestSellerEntry[]): Promise<CardProduct[] | undefined> {

@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { Answer } from '../core/answer';
 import { BannerSliderComponent } from '../widgets/banner-slider/banner-slider.component';
 import { Links } from '../page-records/links.service';
+import { readAgain } from '../page-records/widget-records.service';
 import { noLink } from '../page-records/banner-link';
 import { BannersService } from './banners.service';
 import { inOrder } from './home-banner';
@@ -34,7 +35,6 @@ export class HomeBannersComponent {
   );
 
   constructor() {
-    void this.isActive.load();
-    void this.banners.load();
+    readAgain(() => Promise.all([this.isActive.load(), this.banners.load()]));
   }
 }
