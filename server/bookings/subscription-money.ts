@@ -1,11 +1,13 @@
 // The money of paid subscriptions. Each delivery is an order of its own, and takes its share along: what becomes of that order
 // decides whether the share goes back. What was never delivered goes back when the subscription is removed.
+import { rounded } from '../../common/money.ts';
 import { type Book, bookPath, goesBack, heldInAll, prepareBack, RETURNED } from '../book.ts';
 import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { prepareSettling, settle } from '../orders/give-back.ts';
 import { ledgerPath } from '../orders/ledger.ts';
 import { madePart, type Progress, progressOf, readAccount, worthOf } from '../orders/worth.ts';
+import type { Subscription } from './subscriptions.ts';
 
 interface SubscriptionBook extends Book, Progress {
   /** Bought with this order, whose book has the money. */
@@ -21,31 +23,36 @@ export interface Removed extends Progress {
 const readBook = async (documents: Transaction, id: string): Promise<SubscriptionBook> =>
   (await documents.get<SubscriptionBook>(bookPath(`subscriptions/${id}`)))?.data ?? {};
 
-/** Moves a delivery's share, as far as the money is there, from where it was paid to the book of the delivery's own order. */
+/** What a delivery costs. If it is paid, that moves from where it was paid to the book of the delivery's own order. */
 export async function prepareShare(
   documents: Transaction,
   id: string,
-  share: number,
-): Promise<(order: string) => void> {
+  { amountPayable, totalDeliveries }: Pick<Subscription, 'amountPayable' | 'totalDeliveries'>,
+  isPrepaid: boolean,
+): Promise<{ cost: number; moveTo: (order: string) => void }> {
   const own = await readBook(documents, id);
   const account = own.order ? await readAccount(documents, own.order) : undefined;
   const payer = account?.book ?? own;
   const path = own.order ? ledgerPath(own.order) : bookPath(`subscriptions/${id}`);
-  const { back, left } = goesBack(payer, heldInAll(payer) - share);
+  // With the discounts of the order that it was bought with.
+  const plan = account?.plans.find((one) => one.path === `subscriptions/${id}`);
+  const cost = rounded((plan?.price ?? amountPayable) / totalDeliveries);
+  const { back, left } = goesBack(payer, heldInAll(payer) - (isPrepaid ? cost : 0));
   const moved = back.balance + back.cashback;
-  return (order) => {
+  const moveTo = (order: string) => {
     const onDays = (payer.onDays ?? 0) + moved;
     if (moved > 0) documents.set(path, { ...payer, ...left, onDays });
     const book = {
       wallet: back.balance,
       cashback: back.cashback,
       // It is paid already, whatever its way to pay is called.
-      ...(share > 0 && { received: 0 }),
+      ...(isPrepaid && { received: 0 }),
     };
     // What the order that it was bought with has brought its customer counts for all its days.
     const isRewarded = own.order !== undefined;
     documents.set(ledgerPath(order), { ...book, isRewarded }, { merge: true });
   };
+  return { cost, moveTo };
 }
 
 /** What removing it would give back. */

@@ -1,5 +1,5 @@
 // Subscriptions: on which days they deliver, and the order for each of them.
-import { lineTax, rounded } from '../../common/money.ts';
+import { lineTax } from '../../common/money.ts';
 import { isByProof } from '../../common/payment.ts';
 import { dayText, daysLater, isoDay, weekday } from '../days.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
@@ -93,13 +93,12 @@ async function deliverDue(
       if (!now?.data.active || !isDue(host, now.data)) return false;
       const { ordersAt = [], orderCreated = 0 } = now.data;
       const date = ordersAt[orderCreated]!;
+      const { cost, moveTo } = await prepareShare(documents, id, now.data, isPrepaid);
       const order = orderFor(host, id, now.data, date, {
         isPrepaid,
         taxed: isGstApplicable === true,
+        total: cost,
       });
-      const { amountPayable, totalDeliveries } = now.data;
-      const share = isPrepaid ? rounded(amountPayable / totalDeliveries) : 0;
-      const moveTo = await prepareShare(documents, id, share);
       // Clients choose the ids of orders and subscriptions.
       const usual = `${id}-${orderCreated + 1}`;
       const place = (await documents.get(`orders/${usual}`)) ? host.db.newId() : usual;
@@ -147,10 +146,9 @@ function orderFor(
   id: string,
   subscription: Subscription,
   date: Date,
-  { isPrepaid, taxed }: { isPrepaid: boolean; taxed: boolean },
+  { isPrepaid, taxed, total }: { isPrepaid: boolean; taxed: boolean; total: number },
 ): Fields {
-  const { product, qtyPerDay, amountPayable, totalDeliveries, user, payment } = subscription;
-  const total = rounded(amountPayable / totalDeliveries);
+  const { product, qtyPerDay, user, payment } = subscription;
   const { lat, lng } = subscription.address ?? {};
   const {
     ordersAt: _,

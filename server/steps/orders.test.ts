@@ -315,10 +315,11 @@ it.each(['razorpay', 'cash', 'upiManual', 'alone'])(
       const details = await shop.paid(200);
       await shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
     } else {
-      const line = { ...TEA, quantity: 4, orderType: 'subscription', subData: terms };
-      await shop.order('o1', { products: [line, LAMP] });
+      const plan = { orderType: 'subscription', couponDiscount: 40, subData: terms };
+      const line = { ...TEA, quantity: 4, ...plan };
+      await shop.order('o1', { products: [line, LAMP] }, { totalAmountToPaid: 500 });
       const order = { orderDocId: 'o1' };
-      const payment = { order, mode: 'razorpay', txnRes: await shop.paid(540) };
+      const payment = { order, mode: 'razorpay', txnRes: await shop.paid(500) };
       if (how === 'razorpay') {
         await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
       } else await set({ payment: { completed: true, mode: how, received: true } });
@@ -333,17 +334,18 @@ it.each(['razorpay', 'cash', 'upiManual', 'alone'])(
       if (day === 2) await shop.db.update(`orders/${id}-2`, { status: 'Cancelled' });
       await shop.settled();
     }
-    expect(await balance()).toBe(150);
+    const day = isAlone ? 50 : 40;
+    expect(await balance()).toBe(100 + day);
     const ask = () => shop.call('orders-getSubscriptionRefund', { id }, 'anita');
-    expect(await ask()).toEqual({ amount: 100 });
+    expect(await ask()).toEqual({ amount: 2 * day });
     await shop.writeAs('anita', `subscriptions/${id}`);
     await shop.settled();
-    expect(await balance()).toBe(250);
+    expect(await balance()).toBe(100 + 3 * day);
     expect(await ask()).toEqual({ amount: 0 });
     if (isAlone) return;
     await set({ status: 'Cancelled' });
     // All but the day that was delivered.
-    expect(await balance()).toBe(100 + 540 - 50);
+    expect(await balance()).toBe(100 + 500 - day);
   },
 );
 
