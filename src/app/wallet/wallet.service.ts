@@ -143,7 +143,7 @@ export class WalletService {
     const charge = { amount: wholeAmount(amount), message: msg, storeName, uid };
     const isDone = await this.moves('wallet-chargeUser', charge);
     return isDone
-      ? this.moved('deducted_user_wallet_success', amount)
+      ? this.moved('deducted_user_wallet_success', charge.amount)
       : this.labels.text('WALLET_SERVICE.problem_in_deducting_money');
   }
 
