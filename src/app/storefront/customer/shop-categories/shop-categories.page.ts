@@ -271,9 +271,7 @@ export default class ShopCategoriesPage {
   }
 
   protected async goToSearch(): Promise<void> {
-    const mayGuestsSearch = this.environment.openAlgoliaSearch;
-    if (mayGuestsSearch || this.session.uid()) await this.nav.navigateForward('search-items');
-    else await this.shared.openLoginModal();
+    if (await this.shared.maySearch()) await this.nav.navigateForward('search-items');
   }
 
   protected async onClickRequestPrice(): Promise<void> {

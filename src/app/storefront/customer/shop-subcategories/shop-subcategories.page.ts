@@ -9,11 +9,9 @@ import { addIcons } from 'ionicons';
 import { searchOutline } from 'ionicons/icons';
 import { CategoriesService } from '../../../catalogue/categories.service';
 import type { Category } from '../../../catalogue/category';
-import { ConfigService } from '../../../core/config.service';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
-import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { CategoryGridComponent } from '../../../widgets/category-grid/category-grid.component';
@@ -37,10 +35,8 @@ import { CategoryGridComponent } from '../../../widgets/category-grid/category-g
 })
 export default class ShopSubcategoriesPage {
   private readonly categories = inject(CategoriesService);
-  private readonly environment = inject(ConfigService).environment;
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
-  private readonly session = inject(Session);
 
   /** An address that is opened by itself has the id only. */
   private readonly state: Params =
@@ -74,8 +70,6 @@ export default class ShopSubcategoriesPage {
   }
 
   protected async goToSearch(): Promise<void> {
-    const mayGuestsSearch = this.environment.openAlgoliaSearch;
-    if (mayGuestsSearch || this.session.uid()) await this.nav.navigateForward('search-items');
-    else await this.shared.openLoginModal();
+    if (await this.shared.maySearch()) await this.nav.navigateForward('search-items');
   }
 }

@@ -255,8 +255,7 @@ export default class ShopPage {
   // ---- search
 
   protected async toggleSearch(): Promise<void> {
-    const mayGuestsSearch = this.environment.openAlgoliaSearch;
-    if (!mayGuestsSearch && !this.session.uid()) return this.shared.openLoginModal();
+    if (!(await this.shared.maySearch())) return;
     this.isSearchOpen.update((isOpen) => !isOpen);
     void this.search.searchInCatOrSubcat('');
   }
