@@ -1,6 +1,5 @@
 // Subscriptions: on which days they deliver, and the order for each of them.
 import { lineTax } from '../../common/money.ts';
-import { isByProof } from '../../common/payment.ts';
 import { dayText, daysLater, isoDay, weekday } from '../days.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -209,13 +208,7 @@ function orderFor(
     scheduledTime: subscription.deliverySlot?.start ? subscription.deliverySlot : '',
     uploadedDoc: { name: '', uploads: [] },
     payment: isPrepaid
-      ? {
-          completed: true,
-          mode: payment?.mode ?? null,
-          details: null,
-          status: 'completed',
-          ...(isByProof(payment?.mode) && { received: true }),
-        }
+      ? { mode: null, ...payment, completed: true, details: null, status: 'completed' }
       : { completed: false, mode: 'cash', details: { amount: total } },
   };
 }

@@ -158,7 +158,8 @@ function subscriptionFrom(host: Host, order: Order, line: Line) {
   const { ordersAt: _days, orderCreated: _count, ...terms } = line.subData ?? {};
   // Where the product is kept decides its price, and only the line's place has been priced.
   const product = { ...(terms['product'] as Fields), parentProductId: line.parentProductId ?? '' };
-  const { mode = 'cash', details = null } = order.payment ?? {};
+  // With the proof of a transfer, which the staff see on each delivery too.
+  const payment = { mode: 'cash', details: null, ...order.payment };
   return {
     ...terms,
     product,
@@ -167,6 +168,6 @@ function subscriptionFrom(host: Host, order: Order, line: Line) {
     billingAddress: order.billingAddress ?? null,
     createdAt: host.now(),
     user: { id: order.userId, name: order.userName ?? '' },
-    payment: { completed: true, mode, details, status: 'completed' },
+    payment: { ...payment, completed: true, status: 'completed' },
   };
 }
