@@ -208,7 +208,14 @@ function orderFor(
     scheduledTime: subscription.deliverySlot?.start ? subscription.deliverySlot : '',
     uploadedDoc: { name: '', uploads: [] },
     payment: isPrepaid
-      ? { mode: null, ...payment, completed: true, details: null, status: 'completed' }
+      ? {
+          mode: null,
+          ...payment,
+          details: null,
+          completed: true,
+          received: true,
+          status: 'completed',
+        }
       : { completed: false, mode: 'cash', details: { amount: total } },
   };
 }
