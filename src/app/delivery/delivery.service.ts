@@ -27,7 +27,7 @@ import { SharedService } from '../core/shared.service';
 import { ToldFailure } from '../core/told-failure';
 import { Uploads } from '../core/uploads';
 import { updateNow } from '../core/write-now';
-import { type DeliveryStatus, type Order, type StoredOrder, openStatuses } from '../orders/order';
+import { type Order, type StoredOrder, openStatuses } from '../orders/order';
 import { type OrderNotice, orderNotice } from '../chat/order-notice';
 import { OrderStatusService } from '../orders/order-status.service';
 import { type DeliveryStep, checkStep } from './delivery-step';
@@ -87,9 +87,13 @@ export class DeliveryService {
     return convertSnaps<Order>(await getDocsFromServer(open));
   }
 
+  /** Those that haven't been called off. */
   @logged(toCaller)
-  async getOrdersByDeliveryStatus(status: DeliveryStatus): Promise<StoredOrder[]> {
-    const orders = this.ownOrders(where('deliveryStatus', '==', status));
+  async getOrdersByDeliveryStatus(status: 'notStarted' | 'inProgress'): Promise<StoredOrder[]> {
+    const orders = this.ownOrders(
+      where('deliveryStatus', '==', status),
+      where('status', 'in', openStatuses),
+    );
     return convertSnaps<Order>(await getDocsFromServer(orders));
   }
 
