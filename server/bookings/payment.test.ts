@@ -113,6 +113,13 @@ it('cash makes up for a wallet that did not pay', async () => {
   expect(await balance()).toBe(80);
 });
 
+it('so does a transfer, and the staff see how much they have to look for', async () => {
+  const payment = { completed: true, mode: 'upiManual', walletAmount: 101 };
+  await pay('b1', {}, { mode: 'wallet', walletAmount: 101, payment });
+  expect(await booking('b1')).toMatchObject({ status: 'accepted', payment: { walletAmount: 0 } });
+  expect(await balance()).toBe(100);
+});
+
 it('a booking costs what it did when it was made', async () => {
   await shop.db.update('products/tea', { prodPrice: 80 });
   await pay('b1', { amount: 50 }, { mode: 'cash' });

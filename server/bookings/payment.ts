@@ -120,7 +120,10 @@ export async function settleNote(host: Host, { id, path, data: note }: Doc<Note>
       ...(money.covered && wanted),
       online: (before.online ?? 0) + online,
     });
-    if (isRecord(note.payment)) documents.update(target!, paidAs(note.payment, paid));
+    // What the wallet hasn't paid is left for the transfer or for cash.
+    const untaken = { walletAmount: 0, cashbackAmount: 0 };
+    const payment = { ...note.payment, ...(!money.covered && untaken) };
+    if (isRecord(note.payment)) documents.update(target!, paidAs(payment, paid));
     return settle(money.covered ? 'successful' : 'failed');
   });
   if (target) await checkPayment(host, target);
