@@ -1,3 +1,4 @@
+import { Capacitor } from '@capacitor/core';
 import { showOfflineNotice } from './app/core/offline-notice';
 import { askAhead } from './app/page-records/ask-ahead';
 import { environment } from './environments/environment';
@@ -7,9 +8,8 @@ const retryAfter = 3000;
 function begin(): void {
   // The database's client comes first, so that the server's answers travel beside the rest of the program. A phone that
   // has the program already shows at once what it remembers, and asks later.
-  const program = document.querySelector<HTMLLinkElement>('link[rel=modulepreload]');
-  const fetched = performance.getEntriesByName(program?.href ?? '') as PerformanceResourceTiming[];
-  if (fetched[0]?.transferSize !== 0) askAhead();
+  const [file] = performance.getEntriesByName(import.meta.url) as PerformanceResourceTiming[];
+  if (!Capacitor.isNativePlatform() && file?.transferSize !== 0) askAhead();
 
   import('./app/start')
     .then(({ start }) => start())

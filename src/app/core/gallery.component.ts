@@ -8,7 +8,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { ImgZoom } from './image-modal/img-zoom.directive';
-import { type StoredImage, placeholderImage } from './image-upload';
+import { type StoredImage, isSmallScreen, placeholderImage } from './image-upload';
 
 /** A product's pictures, one at a time. What stands inside lies on them. */
 @Component({
@@ -85,6 +85,6 @@ export class GalleryComponent {
 
   /** The copy for this screen's size. */
   protected address({ url, mob }: Partial<StoredImage>): string {
-    return (window.innerWidth <= 786 && mob) || url || placeholderImage.url;
+    return (isSmallScreen() && mob) || url || placeholderImage.url;
   }
 }

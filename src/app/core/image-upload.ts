@@ -67,6 +67,12 @@ export const placeholderImage: Required<StoredImage> = {
   thumb: placeholder,
 };
 
+/**
+ * A phone, for which the small copies of pictures are good enough. Who asks for the window's width instead has the whole
+ * page laid out for the answer.
+ */
+export const isSmallScreen = () => screen.width <= 786;
+
 /** The size of a data URL's picture in kilobytes of 1000 bytes. */
 export function calculateImageSize(dataUrl: string): number {
   const data = dataUrl.slice(dataUrl.indexOf(',') + 1);

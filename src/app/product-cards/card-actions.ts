@@ -11,7 +11,7 @@ import type { PriceListEntry } from '../catalogue/price-list-entry';
 import type { ProductWithId } from '../catalogue/product';
 import { ProductExtrasService } from '../catalogue/product-extras.service';
 import { Dialogs } from '../core/dialogs';
-import { placeholderImage } from '../core/image-upload';
+import { isSmallScreen, placeholderImage } from '../core/image-upload';
 import { LabelService } from '../core/label.service';
 import { vibrate } from '../core/platform/vibration';
 import { SharedService } from '../core/shared.service';
@@ -41,7 +41,7 @@ export function shownPrice({
 /** The copy for this screen's size. */
 export function shownPicture({ coverPic }: CardProduct): string {
   const { thumb, mob, url } = coverPic ?? {};
-  return (window.innerWidth <= 786 ? thumb : mob) || url || placeholderImage.url;
+  return (isSmallScreen() ? thumb : mob) || url || placeholderImage.url;
 }
 
 /** The wishlist holds main products only. */
