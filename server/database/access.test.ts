@@ -212,6 +212,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/own', { status: 'Confirmed', payment: transfer }, true],
   ['meera', 'orders/away', { payment: transfer }, true],
   ['meera', 'orders/away', { status: 'Confirmed', payment: transfer }, false],
+  ['meera', 'orders/off', { payment: transfer }, true],
+  ['meera', 'orders/off', { status: 'Confirmed', payment: transfer }, false],
   ['meera', 'orders/o1', { status: 'Cancelled', cancelData: {} }, true],
   ['rahul', 'orders/o1', { status: 'Cancelled', cancelData: {} }, false],
   ['meera', 'orders/o2', { status: 'Cancelled' }, false],

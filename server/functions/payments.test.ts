@@ -252,9 +252,15 @@ it('a transfer counts as it was made, though units were taken off meanwhile', as
 it('the wallet pays no part of an order that is cancelled by now', async () => {
   await shop.order('o1');
   await shop.db.update('orders/o1', { status: 'Cancelled' });
-  const part = { userId: 'meera', orderId: 'o1', walletAmount: 100, cashbackAmount: 0 };
-  await shop.call('payments-updateUserWalletAmount', part, 'meera');
+  await shop.db.update('orders/o1', { payment: { completed: true, mode: 'custom' } });
+  const part = { walletAmount: 100, cashbackAmount: 0, transferred: 40 };
+  const sent = { userId: 'meera', orderId: 'o1', ...part };
+  await shop.call('payments-updateUserWalletAmount', sent, 'meera');
   expect(await wallet()).toMatchObject({ balance: 100 });
+  // The transfer was on its way.
+  await shop.db.update('orders/o1', { 'payment.received': true });
+  await shop.settled();
+  expect(await wallet()).toMatchObject({ balance: 140 });
 });
 
 it('a payment that counted is confirmed again when the price has risen since', async () => {

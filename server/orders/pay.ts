@@ -197,14 +197,19 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       documents.get<User>(`users/${uid}`),
     ]);
     if (!order || order.data.userId !== uid) throw refused();
-    // The client may ask late: the order has then come to nothing, or was paid in another way.
-    const isPaidElse =
-      order.data.payment?.completed === true && !isByProof(order.data.payment.mode);
-    if (isCalledOff(order.data) || isPaidElse) return;
-    const purse = walletOf(user?.data);
     const { payment, totalAmountToPaid, unavailablePrice = 0 } = order.data;
+    // The client may ask late: the order was then paid in another way, or has come to nothing.
+    if (payment?.completed && !isByProof(payment.mode)) return;
     // Units may have been taken off since the customer chose, and made the transfer.
     const outside = Math.min(amount(transferred), totalAmountToPaid + unavailablePrice);
+    // Until the staff have seen the money.
+    const isTold = outside > 0 && payment?.completed && payment.received === undefined;
+    const told = isTold ? { 'payment.details': { amount: outside } } : {};
+    if (isCalledOff(order.data)) {
+      if (isTold) documents.update(order.path, told);
+      return;
+    }
+    const purse = walletOf(user?.data);
     const left = totalAmountToPaid - amount(cashbackAmount) - outside;
     const most = Math.min(purse.balance, left);
     const choice = {
@@ -225,10 +230,7 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       walletAmount: taken.walletAmount,
       cashbackAmount: taken.cashbackAmount,
       walletDeducted: taken.walletAmount + taken.cashbackAmount > 0,
-      // Until the staff have seen the money.
-      ...(outside > 0 &&
-        payment?.completed &&
-        payment.received === undefined && { 'payment.details': { amount: outside } }),
+      ...told,
     });
     const held = { wallet: taken.walletAmount, cashback: taken.cashbackAmount };
     documents.set(ledgerPath(orderId), held, { merge: true });
