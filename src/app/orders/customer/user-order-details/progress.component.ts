@@ -62,10 +62,13 @@ export class ProgressComponent {
   protected readonly isSigning = signal(false);
 
   protected readonly hasInvoice = computed(() => {
-    const { invoice, payment } = this.order();
+    const { invoice, payment, status } = this.order();
+    if (invoice?.status === 'generated') return true;
+    // The store makes it when the order is agreed on, and none for what was off before.
+    if (status === 'Pending' || isOff(this.order())) return false;
     const isUnderWay = payment.status === 'failed' || payment.status === 'pending';
     const isPaid = payment.completed || payment.mode === 'cash';
-    return isPaid || (payment.status && !isUnderWay) || invoice?.status === 'generated';
+    return isPaid || (payment.status && !isUnderWay);
   });
 
   constructor() {
