@@ -7,7 +7,7 @@ import type { Picture } from '../../common/records.ts';
 import { sentence } from '../../common/sentences.ts';
 import { isUsedUp } from '../../common/stock.ts';
 import { type Order, type Product, read } from '../records.ts';
-import { recordsOf, regionsAround, searchRecord } from '../search-record.ts';
+import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
 import { onProducts, type Vendor, VENDORS } from './vendors.ts';
 
@@ -97,6 +97,43 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({
     if (found.size > 0) await host.search.save(await recordsOf(host.db, [...found.values()]));
   },
 });
+
+interface Filter {
+  name: string;
+  categories?: string[];
+  brands?: string[];
+}
+
+/** Products keep what they have of a filter under its name. */
+const renamedFilter: Step = {
+  on: 'features/filters/list/{id}',
+  isLong: true,
+  async run(host, { before, after }) {
+    if (!before || !after) return;
+    const old = before.data as unknown as Filter;
+    const { name } = after.data as unknown as Filter;
+    if (old.name === name) return;
+    for (const field of ['categories', 'brands'] as const) {
+      for (const place of old[field] ?? []) {
+        const products = await host.db.query('products', {
+          where: [[field, 'array-contains', place]],
+        });
+        for (const product of products) {
+          for (const { path } of [product, ...(await optionsOf(host.db, product))]) {
+            await renameFilter(host, path, old.name, name);
+          }
+        }
+      }
+    }
+  },
+};
+
+const renameFilter = (host: Host, path: string, from: string, to: string): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const product = await documents.get<{ filters?: Record<string, string[]> }>(path);
+    const { [from]: values, ...others } = product?.data.filters ?? {};
+    if (values) documents.update(path, { filters: { ...others, [to]: values } });
+  });
 
 /** The product's list of its colours. */
 const listOptions: Step = {
@@ -247,5 +284,6 @@ export const catalogueSteps: Step[] = [
   backInStock(OPTION),
   reindexed('categories/{id}', 'categories'),
   reindexed('brands/{id}', 'brands'),
+  renamedFilter,
   rated,
 ];

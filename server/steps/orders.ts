@@ -114,13 +114,12 @@ const bought = onOrder(async (host, id, order, before) => {
   if (isPaidNow) await finishPlans(host, id);
 });
 
-/** What the store adds to an order once it is placed, and its invoice has to name. */
-const added = ({ orderId, vendors = [] }: Order) => `${orderId} ${vendors.length}`;
-
 const drawn = onOrder(async (host, id, order, before, { written }) => {
-  const isBilled = before && isBinding(before) && written && added(before) === added(written);
-  if (isBinding(order) && written?.orderId && !isBilled) {
+  // It may have been returned since.
+  if (written && isBinding(written) && !(before && isBinding(before))) {
     const { generateInvoice } = await read<PaymentSettings>(host.db, 'payment/info');
+    // The invoice names its number and its vendors, which this step doesn't wait for.
+    if (generateInvoice && !order.orderId) await registerOrder(host, id);
     if (generateInvoice) await makeInvoice(host, id);
   }
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);

@@ -246,6 +246,18 @@ it('a product is found where its categories are sold, also after a sale', async 
   expect(await found({ categories: ['juices'] })).toMatchObject({ categoryRegions: ['north'] });
 });
 
+it('products keep what they have of a filter when it gets another name', async () => {
+  const filter = 'features/filters/list/f';
+  await shop.db.set(filter, { name: 'Orign', values: ['Hills', 'Coast'], categories: ['drinks'] });
+  const filters = { Orign: ['Hills'], 'Made of': ['Leaves'] };
+  await shop.db.update('products/tea', { categories: ['drinks'], filters });
+  await shop.db.update(filter, { name: 'Grown in' });
+  await shop.settled();
+  expect(await shop.read('products/tea')).toMatchObject({
+    filters: { 'Grown in': ['Hills'], 'Made of': ['Leaves'] },
+  });
+});
+
 it.each(['widgets/w', 'features/bestsellers'])('%s shows products as they are now', async (at) => {
   const copy = `${at}/products/tea`;
   await shop.db.set(copy, { data: { prodName: 'Tea', prodPrice: 1 } });
