@@ -58,6 +58,9 @@ const newCoupon = (): CouponForm => ({
   selector: 'app-add-coupon-codes',
   templateUrl: './add-coupon-codes.page.html',
   styles: `
+    .blank {
+      padding-block: 0 16px;
+    }
     .pic {
       margin-block: 8px;
     }
