@@ -11,6 +11,7 @@ import { ChatService } from './chat.service';
 const store = vi.hoisted(() => ({
   hasMessage: false,
   presence: [] as object[],
+  sent: [] as object[],
   isHeard: false,
 }));
 
@@ -29,7 +30,7 @@ vi.mock('firebase/firestore', async (original) =>
     updateDoc: async (_place: object, presence: object) => void store.presence.push(presence),
     getDocFromServer: async () => ({ exists: () => store.hasMessage }),
     writeBatch: () => ({
-      set: () => {},
+      set: (_place: object, message: object) => void store.sent.push(message),
       update: () => {},
       commit: () => Promise.reject(new Error('Refused')),
     }),
@@ -80,4 +81,16 @@ it('who was closed in a conversation has left it at the next start', async () =>
   TestBed.tick();
   await vi.waitFor(() => expect(store.presence).toEqual([{ adminActive: false }]));
   expect(await memory.get('openConversation')).toBeUndefined();
+});
+
+it('what was written without a network is sent by the next run', async () => {
+  const memory = TestBed.inject(PhoneMemory);
+  const message = textMessage('user', 'I am downstairs');
+  await memory.set('unsentTexts', { lamp: { message, customerId: 'meera' } });
+  Object.assign(store, { hasMessage: true, sent: [] });
+  TestBed.inject(ChatService);
+  TestBed.inject(Session).begin('meera', 'user');
+  TestBed.tick();
+  await vi.waitFor(async () => expect(await memory.get('unsentTexts')).toEqual({}));
+  expect(store.sent).toEqual([{ ...message, isRead: true }]);
 });
