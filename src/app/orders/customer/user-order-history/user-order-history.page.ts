@@ -7,6 +7,7 @@ import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { Session } from '../../../core/session';
+import { SignInFirstComponent } from '../../../core/sign-in-first.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { AutoConfirmPaymentService } from '../../../payment/auto-confirm-payment.service';
 import { GatewayPaymentsService } from '../../../payment/gateway-payments.service';
@@ -24,6 +25,7 @@ import { OrderRecordsService } from '../../order-records.service';
     IonContent,
     OrderCardComponent,
     PageHeaderComponent,
+    SignInFirstComponent,
     TranslatePipe,
     WaitingComponent,
   ],
@@ -32,7 +34,7 @@ export default class UserOrderHistoryPage {
   private readonly autoConfirm = inject(AutoConfirmPaymentService);
   private readonly gateways = inject(GatewayPaymentsService);
   private readonly records = inject(OrderRecordsService);
-  private readonly session = inject(Session);
+  protected readonly session = inject(Session);
   private readonly nav = inject(NavController);
 
   protected readonly orders = this.records.getOrders(() => this.session.uid());
@@ -61,7 +63,6 @@ export default class UserOrderHistoryPage {
     if (uid !== this.shownUid) this.orders.clear();
     this.shownUid = uid;
     if (uid) void this.orders.load();
-    else this.orders.value.set([]);
   }
 
   ionViewWillLeave(): void {
