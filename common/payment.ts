@@ -35,11 +35,12 @@ export const hasCome = ({ payment }: Paid): boolean =>
 
 interface Booked {
   item: { price: number };
-  payment: { walletAmount?: number; cashbackAmount?: number };
+  payment: { walletAmount?: number; cashbackAmount?: number; details?: { amount?: number } | null };
 }
 
-/** What the customer of a booking has paid by a transfer: all but the wallet's part. */
+/** What the customer of a booking has paid by a transfer: all but the wallet's part. The store says so where that was less. */
 export const transferred = ({ item, payment }: Booked): number =>
+  payment.details?.amount ??
   rounded(item.price - (payment.walletAmount ?? 0) - (payment.cashbackAmount ?? 0));
 
 export interface Purse {

@@ -118,6 +118,11 @@ it('so does a transfer, and the staff see how much they have to look for', async
   await pay('b1', {}, { mode: 'wallet', walletAmount: 101, payment });
   expect(await booking('b1')).toMatchObject({ status: 'accepted', payment: { walletAmount: 0 } });
   expect(await balance()).toBe(100);
+  // Nobody has told the store of this part.
+  const claimed = { ...payment, walletAmount: 49 };
+  await shop.db.update('bookings/b2', { status: 'accepted', payment: claimed });
+  await shop.settled();
+  expect(await booking('b2')).toMatchObject({ payment: { details: { amount: 50 } } });
 });
 
 it('a booking costs what it did when it was made', async () => {

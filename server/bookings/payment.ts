@@ -1,7 +1,7 @@
 // Bookings and subscriptions are paid by the client, which leaves a note of it. What the note says is tested here,
 // and the wallet's part is taken; a payment that doesn't hold is undone.
 import { goodsValue, rounded } from '../../common/money.ts';
-import { splitPayment, transferred } from '../../common/payment.ts';
+import { isByProof, splitPayment, transferred } from '../../common/payment.ts';
 import {
   type Book,
   bookPath,
@@ -283,18 +283,23 @@ function withReceived(book: PaidBook, { item, payment }: Paid): PaidBook {
   return { ...book, received: Math.max(0, rounded(left)) };
 }
 
-/** A client may name less than what is left to collect in cash: it counted on a wallet that hasn't paid. */
-export async function checkCash(host: Host, booking: Doc<Paid>): Promise<void> {
-  const { payment } = booking.data;
+/** A client may name less than what is left for cash or a transfer: it counted on a wallet that hasn't paid. */
+export async function checkRest(host: Host, booking: Doc<Paid>): Promise<void> {
+  const { item, payment } = booking.data;
   const isCash = payment?.mode === 'cash' && payment.completed === false;
-  if (!payment || (!isCash && !payment.partial)) return;
+  const isTold = payment?.completed && isByProof(payment.mode) && payment.received === undefined;
+  if (!item || !payment || !(isCash || isTold || payment.partial)) return;
   const book = await read<PaidBook>(host.db, bookPath(booking.path));
   const price = book.price ?? (await priceOf(host, booking.data));
   const left = rounded(price - heldInAll(book));
-  const [field, named = 0] = isCash
-    ? ['payment.details.amount', payment.details?.amount]
-    : ['payment.partial.cod', payment.partial?.cod];
+  const [field, named = 0] =
+    payment.partial && !isCash
+      ? ['payment.partial.cod', payment.partial.cod]
+      : [
+          'payment.details.amount',
+          isCash ? payment.details?.amount : transferred({ item, payment }),
+        ];
   if (named >= left || left === Infinity) return;
-  if (await settleOpenNotes(host, booking)) return checkCash(host, booking);
+  if (await settleOpenNotes(host, booking)) return checkRest(host, booking);
   await host.db.update(booking.path, { [field]: left });
 }

@@ -249,6 +249,19 @@ it('a transfer counts as it was made, though units were taken off meanwhile', as
   expect(await wallet()).toMatchObject({ balance: 140, cashback: 0 });
 });
 
+it("a transfer has to bring what the wallet didn't, whatever the phone says of it", async () => {
+  await shop.order('o1');
+  await shop.db.update('orders/o1', { payment: { completed: true, mode: 'custom' } });
+  await shop.db.update('users/meera', { 'wallet.balance': 30 });
+  const part = { walletAmount: 100, cashbackAmount: 0, transferred: 40 };
+  const sent = { userId: 'meera', orderId: 'o1', ...part };
+  await shop.call('payments-updateUserWalletAmount', sent, 'meera');
+  expect(await shop.read('orders/o1')).toMatchObject({
+    walletAmount: 30,
+    payment: { details: { amount: 110 } },
+  });
+});
+
 it('the wallet pays no part of an order that is cancelled by now', async () => {
   await shop.order('o1');
   await shop.db.update('orders/o1', { status: 'Cancelled' });

@@ -111,6 +111,12 @@ function suppliedDeliveries({ products, unavailable = {} }: Order, line: Line): 
   return Math.floor(units / (Number(line.subData?.['qtyPerDay']) || 1));
 }
 
+function monthsBefore(date: Date, months: number): Date {
+  const before = new Date(date);
+  before.setMonth(before.getMonth() - months);
+  return before;
+}
+
 const usedShare = (from: Date, to: Date, now: Date): number =>
   Math.min(1, Math.max(0, (now.getTime() - from.getTime()) / (to.getTime() - from.getTime())));
 
@@ -130,7 +136,7 @@ export async function prepareEnd(
   let brought = plans.reduce((sum, { price, made }) => sum + price * made, -onDays);
   const changes: Fields = {};
   if (customer && membership) {
-    const { price, from, endsAt } = membership;
+    const { price, endsAt, months = 0, from = monthsBefore(endsAt, months) } = membership;
     const used = usedShare(from, endsAt, host.now());
     brought += Math.min(price, order.data.totalAmountToPaid) * used;
     // Only what is paid back is taken away: another order may have lengthened it.

@@ -204,9 +204,8 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
     const outside = Math.min(amount(transferred), totalAmountToPaid + unavailablePrice);
     // Until the staff have seen the money.
     const isTold = outside > 0 && payment?.completed && payment.received === undefined;
-    const told = isTold ? { 'payment.details': { amount: outside } } : {};
     if (isCalledOff(order.data)) {
-      if (isTold) documents.update(order.path, told);
+      if (isTold) documents.update(order.path, { 'payment.details': { amount: outside } });
       return;
     }
     const purse = walletOf(user?.data);
@@ -218,11 +217,10 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       partly: false,
     };
     const ledger = book?.data ?? {};
-    const amounts = amountsOf(order.data, ledger, purse, choice, rules);
-    const taken = amounts ?? {
-      walletAmount: ledger.wallet ?? 0,
-      cashbackAmount: ledger.cashback ?? 0,
-    };
+    const amountsWith = (more: object) =>
+      amountsOf(order.data, ledger, purse, { ...choice, ...more }, rules);
+    // What was taken before stays in any case.
+    const taken = amountsWith({}) ?? amountsWith({ walletAmount: 0, cashbackAmount: 0 })!;
     const wallet = await prepareMoves(documents, uid, walletMoves(orderId, taken, ledger));
     if (!wallet.covered) return;
     wallet.write();
@@ -230,7 +228,8 @@ export async function takeWalletPart(host: Host, uid: string, sent: Fields): Pro
       walletAmount: taken.walletAmount,
       cashbackAmount: taken.cashbackAmount,
       walletDeducted: taken.walletAmount + taken.cashbackAmount > 0,
-      ...told,
+      // What the wallet didn't have is still to come, whatever the client says of its transfer.
+      ...(isTold && { 'payment.details': { amount: Math.max(outside, taken.due) } }),
     });
     const held = { wallet: taken.walletAmount, cashback: taken.cashbackAmount };
     documents.set(ledgerPath(orderId), held, { merge: true });

@@ -2,7 +2,7 @@ import { rounded } from '../../common/money.ts';
 import { makeBookingInvoice } from '../bookings/invoice.ts';
 import { registerParcel, returnCancelled } from '../bookings/parcels.ts';
 import {
-  checkCash,
+  checkRest,
   checkPayment,
   notePaid,
   notePrice,
@@ -65,7 +65,7 @@ const bookingPayment: Step = {
     const isMarked = left!.payment?.completed && !earlier!.payment?.completed;
     if (isStaff && isMarked) await notePaid(host, after.path);
     await checkPayment(host, after.path);
-    if (!isStaff) await checkCash(host, after as unknown as Doc<Paid>);
+    if (!isStaff) await checkRest(host, after as unknown as Doc<Paid>);
     await makeBookingInvoice(host, after.id);
   },
 };
