@@ -50,6 +50,18 @@ test('no screen shows before its texts are there', async ({ page }) => {
   await expect(notice).toBeHidden();
 });
 
+test('a start that lacks its screen begins again until it has it', async ({ page }) => {
+  await page.route('**/*.js', async (route) => {
+    const response = await route.fetch();
+    const isScreen = (await response.text()).includes('app-faq');
+    await (isScreen ? route.abort() : route.fulfill({ response }));
+  });
+  await page.goto('/faq');
+  await expect(page.getByText('No connection to the store')).toBeVisible();
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
+  await expect(page.locator('app-faq ion-header')).toBeVisible();
+});
+
 test('what the built app loads late is there', () => {
   const folder = 'dist/app/browser';
   const read = (file: string) => readFileSync(`${folder}/${file}`, 'utf8');

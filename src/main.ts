@@ -1,9 +1,7 @@
 import { Capacitor } from '@capacitor/core';
-import { showOfflineNotice } from './app/core/offline-notice';
+import { startAgain } from './app/core/offline-notice';
 import { askAhead } from './app/page-records/ask-ahead';
 import { environment } from './environments/environment';
-
-const retryAfter = 3000;
 
 function begin(): void {
   // The database's client comes first, so that the server's answers travel beside the rest of the program. A phone that
@@ -11,12 +9,7 @@ function begin(): void {
   const [file] = performance.getEntriesByName(import.meta.url) as PerformanceResourceTiming[];
   if (!Capacitor.isNativePlatform() && file?.transferSize !== 0) askAhead();
 
-  import('./app/start')
-    .then(({ start }) => start())
-    .catch(() => {
-      setTimeout(() => location.reload(), retryAfter);
-      showOfflineNotice(true);
-    });
+  import('./app/start').then(({ start }) => start()).catch(startAgain);
 }
 
 // A store that answers only its own apps has to hear from the first question on who asks.
