@@ -98,39 +98,29 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({
   },
 });
 
-interface Filter {
-  name: string;
-  categories?: string[];
-  brands?: string[];
-}
-
-/** Products keep what they have of a filter under its name. */
+/** Products keep what they have of a filter under its name. Any product may: its editor offers every filter. */
 const renamedFilter: Step = {
   on: 'features/filters/list/{id}',
   isLong: true,
   async run(host, { before, after }) {
     if (!before || !after) return;
-    const old = before.data as unknown as Filter;
-    const { name } = after.data as unknown as Filter;
-    if (old.name === name) return;
-    for (const field of ['categories', 'brands'] as const) {
-      for (const place of old[field] ?? []) {
-        const products = await host.db.query('products', {
-          where: [[field, 'array-contains', place]],
-        });
-        for (const product of products) {
-          for (const { path } of [product, ...(await optionsOf(host.db, product))]) {
-            await renameFilter(host, path, old.name, name);
-          }
-        }
+    const [from, to] = [String(before.data['name']), String(after.data['name'])];
+    if (from === to) return;
+    for (const product of await host.db.query('products')) {
+      for (const { path, data } of [product, ...(await optionsOf(host.db, product))]) {
+        if ((data as Filtered).filters?.[from]) await renameFilter(host, path, from, to);
       }
     }
   },
 };
 
+interface Filtered {
+  filters?: Record<string, string[]>;
+}
+
 const renameFilter = (host: Host, path: string, from: string, to: string): Promise<void> =>
   host.db.transaction(async (documents) => {
-    const product = await documents.get<{ filters?: Record<string, string[]> }>(path);
+    const product = await documents.get<Filtered>(path);
     const { [from]: values, ...others } = product?.data.filters ?? {};
     if (values) documents.update(path, { filters: { ...others, [to]: values } });
   });

@@ -248,9 +248,9 @@ it('a product is found where its categories are sold, also after a sale', async 
 
 it('products keep what they have of a filter when it gets another name', async () => {
   const filter = 'features/filters/list/f';
-  await shop.db.set(filter, { name: 'Orign', values: ['Hills', 'Coast'], categories: ['drinks'] });
+  await shop.db.set(filter, { name: 'Orign', values: ['Hills', 'Coast'] });
   const filters = { Orign: ['Hills'], 'Made of': ['Leaves'] };
-  await shop.db.update('products/tea', { categories: ['drinks'], filters });
+  await shop.db.update('products/tea', { filters });
   await shop.db.update(filter, { name: 'Grown in' });
   await shop.settled();
   expect(await shop.read('products/tea')).toMatchObject({
