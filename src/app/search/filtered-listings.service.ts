@@ -6,7 +6,7 @@ import { FiltersService } from '../catalogue/filters.service';
 import type { ProductWithId } from '../catalogue/product';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { ProductListsService } from '../catalogue/product-lists.service';
-import { SearchClients, collectionName } from './search-clients';
+import { SearchClients, collectionName, productOf } from './search-clients';
 import { parseArrayOfObjects } from './search-engine.service';
 
 type Condition = [field: string, sign: '=' | '>=' | '<=', value: string | number | boolean];
@@ -53,8 +53,7 @@ export class FilteredListings {
     const filters = joined(wanted, condition, ' AND ', ' OR ');
     const question = { query: '', page, hitsPerPage: pageSize, filters };
     const { hits, nbPages = 0 } = await this.clients.algolia(question, order);
-    const products: ProductWithId[] = hits.map((hit) => ({ ...hit, id: hit.objectID }));
-    return { products, isWhole: page + 1 >= nbPages };
+    return { products: hits.map(productOf), isWhole: page + 1 >= nbPages };
   }
 
   private async askTypesense(
@@ -118,6 +117,8 @@ const joined = (
   or: string,
 ) =>
   groups
-    .map((group) => group.map(written).join(or))
-    .map((text, n) => (groups[n]!.length > 1 ? `(${text})` : text))
+    .map((group) => {
+      const text = group.map(written).join(or);
+      return group.length > 1 ? `(${text})` : text;
+    })
     .join(and);

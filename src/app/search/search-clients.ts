@@ -10,6 +10,12 @@ import { ConfigService } from '../core/config.service';
 /** Typesense's name for all goods. */
 export const collectionName = `${environment.firebase.projectId}-products`;
 
+/** Algolia has a name of its own for a record's id. */
+export const productOf = <T extends { objectID: string }>(hit: T): T & { id: string } => ({
+  ...hit,
+  id: hit.objectID,
+});
+
 /** Algolia's conditions for what a customer finds. */
 export function algoliaScope({ regionId, vendorId }: RegionScope): string {
   const filters = ['status:true'];

@@ -10,7 +10,7 @@ import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
 import { productsByName } from './products-by-name';
-import { SearchClients, algoliaScope, collectionName } from './search-clients';
+import { SearchClients, algoliaScope, collectionName, productOf } from './search-clients';
 
 declare global {
   interface StoredValues {
@@ -73,7 +73,7 @@ export class SearchEngineService {
     });
     return hits
       .filter(({ objectID, parentId }) => objectID !== productId && parentId !== productId)
-      .map((hit) => ({ ...hit, id: hit.objectID }));
+      .map(productOf);
   }
 
   async alogoliaSearchProducts(
@@ -275,7 +275,7 @@ export class SearchEngineService {
     const { hits, nbPages = 0 } = await this.clients.algolia(question);
     if (nbPages === 0) return noProducts;
     if (hits.length === 0 && question.page === nbPages) return noMoreProducts;
-    const wanted = hits.filter(isWanted).map((hit) => ({ ...hit, id: hit.objectID }));
+    const wanted = hits.filter(isWanted).map(productOf);
     append(found, wanted);
     // Colours of one product can fill a page.
     const page = question.page + 1;
