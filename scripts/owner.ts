@@ -1,6 +1,7 @@
 // Reaches the store as its owner: through the running server, or else by opening its data. `PROJECT` names one in the cloud.
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { createInterface } from 'node:readline/promises';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { ToolError } from '../server/roles.ts';
 import type { Owner } from '../server/protocol/owner.ts';
@@ -9,6 +10,15 @@ import { InUseError, StartError, openDatabase } from '../server/database/file.ts
 export function complain(message: string): never {
   console.error(message);
   process.exit(1);
+}
+
+export async function askHere(question: string): Promise<string> {
+  const input = createInterface(process.stdin, process.stdout);
+  try {
+    return await input.question(question);
+  } finally {
+    input.close();
+  }
 }
 
 /** Ends the script with one sentence when the order cannot be carried out. */

@@ -1,6 +1,16 @@
 // `npm run reset`: puts the sample store in the place of everything that there is.
-import { reset } from '../server/hosts/local/reset.ts';
-import { asOwner } from './owner.ts';
+import { resetSample } from '../server/hosts/local/reset.ts';
+import { asOwner, askHere, complain } from './owner.ts';
 
-await asOwner('reset', {}, reset);
+const reset = (order: { name?: string }) =>
+  asOwner('reset', order, (host) => resetSample(host, order));
+
+const { ownName } = await reset({});
+if (ownName) {
+  if (!process.stdin.isTTY) complain(`This is your own shop, "${ownName}": nothing was deleted.`);
+  console.log('This deletes your own shop for good, with its goods, orders and customers.');
+  const name = (await askHere(`To go on, type "${ownName}": `)).trim();
+  if (name !== ownName) complain('Nothing was deleted.');
+  await reset({ name });
+}
 console.log('The sample store is back.');

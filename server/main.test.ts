@@ -86,6 +86,15 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   );
   expect(await run('scripts/role.ts', port, '90000 00006', 'vendor').said()).toMatch(/^Meera now/);
   expect(await read('users/meera', moved)).toContain('"vendor"');
+  const rename = async (stringValue: string) => {
+    const store = { name: nameOf('settings/store'), fields: { storeName: { stringValue } } };
+    const updateMask = { fieldPaths: ['storeName'] };
+    await documents('commit', { writes: [{ update: store, updateMask }] }, moved);
+  };
+  await rename('Hill Grocery');
+  expect(await run('scripts/reset.ts').said()).toMatch(/"Hill Grocery": nothing was deleted/);
+  expect(await read('notes/n', moved)).toContain('kept');
+  await rename('Corner Shop');
   expect(await run('scripts/reset.ts').said()).toBe('The sample store is back.\n');
   expect(await read('users/meera', moved)).toContain('"user"');
   expect(await read('notes/n', moved)).toContain('missing');
