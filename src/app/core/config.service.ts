@@ -10,8 +10,8 @@ import { readSettings } from './stored-settings';
 
 declare global {
   interface StoredValues {
-    /** The merged settings of the last run, so that the next one starts offline. */
-    envConfig: Environment;
+    /** What the store's document said in the last run, so that the next one starts offline. */
+    envConfig: Partial<Environment>;
   }
 }
 
@@ -39,7 +39,6 @@ export class ConfigService {
   async loadConfig(): Promise<void> {
     const cached = await this.memory.get('envConfig');
     if (cached) {
-      // An update of the app may have brought settings that the cache doesn't know.
       this.merged.set({ ...environment, ...cached });
       // The phone may be offline: the cached settings stay in use then.
       void this.firstScreen.stands.then(() => this.getEnvFromDB()).catch(() => undefined);
@@ -52,8 +51,9 @@ export class ConfigService {
     const ref = doc(this.db, 'settings/environment');
     const settings = (await readSettings<Partial<Environment>>(ref, getDocFromServer)) ?? {};
     // An emptied limit is the built-in one again.
-    const given = Object.entries(settings).filter(([, value]) => value !== undefined);
-    this.merged.update((before) => ({ ...before, ...Object.fromEntries(given) }));
-    void this.memory.set('envConfig', this.merged());
+    const entries = Object.entries(settings).filter(([, value]) => value !== undefined);
+    const given: Partial<Environment> = Object.fromEntries(entries);
+    this.merged.set({ ...environment, ...given });
+    void this.memory.set('envConfig', given);
   }
 }
