@@ -38,7 +38,6 @@ function environment(publicAddress: string): Records {
     'settings/environment': {
       ...search,
       storeName: 'Corner Shop',
-      DEFAULT_APP_LANG: 'en',
       productImageLimit: 8,
       useTypesense: false,
       typesense: {
@@ -89,11 +88,8 @@ function store(calendar: Calendar): Records {
       storeName: 'Corner Shop',
       storePhone: '+919000000001',
       whatsappNumber: '9000000001',
-      welcomeMsg: 'Welcome to Corner Shop',
       allowComment: true,
       commentMsg: 'Anything we should know about this item?',
-      allowStoreInfo: true,
-      storeInfo: 'Open every day from 8 to 20.',
       storeAddress: STORE_ADDRESS,
       facebookUrl: 'https://www.facebook.com/cornershop.example',
       twitterUrl: '',

@@ -59,7 +59,21 @@ const listProducts: Step = {
   },
 };
 
+/** New phones start in the store's own language, which they read with the first settings. */
+const firstLanguage: Step = {
+  on: 'languages/{id}',
+  async run(host, { before, written }) {
+    if (before?.data['isDefault'] === written?.data['isDefault']) return;
+    const isDefault = { where: [['isDefault', '==', true]], limit: 1 } satisfies Query;
+    const [language] = await host.db.query('languages', isDefault);
+    if (!language) return;
+    const settings = { DEFAULT_APP_LANG: language.id };
+    await host.db.set('settings/environment', settings, { merge: true });
+  },
+};
+
 export const homePageSteps: Step[] = [
+  firstLanguage,
   listed('products'),
   listed('slides'),
   listProducts,

@@ -264,6 +264,16 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     },
   ],
   [
+    'phones start in the language that was made the default last',
+    [
+      ['anita', 'languages/en', { isDefault: true }],
+      ['anita', 'languages/hi', { isDefault: false }],
+      ['anita', 'languages/en', { isDefault: false }],
+      ['anita', 'languages/hi', { isDefault: true }],
+    ],
+    { 'settings/environment': { DEFAULT_APP_LANG: 'hi' } },
+  ],
+  [
     'goods are sold again as soon as their vendor and the staff sell them',
     [
       ['', 'products/tea', { vendorId: 'vikram' }],

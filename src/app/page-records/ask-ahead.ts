@@ -16,7 +16,10 @@ export const answerAhead = (path: string): Answer | undefined => answers.get(pat
 
 /** Asks for what the first screen shows, while most of the program is still on its way. */
 export function askAhead(): void {
-  follow('settings/environment');
+  follow('settings/environment', ([settings]) => {
+    const code = settings?.get('DEFAULT_APP_LANG') as string | undefined;
+    if (code && code !== 'en') fetchAhead(`assets/i18n/${code}.json`);
+  });
   follow('features/multiRegion');
   let changes: Answer | undefined;
   // As of before the records come: what is changed afterwards has to be asked for at the next start.
@@ -28,6 +31,12 @@ export function askAhead(): void {
     const goods = lists.filter((path) => path.endsWith('/products'));
     for (const path of new Set([...goods, ...lists])) follow(path);
   });
+}
+
+/** Whoever asks for the file later finds it on its way. */
+function fetchAhead(file: string): void {
+  const link = { rel: 'preload', as: 'fetch', crossOrigin: 'anonymous', href: file };
+  document.head.append(Object.assign(document.createElement('link'), link));
 }
 
 function follow(path: string, heard: (answer: Answer) => void = () => {}): void {
