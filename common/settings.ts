@@ -15,7 +15,7 @@ const ON_AT_FIRST: Record<string, Record<string, true>> = {
 const NUMBERS = new Set(
   [
     // settings/environment
-    'scrollLimit usersScrollLimit shopProductsLimit broadcastLimit qtyLeft phoneLength',
+    'scrollLimit usersScrollLimit shopProductsLimit broadcastLimit qtyLeft',
     'orderUploadedDocImgsLimit productImageLimit timeToUpdateAgentLocation',
     // charges, fees and benefits, wherever they stand
     'charge maxCharge price discountedPrice discount maxDiscount months deliveryFreeAmount',

@@ -44,8 +44,6 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
     [store.store_name]: 'Hill Grocery',
     [store.store_phone]: phoneNo,
     [store.address]: '1 Hill Road',
-    [store.welcome_msg]: 'Welcome',
-    [store.store_info]: 'Open all day',
     [store.comment_msg]: 'A wish?',
   });
   await save(owner, store.data_saved_successfully);

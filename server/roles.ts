@@ -1,4 +1,6 @@
 import type { Host } from './host.ts';
+import { wholeNumber } from './phone-number.ts';
+import { read } from './records.ts';
 
 /** What the store's owner asked for can't be done; the message says why. */
 export class ToolError extends Error {}
@@ -17,7 +19,11 @@ export async function giveRole(
   { phone, role, pages }: RoleOrder,
 ): Promise<string> {
   if (!ROLES.includes(role)) throw new ToolError(`The roles are ${ROLES.join(', ')}.`);
-  const phoneNo = wholeNumber(phone);
+  const { defaultCountryCode } = await read<{ defaultCountryCode: string }>(
+    db,
+    'settings/environment',
+  );
+  const phoneNo = wholeNumber(phone, defaultCountryCode);
   // Who has proven to have the number: anybody could write it into the own record.
   const account = await accounts.findByPhone(phoneNo);
   const person = account && (await db.get<{ name?: string }>(`users/${account.uid}`));
@@ -46,10 +52,4 @@ export async function giveRole(
     });
   });
   return name;
-}
-
-/** As accounts have it: without a country, a number is from India. */
-export function wholeNumber(phone: string): string {
-  const digits = phone.replace(/[^\d+]/g, '');
-  return digits.startsWith('+') ? digits : `+91${digits}`;
 }

@@ -1,5 +1,5 @@
 // How a store of somebody's own begins.
-import { wholeNumber } from '../roles.ts';
+import { countryCodeOf, wholeNumber } from '../phone-number.ts';
 import type { ServiceKeys } from '../services/keys.ts';
 import { languages } from './languages.ts';
 import type { Calendar, Records } from './sample.ts';
@@ -19,13 +19,21 @@ const NO_KEYS: ServiceKeys = {
 };
 
 /** What no screen can set, and no store does without. */
-export const firstRecords = (calendar: Calendar, { name, owner }: Shop): Records => ({
-  ...states(),
-  ...languages(calendar),
-  'settings/environment': name
-    ? { storeName: name, razorpay: { description: name, theme: { color: '#2e7d32' } } }
-    : {},
-  'settings/store': { ...(name && { storeName: name }), allowComment: true, allowStoreInfo: true },
-  ...(owner && { 'secrets/owner': { phoneNo: wholeNumber(owner) } }),
-  'secrets/services': { ...NO_KEYS },
-});
+export function firstRecords(calendar: Calendar, { name, owner }: Shop): Records {
+  const phoneNo = owner && wholeNumber(owner);
+  return {
+    ...states(),
+    ...languages(calendar),
+    'settings/environment': {
+      ...(name && {
+        storeName: name,
+        razorpay: { description: name, theme: { color: '#2e7d32' } },
+      }),
+      // The sign-in begins with this country.
+      ...(phoneNo && { defaultCountryCode: countryCodeOf(phoneNo) }),
+    },
+    'settings/store': { ...(name && { storeName: name }), allowComment: true },
+    ...(phoneNo && { 'secrets/owner': { phoneNo } }),
+    'secrets/services': { ...NO_KEYS },
+  };
+}

@@ -73,7 +73,6 @@ export interface Environment {
   storeName: string;
   orderIdPrefix: string;
   defaultCountryCode: string;
-  phoneLength: number;
   currencyCode: string;
   taxType: string;
   defaultProductView: 'list' | 'grid';
@@ -153,7 +152,6 @@ export const environment: Environment = {
   storeName: 'Mirt',
   orderIdPrefix: 'ORD',
   defaultCountryCode: '+91',
-  phoneLength: 10,
   currencyCode: 'INR',
   taxType: 'GST',
   defaultProductView: 'list',

@@ -21,8 +21,10 @@ export class PersonSearch {
   find(text: string): Promise<StoredUser[]> {
     const number = text.replace(/[\s()-]/g, '');
     if (!/^\+?\d+$/.test(number)) return this.searchUserByName(text);
-    const code = number.startsWith('+') ? '' : this.environment.defaultCountryCode;
-    return this.searchUserByNumber(code + number);
+    if (number.startsWith('+')) return this.searchUserByNumber(number);
+    // Many countries put a 0 before a number at home.
+    const { defaultCountryCode } = this.environment;
+    return this.searchUserByNumber(defaultCountryCode + number.replace(/^0/, ''));
   }
 
   @logged(toCaller)

@@ -21,11 +21,8 @@ export interface StoreSettings {
   storeName?: string;
   /** Country code and number. */
   storePhone?: string;
-  welcomeMsg?: string;
   allowComment?: boolean;
   commentMsg?: string;
-  allowStoreInfo?: boolean;
-  storeInfo?: string;
   storeAddress?: StoreAddress;
   facebookUrl?: string;
   twitterUrl?: string;

@@ -32,7 +32,7 @@ import { givenName, isEmail } from '../../user';
 import { AuthService, type SignedIn } from '../../auth.service';
 import { UserService } from '../../user.service';
 import { PhoneFieldComponent } from './phone-field.component';
-import { latinDigits } from './phone-number';
+import { accountNumber, latinDigits } from './phone-number';
 import { Shop } from '../../../settings/shop.service';
 import type { StoreSettings } from '../../../settings/store-settings';
 
@@ -41,6 +41,7 @@ type Caption =
   | 'checking'
   | 'save'
   | 'saving'
+  | 'send_otp'
   | 'sending_otp'
   | 'signing_in'
   | 'submit'
@@ -121,6 +122,7 @@ export default class HomePage {
   protected readonly phoneNotValid = signal(false);
   /** The number has no account yet and may sign up with a provider. */
   protected readonly newUser = signal(false);
+  protected readonly mayChoose = computed(() => this.showSignin() && this.newUser());
   protected readonly iosDevice = isPlatform('ios');
   protected readonly isTooManyOtp = signal(false);
 
@@ -142,6 +144,9 @@ export default class HomePage {
   });
 
   protected readonly btnTxt = signal<Caption>(this.showIdentity() ? 'save' : 'submit');
+  protected readonly caption = computed(() =>
+    this.mayChoose() && this.btnTxt() === 'submit' ? 'send_otp' : this.btnTxt(),
+  );
   /** A second tap would send a second code. */
   protected readonly waiting = computed(() =>
     ['checking', 'verifying', 'sending_otp', 'signing_in', 'saving'].includes(this.btnTxt()),
@@ -152,8 +157,8 @@ export default class HomePage {
     read: ElementRef,
   });
   private userId = this.opening?.userId ?? '';
-  private phoneLength = 10;
-  private ownCountryCode = '';
+  /** As the store knows it. */
+  private fullNumber = '';
   private countResendBtnClicked = 0;
   private countdown?: ReturnType<typeof setInterval>;
 
@@ -207,8 +212,10 @@ export default class HomePage {
 
   async socialLogin(provider: SocialProvider): Promise<void> {
     await this.attempt('signing_in', async () => {
-      const person = await this.auth.socialLogin(provider, this.fullNumber());
+      const person = await this.auth.socialLogin(provider, this.fullNumber);
       if (person) await this.welcome(person);
+      // Others may have claimed this number for an account of theirs.
+      else this.newUser.set(true);
     });
   }
 
@@ -225,18 +232,16 @@ export default class HomePage {
   }
 
   private async checkPhone(): Promise<void> {
-    const length = this.phoneNo().length;
-    const own = this.defaultCountryCode() === this.ownCountryCode;
-    const valid = own ? length === this.phoneLength : length >= 4 && length <= 14;
-    this.phoneNotValid.set(!valid);
-    if (!valid) return;
+    if (this.newUser()) return this.sendCode();
     await this.attempt('verifying', async () => {
-      const { isExist, mode } = await this.auth.checkUserStatus(this.fullNumber());
-      const mayChoose = !isExist && this.environment.socialSigin;
-      this.newUser.set(mayChoose);
+      this.fullNumber = await accountNumber(this.defaultCountryCode() + this.phoneNo());
+      this.phoneNotValid.set(!this.fullNumber);
+      if (!this.fullNumber) return;
+      const { isExist, mode } = await this.auth.checkUserStatus(this.fullNumber);
       // An account signs in the way it was made.
       if (isExist && providers.includes(mode ?? '')) await this.socialLogin(mode as SocialProvider);
-      else if (!mayChoose) await this.sendCode();
+      else if (!isExist && this.environment.socialSigin) this.newUser.set(true);
+      else await this.sendCode();
     });
   }
 
@@ -305,7 +310,7 @@ export default class HomePage {
   private async sendCode(): Promise<void> {
     await this.attempt('sending_otp', async () => {
       this.isTooManyOtp.set(false);
-      await this.auth.login(this.fullNumber()).catch((error: unknown) => {
+      await this.auth.login(this.fullNumber).catch((error: unknown) => {
         this.isTooManyOtp.set(isTooMany(error));
         throw error;
       });
@@ -348,15 +353,11 @@ export default class HomePage {
     await this.nav.navigateRoot(hasToRead ? 'terms-conditions' : 'tabs/tabs/shop-categories');
   }
 
-  private fullNumber = () => this.defaultCountryCode() + this.phoneNo();
-
   // ---- settings
 
   private copySettings(): void {
-    const { defaultCountryCode, phoneLength, taxType } = this.environment;
-    this.ownCountryCode = defaultCountryCode;
-    this.defaultCountryCode.set(this.ownCountryCode);
-    this.phoneLength = phoneLength;
+    const { defaultCountryCode, taxType } = this.environment;
+    this.defaultCountryCode.set(defaultCountryCode);
     this.taxType.set(taxType || 'GST');
   }
 

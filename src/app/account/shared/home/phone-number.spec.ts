@@ -1,4 +1,4 @@
-import { nationalNumber, offeredCountries } from './phone-number';
+import { accountNumber, nationalNumber, offeredCountries } from './phone-number';
 
 it.each([
   ['98450 12345', '9845012345'],
@@ -12,17 +12,31 @@ it.each([
   expect(nationalNumber(typed, '+91')).toBe(number);
 });
 
+it.each([
+  ['+919000000006', '+919000000006'],
+  ['+91900000000', ''],
+  ['+4915112345678', '+4915112345678'],
+  ['+49015112345678', '+4915112345678'],
+  ['+4930123456', '+4930123456'],
+  ['+4912', ''],
+  ['+12125550123', '+12125550123'],
+  ['+15550123', ''],
+])('knows %s as "%s"', async (typed, number) => {
+  expect(await accountNumber(typed)).toBe(number);
+});
+
 const all = [
-  { iso2: 'ae', dialCode: '971' },
-  { iso2: 'in', dialCode: '91' },
-  { iso2: 'us', dialCode: '1' },
-  { iso2: 'ca', dialCode: '1' },
+  { iso2: 'ae', dialCode: '971', priority: 0 },
+  { iso2: 'in', dialCode: '91', priority: 0 },
+  { iso2: 'ca', dialCode: '1', priority: 1 },
+  { iso2: 'us', dialCode: '1', priority: 0 },
 ];
 
 it.each([
   ['the store’s default country', ['in', 'ae'], 'in', '+91', 'in', ['ae', 'in']],
   ['a served country with the store’s code', ['ca', 'ae'], 'ae', '+1', 'ca', ['ae', 'ca']],
   ['the country of the code, when no served one has it', [], 'in', '+971', 'ae', ['ae']],
+  ['the largest country of a shared code', [], 'in', '+1', 'us', ['us']],
   ['no country for an odd code', ['in', 'xx'], 'in', '+', '', ['in']],
 ])('begins with %s', (_case, served, preferred, code, first, offered) => {
   expect(offeredCountries(all, served, preferred, code)).toEqual({ first, offered });

@@ -13,8 +13,18 @@ export function nationalNumber(typed: string, countryCode: string): string {
   return number.replace(countryCode, '').replace(/\D/g, '');
 }
 
+/**
+ * The whole number as accounts have it, without the 0 that many countries put before it at home. Empty when no number of
+ * that country is as long.
+ */
+export async function accountNumber(typed: string): Promise<string> {
+  const { default: phones } = await import('intl-tel-input/utils');
+  const isPossible = phones.isValidNumber(typed, undefined, ['MOBILE', 'FIXED_LINE']);
+  return isPossible ? phones.formatNumber(typed, undefined, 'E164') : '';
+}
+
 /** The countries to offer in the phone field, and the one to begin with: it must have the store's country code. */
-export function offeredCountries<C extends { iso2: string; dialCode: string }>(
+export function offeredCountries<C extends { iso2: string; dialCode: string; priority: number }>(
   all: readonly C[],
   served: string[],
   preferred: string,
@@ -25,7 +35,8 @@ export function offeredCountries<C extends { iso2: string; dialCode: string }>(
   const first =
     all.find((country) => country.iso2 === preferred && fits(country)) ??
     known.find(fits) ??
-    all.find(fits);
+    // Several countries share "+1".
+    all.find((country) => fits(country) && country.priority === 0);
   const offered = new Set(known.map(({ iso2 }) => iso2));
   if (first) offered.add(first.iso2);
   return { first: first?.iso2 ?? '', offered: [...offered] };
