@@ -14,6 +14,8 @@ export interface Book {
   online?: number;
   /** Cash and transfers, once the staff have said that they came. */
   received?: number;
+  /** Who has said so. */
+  receivedBy?: string;
   /** Older books name what went back beside what came in. */
   refunded?: number;
   /** How often money went back: the movements of each time have keys of their own. */
