@@ -2,21 +2,38 @@ import { inject } from '@angular/core';
 import { type NavigationError, Router } from '@angular/router';
 import { startAgain } from './offline-notice';
 
-/**
- * A browser keeps a page open for weeks. When the store has a newer version since, the files of the screens that weren't
- * opened yet are gone: the screen is opened in that version.
- */
+// A browser keeps a page open for weeks. When the store has a newer version since, the files of the screens that weren't
+// opened yet are gone: that version goes on here.
+
+/** Opens the screen that this one couldn't, with all that it was given. */
 export function goOnInNewerVersion({ error, url }: NavigationError): void {
-  // Every browser has words of its own for it.
-  const isFileMissing = error instanceof TypeError && error.message.includes('module');
-  if (!isFileMissing) return;
+  if (!isFileMissing(error)) return;
+  const router = inject(Router);
   // Right at the start there is no other screen to stay on.
-  if (inject(Router).navigated) void openOnline(url);
-  else startAgain();
+  if (!router.navigated) return startAgain();
+  const given = router.currentNavigation()?.extras.state;
+  void ifOnline(url, () => {
+    // As the router writes and reads it.
+    const { navigationId = 0, ɵrouterPageId = 0 } = history.state ?? {};
+    const place = { navigationId: navigationId + 1, ɵrouterPageId: ɵrouterPageId + 1 };
+    history.pushState({ ...given, ...place }, '', url);
+  });
 }
 
+/** Opens the screen below a dialog whose file is gone; there the next tap opens the dialog. */
+export function reloadForDialog(error: unknown): never {
+  if (isFileMissing(error)) void ifOnline(location.href);
+  throw error;
+}
+
+/** Every browser has words of its own for it. */
+const isFileMissing = (error: unknown): boolean =>
+  error instanceof TypeError && error.message.includes('module');
+
 /** Without a network, what is on the screen stays. */
-async function openOnline(url: string): Promise<void> {
+async function ifOnline(url: string, prepare = () => {}): Promise<void> {
   const answer = await fetch(url).catch(() => undefined);
-  if (answer?.ok) location.assign(url);
+  if (!answer?.ok) return;
+  prepare();
+  location.reload();
 }
