@@ -5,6 +5,7 @@ import { ChatService } from './chat/chat.service';
 import { AdminSettingsService } from './settings/admin-settings.service';
 import { WishlistService } from './storefront/wishlist.service';
 import { VendorService } from './vendors/vendor.service';
+import { OpenTopUps } from './wallet/open-top-ups';
 
 interface Starting {
   initializeSubscriptions(): void;
@@ -18,4 +19,5 @@ export const services: Type<Starting>[] = [
   AdminSettingsService,
   WishlistService,
   VendorService,
+  OpenTopUps,
 ];

@@ -3,7 +3,9 @@ import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
+import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
+import { OpenTopUps } from './open-top-ups';
 import { WalletService } from './wallet.service';
 
 /** How each customer's transactions are answered; `last` is the one that the page before ended with. */
@@ -90,11 +92,15 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
   );
 });
 
-it('money that was taken while the connection broke reaches the wallet when it is opened again', async () => {
+it('money that was taken while the connection broke reaches the wallet once there is one', async () => {
   pay.mockResolvedValue(record);
   functions.call.mockRejectedValueOnce(offline).mockResolvedValue({ status: 'success' });
   await wallet.addMoneyWithGateway('meera', 70, 0, 'paytm', pay);
-  for (const uid of ['rahul', 'meera']) await wallet.getWalletTrans(uid);
+  TestBed.inject(OpenTopUps).initializeSubscriptions();
+  for (const uid of ['rahul', 'meera']) {
+    TestBed.inject(Session).begin(uid);
+    dispatchEvent(new Event('online'));
+  }
   await vi.waitFor(() => expect(functions.call).toHaveBeenCalledTimes(2));
   const [first, second] = functions.call.mock.calls;
   expect(second).toEqual(first);

@@ -184,9 +184,7 @@ export class WalletService {
   /** The newest transactions. */
   @logged(toCaller)
   async getWalletTrans(uid: string): Promise<TransactionPage> {
-    void this.creditEarlier(uid).catch((error: unknown) =>
-      this.logger.log(error, 'wallet-service:creditEarlier'),
-    );
+    void this.topUps.reportAll(uid).catch(() => {});
     return this.withOlder(uid, { transactions: [], isComplete: false });
   }
 
@@ -234,7 +232,7 @@ export class WalletService {
     let message: string | undefined;
     try {
       await this.shared.presentLoading();
-      await this.creditEarlier(uid);
+      await this.topUps.reportAll(uid);
       const txnId = this.newTxnId();
       const txnDetails = await pay(txnId);
       const topUp = { uid, mode, amount, balance, txnId };
@@ -262,7 +260,7 @@ export class WalletService {
     for (;;) {
       await this.shared.presentLoading();
       try {
-        return (await this.report(topUp))
+        return (await this.topUps.report(topUp))
           ? this.moved('successfully_added_to_your_wallet', topUp.amount)
           : undefined;
       } catch (error) {
@@ -276,18 +274,6 @@ export class WalletService {
         return this.labels.text('WALLET_SERVICE.added_later');
       }
     }
-  }
-
-  private async report(topUp: TopUp): Promise<boolean> {
-    const name = 'wallet-addMoneyToWalletByUser';
-    const { status } = await this.functions.call<{ status: string }>(name, topUp);
-    await this.topUps.drop(topUp);
-    return status === 'success';
-  }
-
-  /** Money that a gateway took while the connection broke. The store counts each payment once. */
-  private async creditEarlier(uid: string): Promise<void> {
-    for (const earlier of await this.topUps.of(uid)) await this.report(earlier);
   }
 
   /** The store will write the transaction under this id. */
