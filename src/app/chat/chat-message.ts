@@ -17,6 +17,7 @@ export interface ChatMessage {
   type: 'txt' | 'image' | 'order' | 'broadcast';
   /** Not given in a broadcast, which is the store's. */
   author?: Author;
+  /** By the store's clock, since phones' clocks differ. */
   createdAt: Moment;
   /** Whether the other side has seen it; null until then in what the store writes. */
   isRead: boolean | null;
@@ -51,6 +52,9 @@ export interface ChatMessage {
   productId?: string;
 }
 
+/** A message that the store hasn't got yet. */
+export type NewMessage = Omit<ChatMessage, 'createdAt'>;
+
 /** A message as the conversation screens list it; without an id while it is on its way. */
 export interface ChatEntry {
   id?: string;
@@ -58,11 +62,10 @@ export interface ChatEntry {
 }
 
 /** A text that somebody writes now. */
-export const textMessage = (author: Author, message: string): ChatMessage => ({
+export const textMessage = (author: Author, message: string): NewMessage => ({
   type: 'txt',
   author,
   message,
-  createdAt: new Date(),
   isRead: author === 'user' ? false : null,
   published: false,
 });

@@ -1,6 +1,6 @@
 import { noticeLine } from '../../../common/order-notice.ts';
 import type { Moment } from '../core/dates';
-import type { ChatMessage } from './chat-message';
+import type { ChatMessage, NewMessage } from './chat-message';
 
 /** A customer's conversation with the store, `chats/{uid}`. */
 export interface ChatThread {
@@ -39,9 +39,12 @@ export const isSeen = (
 /** Stands in the record of every conversation whose newest message is a picture. */
 export const pictureSent = 'Uploaded an image, click here to see details.';
 
+/** The inbox shows a line of it, and the conversation's record has little room. */
+const longestPreview = 1000;
+
 /** What the inbox shows of the newest message. */
-export function previewOf({ type, status, orderId, message }: ChatMessage): string {
+export function previewOf({ type, status, orderId, message }: NewMessage): string {
   if (type === 'image') return pictureSent;
   if (type === 'order') return noticeLine(orderId, status);
-  return message ?? '';
+  return (message ?? '').slice(0, longestPreview);
 }

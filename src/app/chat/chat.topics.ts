@@ -1,8 +1,8 @@
-import type { ChatMessage } from './chat-message';
+import type { NewMessage } from './chat-message';
 
 declare global {
   interface BusTopics {
     /** Something has happened that the conversation of this customer tells. */
-    'chat:sendMsg': [message: ChatMessage, customerId: string];
+    'chat:sendMsg': [message: NewMessage, customerId: string];
   }
 }

@@ -16,7 +16,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SingleRequest } from '../core/single-request';
 import { Uploads } from '../core/uploads';
 import type { BroadcastMessage } from './broadcast-message';
-import type { ChatMessage } from './chat-message';
+import type { NewMessage } from './chat-message';
 import { ChatService } from './chat.service';
 
 declare global {
@@ -45,7 +45,7 @@ export class MediaService {
   @logged(toCaller)
   async addChatImage(
     customerId: string,
-    message: ChatMessage,
+    message: NewMessage,
     pictures: AddressImageUpload[],
   ): Promise<string> {
     // A message whose pictures can't follow would wait for them for ever.

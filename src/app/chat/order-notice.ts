@@ -1,5 +1,3 @@
-import type { Moment } from '../core/dates';
-
 export type OrderEvent =
   | 'Confirmed'
   | 'Rejected'
@@ -19,7 +17,6 @@ export interface OrderNotice {
   orderId: number;
   /** "user" for what the customer did. */
   author: 'admin' | 'user';
-  createdAt: Moment;
   isRead: true;
   published: true;
   /** Only with "PaymentMsg". */
@@ -39,7 +36,6 @@ export function orderNotice(
     status,
     orderId,
     author,
-    createdAt: new Date(),
     isRead: true,
     published: true,
   };

@@ -7,6 +7,7 @@ import {
   onSnapshot,
   orderBy,
   query,
+  serverTimestamp,
   where,
 } from 'firebase/firestore';
 import type { Units } from '../../../common/taken-off.ts';
@@ -143,10 +144,11 @@ export class OrderRecordsService {
   @logged(toCaller)
   async addOrderMessages(
     orderDocId: string,
-    { createdAt, ...msg }: OrderChatMessage,
+    message: Omit<OrderChatMessage, 'createdAt'>,
     request: SingleRequest,
   ): Promise<void> {
-    await request.send(collection(this.db, `orders/${orderDocId}/messages`), msg, { createdAt });
+    const thread = collection(this.db, `orders/${orderDocId}/messages`);
+    await request.send(thread, message, { createdAt: serverTimestamp() });
   }
 
   private readonly ref = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);

@@ -126,7 +126,7 @@ export class OrderThreadComponent implements OnInit, OnDestroy {
     this.msgTxt.set('');
     // Sent again since the answer got lost, it is the same message.
     if (this.last.msg !== msg) this.last = { msg, request: new SingleRequest() };
-    const message = { createdAt: new Date(), author: this.side(), msg, userId: this.userId() };
+    const message = { author: this.side(), msg, userId: this.userId() };
     const send = this.records.addOrderMessages(this.orderDocId(), message, this.last.request);
     const isSent = await send.then(
       () => true,

@@ -32,7 +32,13 @@ import { onKeyboard } from '../../core/platform/keyboard';
 import { PhoneMemory } from '../../core/phone-memory';
 import { SharedService } from '../../core/shared.service';
 import { ToldFailure } from '../../core/told-failure';
-import { type Author, type ChatEntry, type ChatMessage, textMessage } from '../chat-message';
+import {
+  type Author,
+  type ChatEntry,
+  type ChatMessage,
+  type NewMessage,
+  textMessage,
+} from '../chat-message';
 import { ChatService } from '../chat.service';
 import { MediaService } from '../media.service';
 import { MessageComponent } from './message.component';
@@ -147,9 +153,10 @@ export class ConversationComponent {
   protected sendMessage(): void {
     const customerId = this.customerId();
     if (!this.userMsgTxt() || !customerId) return;
-    const msgData = textMessage(this.side(), this.userMsgTxt());
+    const message = textMessage(this.side(), this.userMsgTxt());
+    const msgData = { ...message, createdAt: new Date() };
     this.allMsgs.update((entries = []) => [...entries, { msgData }]);
-    void this.chat.sendMsg(msgData, customerId);
+    void this.chat.sendMsg(message, customerId);
     this.userMsgTxt.set('');
     this.scrollToBottom();
   }
@@ -160,7 +167,7 @@ export class ConversationComponent {
     const url = await this.pictures.pick();
     if (!url || !customerId) return;
     const pictures = [{ url, size: calculateImageSize(url) }];
-    const message: ChatMessage = {
+    const message: NewMessage = {
       ...textMessage(this.side(), ''),
       type: 'image',
       message: null,

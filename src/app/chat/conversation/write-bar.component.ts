@@ -17,6 +17,7 @@ import { arrowUp } from 'ionicons/icons';
         <ion-textarea
           autoGrow
           name="message"
+          [maxlength]="5000"
           [attr.aria-label]="'CHAT_BOT.type_a_message' | translate"
           [placeholder]="'CHAT_BOT.type_a_message' | translate"
           [rows]="1"
