@@ -34,7 +34,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   test.slow();
   const [owner, customer] = await Promise.all([phone(), phone()]);
   await Promise.all([owner.goto('/'), customer.goto('/')]);
-  const phoneNo = await join(owner, 'Olga');
+  const phoneNo = await join(owner, 'Olga', false);
   const env = { ...process.env, DATA: 'tmp/empty' };
   execFileSync(process.execPath, ['scripts/role.ts', phoneNo, 'admin'], { env });
 
@@ -108,7 +108,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   }).toPass({ timeout: 60_000 });
   await expect(customer.getByText('Hill Grocery')).toBeVisible();
   await expect(customer.getByText(en.SHOP_CATEGORIES.no_sections)).toHaveCount(0);
-  await join(customer, 'Asha');
+  await join(customer, 'Asha', false);
   await openTab(customer, en.SIDEMENU.offers);
   await expect(customer.getByRole('heading', { name: 'Tea week' })).toBeVisible();
   await openTab(customer, en.SIDEMENU.categories);

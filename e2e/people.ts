@@ -82,19 +82,19 @@ export async function signUp(page: Page, name: string): Promise<string> {
 }
 
 /** The same in an app that is open already. */
-export async function join(page: Page, name: string): Promise<string> {
+export async function join(page: Page, name: string, hasTerms = true): Promise<string> {
   const phoneNo = newNumber();
   await chooseSignIn(page);
   await askForCode(page, phoneNo);
   await enterCode(page, code);
-  await introduce(page, name);
+  await introduce(page, name, hasTerms);
   return phoneNo;
 }
 
 /** What the shop asks of a number that it doesn't know yet. */
-export async function introduce(page: Page, name: string): Promise<void> {
+export async function introduce(page: Page, name: string, hasTerms = true): Promise<void> {
   await page.getByLabel(en.SHARED.name).filter({ visible: true }).fill(name);
   await button(page, en.HOME.save).click();
-  await button(page, en.TERMS_CONDITIONS.accept).click();
+  if (hasTerms) await button(page, en.TERMS_CONDITIONS.accept).click();
   await expect(page).toHaveURL(/shop-categories/);
 }

@@ -29,6 +29,20 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await askForCode(page, newNumber());
   await enterCode(page, '000000');
   await expect(page.getByText(en.AUTH_SERVICE.otp_did_not_match)).toBeVisible();
+
+  // A code serves once, also when its answer gets lost.
+  const answer = /signInWithPhoneNumber/;
+  await page.route(answer, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await enterCode(page, code);
+  await expect(page.getByText(en.SHARED.some_issue_msg)).toBeVisible();
+  await page.unroute(answer);
+  await enterCode(page, code);
+  await expect(page.getByText(en.AUTH_SERVICE.otp_used_up)).toBeVisible();
+  await button(page, HOME.resend_otp).click();
+  await expect(button(page, HOME.submit)).toBeEnabled();
   await enterCode(page, code);
 
   await expect(page.getByText(HOME.personal_details)).toBeVisible();
@@ -39,6 +53,9 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await page.getByLabel(HOME.email).fill('nina@example.com');
   await button(page, HOME.save).click();
 
+  // The terms wait for who begins anew in place of accepting them.
+  await expect(button(page, en.TERMS_CONDITIONS.accept)).toBeVisible();
+  await page.goto('/');
   await button(page, en.TERMS_CONDITIONS.accept).click();
 
   await expect(tabs(page)).toHaveText([

@@ -29,7 +29,7 @@ import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { givenName, isEmail } from '../../user';
-import { AuthService, type SignedIn } from '../../auth.service';
+import { AuthService, type SignedIn, isUsedUp } from '../../auth.service';
 import { UserService } from '../../user.service';
 import { PhoneFieldComponent } from './phone-field.component';
 import { accountNumber, latinDigits } from './phone-number';
@@ -283,6 +283,7 @@ export default class HomePage {
       await work();
     } catch (error) {
       this.otpValue.set('');
+      if (isUsedUp(error)) this.offerNewCode();
       await this.shared.presentToast(this.auth.reason(error, otherwise));
     }
     this.btnTxt.set(this.showIdentity() ? 'save' : 'submit');
@@ -332,6 +333,13 @@ export default class HomePage {
     this.showIdentity.set(true);
   }
 
+  private offerNewCode(): void {
+    clearInterval(this.countdown);
+    this.timer.set(0);
+    this.countResendBtnClicked = 0;
+    this.showResendBtn.set(true);
+  }
+
   private resendCodeTimer(): void {
     clearInterval(this.countdown);
     this.showResendBtn.set(false);
@@ -349,7 +357,7 @@ export default class HomePage {
     // The person may shop somewhere else.
     this.shared.regionEvSubscribed = false;
     const user = await this.users.getUserDetails(this.userId).catch(() => undefined);
-    const hasToRead = user?.readTerms === false;
+    const hasToRead = await this.users.hasToAcceptTerms(user);
     await this.nav.navigateRoot(hasToRead ? 'terms-conditions' : 'tabs/tabs/shop-categories');
   }
 
