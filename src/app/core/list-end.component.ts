@@ -3,6 +3,7 @@ import {
   DestroyRef,
   ElementRef,
   afterNextRender,
+  effect,
   inject,
   input,
   signal,
@@ -70,6 +71,13 @@ export class ListEndComponent {
       changes.observe(this.element.parentElement!, { childList: true, subtree: true });
     };
     afterNextRender(() => void watch());
+    // What was asked for reaches the list later than its answer, and some of it wasn't asked for here.
+    effect(() => {
+      this.rows()?.isWhole();
+      this.more();
+      this.disabled();
+      this.look();
+    });
     inject(DestroyRef).onDestroy(() => {
       isGone = true;
       this.nearness?.disconnect();
@@ -77,7 +85,7 @@ export class ListEndComponent {
     });
   }
 
-  /** With new rows the end may still be near, which the browser tells only when it is asked anew. */
+  /** After a change the end may still be near, which the browser tells only when it is asked anew. */
   private look(): void {
     this.nearness?.unobserve(this.element);
     this.nearness?.observe(this.element);
@@ -91,6 +99,6 @@ export class ListEndComponent {
     this.hasNewRows = false;
     await more().finally(() => this.isReading.set(false));
     // What has brought none isn't asked for again, until somebody scrolls.
-    if (this.hasNewRows || rows?.isWhole() === false) this.look();
+    if (this.hasNewRows) this.look();
   }
 }

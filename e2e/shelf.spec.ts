@@ -1,0 +1,56 @@
+import { type Page, expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { bundled } from '../server/proof/running-store.ts';
+import type { attempt } from './curious.ts';
+import { button, people, signIn } from './people.ts';
+import { test } from './phones.ts';
+
+declare const program: { attempt: typeof attempt };
+
+/** Three pages of a listing, and six of what a search finds. */
+const count = 105;
+
+async function fillShelf(admin: Page): Promise<void> {
+  await admin.addScriptTag({ content: await bundled('../../e2e/curious.ts') });
+  const outcomes = await admin.evaluate((last) => {
+    const jar = (n: number) => ({
+      prodName: `Jar ${n}`,
+      nameToSearch: `jar ${n}`,
+      price: 10,
+      discountedPrice: 10,
+      status: true,
+      brands: ['cellar'],
+      // They come last in the lists of other journeys.
+      sortedAt: -n,
+    });
+    const numbers = Array.from({ length: last }, (_, n) => n + 1);
+    return Promise.all(numbers.map((n) => program.attempt('set', `products/jar-${n}`, jar(n))));
+  }, count);
+  expect(new Set(outcomes)).toEqual(new Set(['done']));
+}
+
+async function scrollToEnd(page: Page): Promise<void> {
+  const cards = page.locator('app-general-face');
+  await expect(cards.first()).toBeVisible();
+  await page.mouse.move(195, 500);
+  await expect(async () => {
+    await page.mouse.wheel(0, 5000);
+    await expect(cards).toHaveCount(count, { timeout: 100 });
+  }).toPass({ intervals: [50], timeout: 60_000 });
+}
+
+test('a shelf of several pages is shown to its end', async ({ phone }) => {
+  const [admin, guest] = [await phone(), await phone()];
+  await signIn(admin, people.admin);
+  await fillShelf(admin);
+
+  await guest.goto('/shop;brandId=cellar');
+  await scrollToEnd(guest);
+  await button(guest, en.SHOP.show_as_grid).click();
+  await scrollToEnd(guest);
+
+  await button(guest, en.SHARED.search).click();
+  await guest.getByRole('searchbox').fill('jar');
+  await expect(button(guest, en.SHOP.sort_popularity)).toBeHidden();
+  await scrollToEnd(guest);
+});
