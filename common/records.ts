@@ -98,8 +98,6 @@ export interface LineRecord extends PricedLine {
   color?: { name?: string };
   description?: string;
   pack?: { weight: string; variantType?: string; price?: number; perPcPrice?: number };
-  /** Of one unit that is sold by the piece; the staff may count them anew. */
-  totalPieces?: number;
   isCod?: boolean;
   /** The most of it that one order may hold. */
   maxQty?: number;

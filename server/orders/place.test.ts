@@ -341,7 +341,7 @@ it.each<[string, object, object]>([
   expect(await order('o2')).toMatchObject({ region: '' });
 });
 
-it('counts what is sold by the piece, so that the staff can correct the number', async () => {
+it('knows the price of each piece, so that the staff can correct their number', async () => {
   await shop.db.update('products/tea', {
     isPriceList: true,
     variantType: 'pieces',
@@ -350,5 +350,5 @@ it('counts what is sold by the piece, so that the staff can correct the number',
   const pack = { weight: '6', variantType: 'pieces' };
   const products = [{ ...TEA, price: 48, quantity: 2, pack }];
   await place({ products, totalAmountToPaid: 136 });
-  expect((await order()).products).toMatchObject([{ totalPieces: 6, pack: { perPcPrice: 8 } }]);
+  expect((await order()).products).toMatchObject([{ price: 48, pack: { perPcPrice: 8 } }]);
 });

@@ -237,12 +237,14 @@ async function orderFrom(
   } as unknown as Order;
 }
 
-/** What is sold by the piece comes with their number, which the staff may change at the price that was agreed. */
+/** The staff may change the number of its pieces, at the price of each that was agreed. */
 function inPieces(line: Line): Line {
   const { pack, price } = line;
   if (pack?.variantType !== 'pieces') return line;
-  const totalPieces = Number.parseInt(pack.weight, 10) || 1;
-  return { ...line, totalPieces, pack: { ...pack, perPcPrice: price / totalPieces } };
+  return {
+    ...line,
+    pack: { ...pack, perPcPrice: price / (Number.parseInt(pack.weight, 10) || 1) },
+  };
 }
 
 /** Pictures are stored by the client, and only named here. */

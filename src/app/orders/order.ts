@@ -85,8 +85,6 @@ export interface OrderLine extends Omit<CartLine, 'pack'> {
   vendorStatus?: VendorLineStatus;
   /** The customer's stars; 0 while there are none. */
   rating?: number;
-  /** For packs of "pieces": how many there are in the line. */
-  totalPieces?: number;
 }
 
 /** An order, `orders/{id}`. Amounts are in the store's currency. */

@@ -53,8 +53,8 @@ export function withPaymentFee(
 
 /** The staff may have counted its pieces since: each still costs what it did. */
 function asOrdered(line: OrderLine): OrderLine {
-  const { pack, totalPieces } = line;
-  if (!totalPieces || pack?.perPcPrice === undefined) return line;
+  const { pack } = line;
+  if (!pack?.perPcPrice) return line;
   return { ...line, price: pack.perPcPrice * (Number.parseInt(pack.weight, 10) || 1) };
 }
 

@@ -1,7 +1,7 @@
 import type { StoredOrder } from '../../order';
 import { withPieceCounts } from './piece-counts';
 
-const eggs = { price: 40, quantity: 1, totalPieces: 4, pack: { perPcPrice: 10 } };
+const eggs = { price: 40, quantity: 1, pack: { variantType: 'pieces', perPcPrice: 10 } };
 const rice = { price: 50, quantity: 3 };
 const order = (first: object) =>
   ({
@@ -17,14 +17,12 @@ const order = (first: object) =>
 it.each([
   ['one piece less', eggs, { 0: 3 }, 180, 200],
   ['as many as before', eggs, { 0: 4 }, 190, 210],
-  ['two such packs', { ...eggs, quantity: 2 }, { 0: 5 }, 210, 230],
-  ['tax on top of the price', { ...eggs, gst: 5, gstExclusive: true }, { 0: 6 }, 211, 231],
+  ['two such packs, with a piece less in one', { ...eggs, quantity: 2 }, { 0: 7 }, 220, 200],
+  ['tax on top of the price', { ...eggs, gst: 5, gstExclusive: true }, { 0: 6 }, 213, 231],
   ['a line without pieces', eggs, { 1: 9 }, 190, 210],
-])('%s', (_, line, counts, productsPrice, totalAmountToPaid) => {
-  const counted = withPieceCounts(order(line), counts);
-  expect(counted).toMatchObject({
-    totalMrp: productsPrice,
-    productsPrice,
+])('%s', (_, line, counts, totalMrp, totalAmountToPaid) => {
+  expect(withPieceCounts(order(line), counts)).toMatchObject({
+    totalMrp,
     totalAmountToPaid,
     couponDiscount: 20,
     payment: { details: { amount: totalAmountToPaid } },
