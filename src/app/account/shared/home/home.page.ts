@@ -175,6 +175,8 @@ export default class HomePage {
     this.copySettings();
     void this.setCountriesOptions();
     void this.chooseFirstStep();
+    // What it takes to know numbers comes while one is typed.
+    void accountNumber('').catch(() => undefined);
   }
 
   ionViewWillLeave(): void {

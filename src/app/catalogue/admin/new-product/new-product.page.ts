@@ -13,6 +13,7 @@ import { ConfigService } from '../../../core/config.service';
 import { Edit } from '../../../core/edit';
 import type { ImageUpload } from '../../../core/image-upload';
 import { type KeyOf, type Label, LabelService } from '../../../core/label.service';
+import { isSame } from '../../../core/merge';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { Session } from '../../../core/session';
@@ -101,6 +102,7 @@ export default class NewProductPage {
   /** The record in the form. A picture that isn't stored yet stands in it as a data URL. */
   protected readonly product = signal(newProduct());
   protected readonly newImages = signal<ImageUpload[]>([]);
+  private openedDeal = this.product().deal;
   private edit = new Edit<Product>(undefined, productRules);
 
   /** The signed-in vendor; nothing for the store's own people. */
@@ -150,6 +152,7 @@ export default class NewProductPage {
     const id = isOptionProduct ? optionId : productId;
     this.edit = new Edit<Product>({ ...product, id }, productRules);
     this.product.set(asTyped(product));
+    this.openedDeal = product.deal;
     return 'ready';
   }
 
@@ -168,7 +171,8 @@ export default class NewProductPage {
   protected async save(): Promise<void> {
     // One that was typed but not added is meant to be kept.
     this.fields()?.addKeyword();
-    const fault = faultOf(this.product(), this.newImages(), this.environment.limitedTimeDeal);
+    const hasNewDeal = !isSame(this.product().deal, this.openedDeal);
+    const fault = faultOf(this.product(), this.newImages(), hasNewDeal);
     if (fault) return this.shared.presentAlert(this.faultText(fault));
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;
     const [done, failed] =

@@ -15,7 +15,7 @@ const list = (...rows: ReturnType<typeof row>[]) => ({
 
 const deal = (...days: [string, string]) => {
   const [start, end] = days.map((date) => ({ date, time: '' }));
-  return { deal: { isAllowed: true, start: start!, end: end! } };
+  return { deal: { isAllowed: true, discount: 10, start: start!, end: end! } };
 };
 
 const whole = { prodName: 'Tea', prodPrice: 10, prodDesc: 'Black', brands: ['hill'] };
@@ -29,6 +29,9 @@ it.each<[string | undefined, Partial<Product>]>([
   ['please_enter_product_price', { prodPrice: 0, priceList: [row(80)] }],
   ['please_enter_all_variants_data_of_product', list()],
   ['please_enter_all_variants_data_of_product', list(row(80), row(null))],
+  ['please_enter_all_variants_data_of_product', list(row(80), row(0))],
+  [undefined, { productType: 'quotation', prodPrice: undefined }],
+  [undefined, { productType: 'quotation', ...list(row(null)) }],
   ['please_enter_stock_of_variants', list({ ...row(80), totalQuantity: '' })],
   [undefined, { discountedPrice: 10, minQty: 2, maxQty: 0 }],
   ['discounted_above_price', { discountedPrice: 11 }],
@@ -38,8 +41,10 @@ it.each<[string | undefined, Partial<Product>]>([
   [undefined, { retailDiscount: 150, retailDiscountType: 'amount' }],
   ['min_above_max', { minQty: 5, maxQty: 3 }],
   ['deal_never_runs', deal('', '')],
-  ['deal_never_runs', deal('2026-03-05', '2026-03-04')],
-  [undefined, deal('2026-03-05', '2026-03-05')],
+  ['deal_never_runs', deal('2999-03-05', '2999-03-04')],
+  ['deal_is_over', deal('2026-03-05', '2026-03-05')],
+  [undefined, deal('2999-03-05', '2999-03-05')],
+  ['deal_needs_discount', { deal: { ...deal('2999-03-05', '2999-03-05').deal, discount: 0 } }],
   ['please_enter_product_description', { prodDesc: '' }],
   ['please_select_any_category_or_brand', { brands: [] }],
   ['value_must_be_less_than_100', { gst: 100.5 }],

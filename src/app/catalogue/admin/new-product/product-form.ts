@@ -1,4 +1,4 @@
-import { dealTimes } from '../../../../../common/line-price.ts';
+import { type Deal, clock, dealTimes } from '../../../../../common/line-price.ts';
 import type { KeyOf } from '../../../core/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/image-upload';
 import { withDiscount } from '../../price-list';
@@ -66,26 +66,38 @@ function discountsOf(product: Product): (number | undefined)[] {
   return [deal?.discount, retail, dailyDiscount, weeklyDiscount, monthlyDiscount];
 }
 
+function faultOfDeal(deal: Deal): KeyOf<'NEW_PRODUCT'> | undefined {
+  const [start, end] = dealTimes(deal);
+  if (!(start < end)) return 'deal_never_runs';
+  if (end <= clock(new Date())) return 'deal_is_over';
+  const { active, users = [] } = deal.specificUsers ?? {};
+  const hasDiscount = deal.discount! > 0 || (active && users.length > 0);
+  return hasDiscount ? undefined : 'deal_needs_discount';
+}
+
 /** The first thing that keeps the product from being saved. */
 export function faultOf(
   product: Product,
   newImages: ImageUpload[],
-  /** The store has deals; else the form doesn't show them. */
-  hasDeals = true,
+  /** An old deal that is over is no fault. */
+  hasNewDeal = true,
 ): KeyOf<'NEW_PRODUCT'> | undefined {
   const { prodName, prodPrice, isPriceList, priceList = [], prodDesc, gst } = product;
   const { deal, discountedPrice, minQty = 0, maxQty } = product;
   const { categories = [], brands = [], images = [], coverPic } = product;
-  const isRowWhole = ({ weight, price }: (typeof priceList)[number]) =>
-    weight && price !== null && price >= 0;
+  // Customers ask for its price, or can't buy it.
+  const hasNoPrice = ['quotation', 'showcase'].includes(product.productType ?? '');
+  const isPriced = (price?: number | null) => hasNoPrice || price! > 0;
   const prices = isPriceList ? priceList : [{ price: prodPrice ?? 0, discountedPrice }];
   const hasCover =
     (coverPic?.url && coverPic.url !== placeholderImage.url) ||
     newImages.some(({ cover }) => cover);
 
   if (!prodName) return 'please_enter_product_name';
-  if (!isPriceList && !(prodPrice! > 0)) return 'please_enter_product_price';
-  if (isPriceList && !(priceList.length > 0 && priceList.every(isRowWhole))) {
+  if (!isPriceList && !isPriced(prodPrice)) return 'please_enter_product_price';
+  const isWhole =
+    priceList.length > 0 && priceList.every((row) => row.weight && isPriced(row.price));
+  if (isPriceList && !isWhole) {
     return 'please_enter_all_variants_data_of_product';
   }
   if (isPriceList && priceList.some(({ totalQuantity }) => totalQuantity === '')) {
@@ -98,10 +110,8 @@ export function faultOf(
   if (prices.some((row) => (row.discountedPrice ?? 0) > row.price)) return 'discounted_above_price';
   if (discountsOf(product).some((discount) => discount! > 100)) return 'discount_above_100';
   if (maxQty && minQty > maxQty) return 'min_above_max';
-  if (hasDeals && deal?.isAllowed) {
-    const [start, end] = dealTimes(deal);
-    if (!(start < end)) return 'deal_never_runs';
-  }
+  const dealFault = hasNewDeal && deal?.isAllowed && faultOfDeal(deal);
+  if (dealFault) return dealFault;
   if (!prodDesc) return 'please_enter_product_description';
   if (categories.length + brands.length === 0) return 'please_select_any_category_or_brand';
   if (images.length + newImages.length > 0 && !hasCover) {

@@ -204,6 +204,7 @@ export class OrderLines {
       'custom-modal',
       false,
     );
+    if (subscription && !subscription.price) return this.askForPrice();
     if (subscription) this.add([{ subscription }]);
   }
 

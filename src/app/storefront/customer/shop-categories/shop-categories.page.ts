@@ -101,7 +101,7 @@ export default class ShopCategoriesPage {
   );
   private readonly regionChoice = injectAsync(() => import('./region-choice'));
   private readonly shared = inject(SharedService);
-  private readonly session = inject(Session);
+  protected readonly session = inject(Session);
   private readonly sharedNew = inject(SharedNewService);
   private readonly sharing = inject(SharingService);
   private readonly memory = inject(PhoneMemory);
