@@ -39,6 +39,8 @@ export interface Account {
   uid: string;
   phoneNo?: string;
   email?: string;
+  /** By which the person signs in with an account elsewhere. */
+  identities: { provider: string; subject: string }[];
   disabled: boolean;
 }
 

@@ -21,6 +21,9 @@ const stored: Record<string, Fields> = {
   'users/meera': person('user'),
   'users/rahul': person('user'),
   'users/sara': person('user', { active: false }),
+  // Written by the store.
+  'users/nina': { role: 'user' },
+  'block/sara': { deleteData: false },
   'features/managers/managersList/manoj': { active: true, permissions: ['admin-orders'] },
   'features/managers/managersList/mira': { active: true, permissions: ['admin-orders'] },
   'features/managers/managersList/idle': { active: false, permissions: ['admin-orders'] },
@@ -169,13 +172,23 @@ const failedPayment = {
   walletAmount: 0,
   cashbackAmount: 0,
 };
-const newUser = { name: 'New', role: 'user', active: true, wallet: { balance: 0, cashback: 0 } };
+const newUser = {
+  name: 'New',
+  role: 'user',
+  active: true,
+  setFromUI: true,
+  wallet: { balance: 0, cashback: 0 },
+};
 const endless = 'x'.repeat(5001);
 const message = { author: 'user', message: 'Hello' };
 
 it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['new', 'users/new', newUser, true],
   ['new', 'users/new', { ...newUser, role: 'admin' }, false],
+  // As long as it could be written anew, it could name another inviter each time.
+  ['new', 'users/new', { ...newUser, setFromUI: false }, false],
+  ['nina', 'users/nina', { ...newUser, referrer: { userId: 'rahul' } }, true],
+  ['meera', 'users/meera', { referrer: { userId: 'rahul' } }, false],
   ['new', 'users/new', { ...newUser, wallet: { balance: 50, cashback: 0 } }, false],
   ['new', 'users/new', { ...newUser, accessByAdmin: true }, false],
   ['meera', 'users/meera', { name: 'M', lastAccessAt: new Date(0) }, true],
@@ -186,6 +199,7 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'block/meera', { deleteData: true }, true],
   ['meera', 'block/meera', { deleteData: true, more: 1 }, false],
   ['meera', 'block/rahul', { deleteData: true }, false],
+  ['sara', 'block/sara', { deleteData: true }, false],
   ['meera', 'users/meera/cart/x', { quantity: 1 }, true],
   ['', 'users/meera/cart/x', { quantity: 1 }, false],
   ['manoj', 'users/meera/addresses/home', { defaultAddress: false }, true],

@@ -2,9 +2,11 @@ import type { Caller, Host } from '../host.ts';
 import type { User } from '../records.ts';
 import { owner } from '../calls/callers.ts';
 
-/** Whether somebody has signed up with the number; asked before there is a sign-in. */
+/** Whether somebody has signed up with the number, and how they sign in; asked before there is a sign-in. */
 export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
   if (typeof phoneNo !== 'string') return { isExist: false, mode: '' };
+  if (await host.accounts.findByPhone(phoneNo)) return { isExist: true, mode: 'otp' };
+  // Who signs in with an account elsewhere has only said which number is theirs.
   const [user] = await host.db.query<User>('users', {
     where: [['phoneNo', '==', phoneNo]],
     limit: 1,

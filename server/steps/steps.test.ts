@@ -1,6 +1,7 @@
 import sharp from 'sharp';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Fields } from '../db.ts';
+import type { Identity } from '../hosts/local/accounts.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
 import { runDaily, secondsToStart } from './daily.ts';
 
@@ -16,6 +17,7 @@ it('a new customer is welcomed, and the one who invited them is thanked', async 
   const terms = { active: true, friendCashback: 50, referrerCashback: 30, cashbackCount: 1 };
   await shop.db.set('settings/referral', terms);
   for (const uid of ['friend', 'other']) {
+    await shop.accounts.create({ uid, phoneNo: uid });
     await shop.writeAs(uid, `users/${uid}`, {
       name: uid,
       role: 'user',
@@ -293,16 +295,44 @@ it('notices reach only the person who uses the phone now', async () => {
   expect(await shop.read('users/meera')).toMatchObject({ deviceTokens: ['p2'] });
 });
 
-it('who comes back after a farewell is not welcomed with money again', async () => {
-  await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });
-  for (const uid of ['first', 'second']) {
-    await shop.accounts.create({ uid, phoneNo: '+91 7' });
-    await shop.writeAs(uid, `users/${uid}`, { name: 'Nina', role: 'user' });
-    await shop.settled();
-    expect(await wallet(uid)).toEqual(uid === 'first' ? { balance: 25, cashback: 0 } : undefined);
-    await shop.writeAs(uid, `block/${uid}`, { deleteData: true });
+it.each<[string, Identity]>([
+  ['a number', { provider: 'phone', subject: '+91 7' }],
+  ['an account elsewhere', { provider: 'google.com', subject: 'nina', email: 'nina@example.com' }],
+])(
+  'who comes back with %s is not welcomed with money again, nor brought by anybody',
+  async (_, who) => {
+    await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });
+    const terms = { active: true, friendCashback: 50, referrerCashback: 30, cashbackCount: 9 };
+    await shop.db.set('settings/referral', terms);
+    const signIn = () =>
+      who.provider === 'phone'
+        ? shop.accounts.withPhone(who.subject)
+        : shop.accounts.withIdentity(who);
+    for (const friend of ['meera', 'rahul', 'anita']) {
+      const { uid } = (await signIn()).account;
+      await shop.writeAs(uid, `users/${uid}`, { role: 'user', referrer: { userId: friend } });
+      await shop.settled();
+      const isFirst = friend === 'meera';
+      expect(await wallet(uid)).toEqual(isFirst ? { balance: 25, cashback: 50 } : undefined);
+      expect((await shop.read(`users/${uid}`))!['referrer']).toEqual(
+        isFirst ? { userId: friend } : {},
+      );
+      // By a farewell, or as a program does it past the store.
+      if (isFirst) await shop.writeAs(uid, `block/${uid}`, { deleteData: true });
+      else await shop.accounts.delete(uid);
+      await shop.settled();
+    }
+    expect(await wallet('rahul')).toEqual({ balance: 0, cashback: 0 });
+  },
+);
+
+it('who is banned can say no farewell', async () => {
+  await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
+  for (const by of ['anita', 'meera']) {
+    await shop.writeAs(by, 'block/meera', { deleteData: true, by });
     await shop.settled();
   }
+  expect(await shop.accounts.findByPhone('+911')).toMatchObject({ disabled: true });
 });
 
 it('the staff read what the contact form brings', async () => {

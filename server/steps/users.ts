@@ -3,16 +3,28 @@ import { introduceAgent } from '../agents.ts';
 import { takeFromList } from '../db.ts';
 import { forget } from '../farewell.ts';
 import { isStaff } from '../calls/callers.ts';
-import type { Host } from '../host.ts';
+import type { Account, Host } from '../host.ts';
 import { forEveryCustomer } from '../people.ts';
 import { read, type User } from '../records.ts';
 import { welcomeFriend } from '../referral.ts';
 import { move } from '../wallet.ts';
 import type { Step } from './step.ts';
 
-/** Who comes back after a farewell isn't welcomed with money once more. The number itself isn't kept. */
-const farewellOf = (phoneNo: string): string =>
-  `farewells/${createHash('sha256').update(phoneNo).digest('hex')}`;
+/** What outlives an account, so that nobody is welcomed with money twice. The number itself isn't kept. */
+const welcomesOf = ({ phoneNo, identities }: Account): string[] =>
+  [phoneNo, ...identities.map(({ provider, subject }) => `${provider} ${subject}`)]
+    .filter((known) => known !== undefined)
+    .map((known) => `welcomes/${createHash('sha256').update(known).digest('hex')}`);
+
+/** Answers whether the person is new here, also when it is asked again for the same account. */
+const isFirstWelcome = (host: Host, account: Account): Promise<boolean> =>
+  host.db.transaction(async (documents) => {
+    const paths = welcomesOf(account);
+    const known = await Promise.all(paths.map((path) => documents.get(path)));
+    if (known.some((welcome) => welcome && welcome.data['uid'] !== account.uid)) return false;
+    for (const path of paths) documents.set(path, { uid: account.uid });
+    return true;
+  });
 
 const openThread = (host: Host, uid: string, user: User): Promise<void> =>
   host.db.transaction(async (documents) => {
@@ -36,8 +48,13 @@ const newUser: Step = {
     if (before || !after) return;
     const user = after.data as User;
     await openThread(host, after.id, user);
-    const { phoneNo } = (await host.accounts.find(after.id)) ?? {};
-    if (phoneNo && (await host.db.get(farewellOf(phoneNo)))) return;
+    const account = await host.accounts.find(after.id);
+    if (!account) return;
+    if (!(await isFirstWelcome(host, account))) {
+      // Nobody has brought who was here before.
+      if (user.referrer) await host.db.update(after.path, { referrer: {} });
+      return;
+    }
     const { newUserWalletAmnt = 0 } = await read<{ newUserWalletAmnt: number }>(
       host.db,
       'settings/wallet',
@@ -89,12 +106,11 @@ const membershipEnd: Step = {
 /** The same mark is a customer's farewell or a ban by the staff; who wrote it decides. */
 const block: Step = {
   on: 'block/{uid}',
-  async run(host, { after, by, params: { uid = '' } }) {
+  async run(host, { before, after, by, params: { uid = '' } }) {
     if (!after || !by) return;
     const deletes = after.data['deleteData'] === true;
-    if (by === uid && deletes) {
-      const { phoneNo } = (await host.accounts.find(uid)) ?? {};
-      if (phoneNo) await host.db.set(farewellOf(phoneNo), { at: host.now() });
+    // Who is banned already doesn't get the number free by a farewell.
+    if (by === uid && deletes && !before) {
       await forget(host, uid, 'gone');
       await host.accounts.delete(uid);
       return;

@@ -51,5 +51,8 @@ const accountFrom = (user?: UserRecord): Account | undefined =>
     uid: user.uid,
     phoneNo: user.phoneNumber,
     email: user.email,
+    identities: user.providerData
+      .filter(({ providerId }) => providerId !== 'phone')
+      .map(({ providerId: provider, uid: subject }) => ({ provider, subject })),
     disabled: user.disabled,
   };

@@ -8,7 +8,6 @@ export interface LocalAccount extends Account {
   /** In milliseconds. */
   created: number;
   lastSignIn: number;
-  identities: { provider: string; subject: string }[];
 }
 
 /** What a provider such as Google says of a person. */
