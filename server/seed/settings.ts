@@ -97,7 +97,7 @@ function store(calendar: Calendar): Records {
       youtubeUrl: 'https://www.youtube.com/@cornershop.example',
       shopInactive: false,
       inactiveMsg: 'We are closed today.',
-      offerMsg: 'Free delivery from 500',
+      offerMsg: 'Fruit baskets for your celebrations: ask us in the chat',
       externalContact: { name: 'Complaints', link: 'https://example.com/complaints' },
       loginPopup: {
         name: true,

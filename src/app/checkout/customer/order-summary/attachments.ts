@@ -3,7 +3,7 @@ import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { SharedService } from '../../../core/shared.service';
-import type { CommentImages, NewOrder } from '../../../orders/order';
+import type { CommentImages, NewOrder, OrderLine } from '../../../orders/order';
 import type { Checkout } from './checkout';
 
 /** What the customer adds to the order: comments and pictures, documents, and a tax number. */
@@ -17,6 +17,9 @@ export class Attachments {
   /** Lines of one product share their pictures. */
   readonly listOfCommentImages = signal<CommentImages>({});
 
+  /** The line whose comment has just been begun. */
+  readonly commenting = signal<number | undefined>(undefined);
+
   readonly uploadDocSettings = computed(() => this.checkout.store().allowImageUpload ?? {});
   readonly uploads = signal<string[]>([]);
   readonly canAddDocument = computed(() => this.uploads().length < this.limit());
@@ -25,9 +28,26 @@ export class Attachments {
   /** Not set until the account is read; then it is the customer's to change. */
   readonly customerGstNo = signal<string | undefined>(undefined);
 
+  /** The store's own question; nothing when it has none. */
+  readonly question = computed(() => {
+    const { active, name } = this.checkout.store().custom ?? {};
+    return active ? name : undefined;
+  });
+  readonly answer = signal('');
+
   constructor(private readonly checkout: Checkout) {}
 
   // ---- comments
+
+  canComment({ orderType }: OrderLine): boolean {
+    return this.showCommentBoxAndImage() && orderType !== 'free';
+  }
+
+  hasComment(line: OrderLine, position: number): boolean {
+    const isBegun = this.commenting() === position || line.commentMsg;
+    const pictures = this.listOfCommentImages()[line.productId] ?? [];
+    return this.canComment(line) && Boolean(isBegun || pictures.length > 0);
+  }
 
   comment(position: number, commentMsg: string): void {
     this.checkout.products.update((lines) =>
@@ -75,13 +95,14 @@ export class Attachments {
 
   // ---- the order
 
-  orderFields(): Pick<NewOrder, 'uploadedDoc' | 'customerGstNo'> {
+  orderFields(): Pick<NewOrder, 'customField' | 'customerGstNo' | 'uploadedDoc'> {
     const { isActive, name = '' } = this.uploadDocSettings();
     return {
       uploadedDoc: {
         name: isActive ? name : '',
         uploads: this.uploads().map((url) => ({ url })),
       },
+      ...(this.answer() && { customField: { name: this.question() ?? '', value: this.answer() } }),
       customerGstNo: this.accountType() === 'business' ? (this.customerGstNo()?.trim() ?? '') : '',
     };
   }

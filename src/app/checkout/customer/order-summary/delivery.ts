@@ -126,7 +126,8 @@ export class DeliveryChoices {
       delivery: this.scheduledDates().length > 0,
       instant: this.instantTime() !== '',
       estimated: isDayOpen && this.estimatedDeliveryTime() !== '',
-      default_delivery: isDayOpen && this.storeDelivers(),
+      // Where the store knows how long it takes to this address, it says that.
+      default_delivery: isDayOpen && this.storeDelivers() && this.estimatedDeliveryTime() === '',
       pickup: this.isStorePickup(),
     };
     // Plans aren't delivered, and subscriptions have days of their own.
