@@ -1,4 +1,5 @@
 // What one unit of a product costs: its price or that of a pack, quantity prices, deals and the retailers' discount.
+import { clock } from './clock.ts';
 
 export interface PriceRow {
   /** The label of the pack, size or weight. */
@@ -46,7 +47,7 @@ export interface UnitPrice {
 export const atLeastNothing = (amount: unknown): number => Math.max(0, Number(amount) || 0);
 
 /** Packs of "pieces" are labelled with their number, and priced by the piece. */
-const piecesIn = (product: CatalogPrices, label: string) =>
+export const piecesIn = (product: CatalogPrices, label: string) =>
   product.variantType === 'pieces' ? Math.max(1, Number.parseInt(label, 10) || 1) : 1;
 
 /** The price of one unit when so many are bought; nothing when the product has no such pack (any more). */
@@ -183,13 +184,4 @@ export const dealTimes = ({ start, end }: Deal, zone?: string): [start: number, 
 function momentOf({ date, time }: DealMoment, untimed: number, zone?: string): number {
   const [days, at] = [clock(date, zone), time ? clock(time, zone) : 0];
   return days - (days % day) + (time ? (at % day) - (at % minute) : untimed);
-}
-
-/** What the clocks of a zone show at a time, as if it were UTC; without a zone, those of this machine. */
-export function clock(time: string | Date, zone?: string): number {
-  const at = new Date(time);
-  // Clients ask for their own zone only: a formatter for others takes a slow one some 300 ms to load.
-  if (!zone) return at.getTime() - at.getTimezoneOffset() * minute;
-  const shown = at.toLocaleString('sv-SE', { timeZone: zone }).replace(' ', 'T');
-  return Date.parse(`${shown}Z`) + (at.getTime() % 1000);
 }

@@ -1,4 +1,5 @@
 // How a store of somebody's own begins.
+import { clockOf } from '../../common/clock.ts';
 import { countryCodeOf, wholeNumber } from '../phone-number.ts';
 import type { ServiceKeys } from '../services/keys.ts';
 import { languages } from './languages.ts';
@@ -32,7 +33,11 @@ export function firstRecords(calendar: Calendar, { name, owner }: Shop): Records
       // The sign-in begins with this country.
       ...(phoneNo && { defaultCountryCode: countryCodeOf(phoneNo) }),
     },
-    'settings/store': { ...(name && { storeName: name }), allowComment: true },
+    'settings/store': {
+      ...(name && { storeName: name }),
+      allowComment: true,
+      clock: clockOf(calendar.zone),
+    },
     ...(phoneNo && { 'secrets/owner': { phoneNo } }),
     'secrets/services': { ...NO_KEYS },
   };

@@ -1,18 +1,29 @@
 // The store's work that no write sets off.
+import { isDeepStrictEqual } from 'node:util';
+import { type ShopClock, clockOf } from '../../common/clock.ts';
 import { settleLate } from '../bookings/payment.ts';
 import { settleUntold } from './untold.ts';
 import { deliverSubscriptions, postponePaused } from '../bookings/subscriptions.ts';
 import type { Host } from '../host.ts';
+import { read } from '../records.ts';
 
 const DAY = 24 * 60 * 60;
 /** A quarter past midnight, in seconds. */
 const START = 15 * 60;
 
 export async function runDaily(host: Host): Promise<void> {
+  await tellClock(host);
   await settleLate(host);
   await postponePaused(host);
   await deliverSubscriptions(host);
   await settleUntold(host);
+}
+
+/** For phones in other zones. The store's owner may have moved it. */
+async function tellClock({ db, zone }: Host): Promise<void> {
+  const store = 'settings/store';
+  const [told, clock] = [(await read<{ clock: ShopClock }>(db, store)).clock, clockOf(zone)];
+  if (!isDeepStrictEqual(told, clock)) await db.set(store, { clock }, { merge: true });
 }
 
 /** Runs the daily work now, and in every night of the store's own zone; answers how to stop that. */

@@ -10,6 +10,7 @@ import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { MultiRegionService } from '../regions/multi-region.service';
+import { Shop } from '../settings/shop.service';
 import { type SubscriptionSchedule, planAnew } from './subscription-plan';
 import { type AddonTemplate, atTodaysPrices } from './addons';
 import { type CartLine, withExtraCharge } from './cart-line';
@@ -28,6 +29,8 @@ type WithExtraCharges = 'order-summary';
 interface Buyer {
   uid?: string;
   isRetailer: boolean;
+  /** Where the shop's clock goes otherwise than the buyer's. */
+  zone?: string;
 }
 
 /** A change of these makes the cart count as updated. */
@@ -49,6 +52,7 @@ export class CartCheckService {
   private readonly environment = inject(ConfigService).environment;
   private readonly functions = inject(ServerFunctions);
   private readonly cartLines = inject(CartLinesService);
+  private readonly shop = inject(Shop);
 
   /** The given lines stay as they are; free ones are left out. */
   async compareCartWithUpdatedCart<Line extends CartLine>(
@@ -98,15 +102,16 @@ export class CartCheckService {
     const uid = this.session.uid();
     const subRole = await this.memory.get('userSubRole');
     const isRetailer = subRole === 'retailer' && this.environment.priceForRetail;
+    const buyer = { uid, isRetailer, zone: this.shop.zone() };
     return Promise.all(
       lines.map(async (line) => {
         const isPlan = line.orderType === 'subscription';
         // What is ordered stays as it was agreed.
         if (agreed.includes(line.orderType ?? '') || (isPlan && page)) return line;
         const product = await this.read(line);
-        const now = product && this.refreshed(line, product, { uid, isRetailer });
+        const now = product && this.refreshed(line, product, buyer);
         if (now && page) return withExtraCharge(now);
-        return now && this.inCart(now, product, { uid, isRetailer });
+        return now && this.inCart(now, product, buyer);
       }),
     );
   }
@@ -158,9 +163,9 @@ export class CartCheckService {
   }
 }
 
-const offerTo = ({ uid }: Buyer, product: Product) => ({
+const offerTo = ({ uid, zone }: Buyer, product: Product) => ({
   ...product,
-  dealDiscount: dealDiscount(product.deal, uid, new Date()),
+  dealDiscount: dealDiscount(product.deal, uid, new Date(), zone),
 });
 
 function priceChange(line: CartLine, now: CartLine): CartLine['priceStatus'] {

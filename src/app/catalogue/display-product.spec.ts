@@ -38,6 +38,12 @@ it.each([
   expect(eggs.priceList?.[0].discountedPrice).toBe(8);
 });
 
+it('an amount for retailers is taken off the pack, also where the price is for a piece', () => {
+  const offer = { retailDiscount: 12, retailDiscountType: 'flat' };
+  const { priceList } = pricesFor({ ...eggs, variantType: 'pieces' }, offer, true);
+  expect(priceList?.map((row) => row.discountedPrice)).toEqual([8, 19]);
+});
+
 it.each([
   [50 * 3_600_000 + 5 * 60_000 + 3_999, '50:05:03'],
   [59_000, '0:00:59'],

@@ -1,11 +1,12 @@
+import { clock } from '../../../common/clock.ts';
 import {
   type PriceSlab,
   type Deal,
   type PersonalOffer,
-  clock,
   dealDiscount,
   dealTimes,
   personalPrice,
+  piecesIn,
 } from '../../../common/line-price.ts';
 import type { PriceListEntry } from './price-list-entry';
 import type { Product, ProductWithId } from './product';
@@ -47,27 +48,32 @@ export function runningDeal(
   deal: Deal | undefined,
   uid: string | undefined,
   now: Date,
+  zone?: string,
 ): DealAnswer {
-  const discount = dealDiscount(deal, uid, now);
+  const discount = dealDiscount(deal, uid, now, zone);
   if (!deal || discount === undefined) return {};
-  const [, end] = dealTimes(deal);
-  return { discount, dealTime: timeLeft(end - clock(now)) };
+  const [, end] = dealTimes(deal, zone);
+  return { discount, dealTime: timeLeft(end - clock(now, zone)) };
 }
 
 type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'priceSlabs'>;
 
 /** The prices of a product, or of each row of its price list, for this customer. */
 export function pricesFor(product: Product, offer: PersonalOffer, isRetailer: boolean): Prices {
-  const selling = (full: number, reduced?: number) =>
+  /** Of a pack that is priced by the piece, an amount is taken off the pack. */
+  const selling = (full: number, reduced?: number, label = '') => {
+    const pieces = piecesIn(product, label);
     // A reduced price of 0 means that there is none, as in the cart.
-    personalPrice({ price: reduced || full, mrpPrice: full }, offer, isRetailer).price;
+    const pack = { price: (reduced || full) * pieces, mrpPrice: full * pieces };
+    return personalPrice(pack, offer, isRetailer).price / pieces;
+  };
   const quantityPrices = product.priceSlabs && {
     priceSlabs: slabsFor(product.priceSlabs, selling),
   };
   if (product.isPriceList) {
     const forCustomer = (row: PriceListEntry) => ({
       ...row,
-      discountedPrice: selling(row.price, row.discountedPrice),
+      discountedPrice: selling(row.price, row.discountedPrice, row.weight),
     });
     return { priceList: product.priceList?.map(forCustomer), ...quantityPrices };
   }
@@ -77,15 +83,17 @@ export function pricesFor(product: Product, offer: PersonalOffer, isRetailer: bo
 
 function slabsFor(
   slabs: NonNullable<Product['priceSlabs']>,
-  selling: (full: number, reduced?: number) => number,
+  selling: (full: number, reduced?: number, label?: string) => number,
 ): Product['priceSlabs'] {
-  const forCustomer = (prices: PriceSlab[] = []) =>
-    prices.map((slab) => ({ ...slab, price: selling(slab.mrp, slab.price) }));
+  const forCustomer = (prices: PriceSlab[] = [], label?: string) =>
+    prices.map((slab) => ({ ...slab, price: selling(slab.mrp, slab.price, label) }));
   const variants = Object.entries(slabs.variantSlabs ?? {});
   return {
     ...slabs,
     singleSlabs: forCustomer(slabs.singleSlabs),
-    variantSlabs: Object.fromEntries(variants.map(([label, own]) => [label, forCustomer(own)])),
+    variantSlabs: Object.fromEntries(
+      variants.map(([label, own]) => [label, forCustomer(own, label)]),
+    ),
   };
 }
 

@@ -13,6 +13,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { MultiRegionService } from '../regions/multi-region.service';
+import { Shop } from '../settings/shop.service';
 import {
   type DealAnswer,
   type DisplayProduct,
@@ -33,6 +34,7 @@ export class ProductDisplayService {
   private readonly regions = inject(MultiRegionService);
   private readonly memory = inject(PhoneMemory);
   private readonly session = inject(Session);
+  private readonly shop = inject(Shop);
 
   /** Changes the product itself, once: give it one as it was read. The user id is absent for a guest. */
   async prepareProductData(data: {
@@ -88,7 +90,7 @@ export class ProductDisplayService {
   async checkLimitedTimeDeal({ deal }: Pick<Product, 'deal'>): Promise<DealAnswer> {
     if (deal?.isAllowed !== true) return {};
     const uid = deal.specificUsers?.active ? this.session.uid() : undefined;
-    return runningDeal(deal, uid, new Date());
+    return runningDeal(deal, uid, new Date(), this.shop.zone());
   }
 
   /** The stock to announce as low, or 0. `index` is the row of a price list. */

@@ -1,5 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { doc, onSnapshot } from 'firebase/firestore';
+import { foreignZone, timeIn } from '../../../common/clock.ts';
 import { settingsAt } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
@@ -29,7 +30,13 @@ export class Shop {
   /** Empty in a shop without any, and until they are known. */
   readonly settings = computed(() => settingsAt<StoreSettings>('settings/store', this.known())!);
 
+  /** Of deals and deliveries; nothing where the phone's own clock goes the same. */
+  readonly zone = computed(() => foreignZone(this.settings().clock));
+
   readonly name = computed(() => this.settings().storeName || this.environment.storeName);
+
+  /** Its clock, as the phone's own functions for dates show it. */
+  readonly now = (): Date => timeIn(this.zone(), new Date());
 
   /** Before the first screen, which would otherwise move when they come. */
   async remember(): Promise<void> {

@@ -1,3 +1,4 @@
+import type { ShopClock } from '../../../common/clock.ts';
 import type { LineRecord } from '../../../common/records.ts';
 
 /** A picture, link or text that the store can switch on. */
@@ -41,6 +42,8 @@ export interface StoreSettings {
     gst?: boolean;
     custom?: Switched;
   };
+  /** The store writes it. */
+  clock?: ShopClock;
   /** Without country code. */
   whatsappNumber?: string;
   notificationMessage?: string;

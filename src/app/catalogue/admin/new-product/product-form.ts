@@ -1,4 +1,5 @@
-import { type Deal, clock, dealTimes } from '../../../../../common/line-price.ts';
+import { clock } from '../../../../../common/clock.ts';
+import { type Deal, dealTimes } from '../../../../../common/line-price.ts';
 import type { KeyOf } from '../../../core/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/image-upload';
 import { withDiscount } from '../../price-list';

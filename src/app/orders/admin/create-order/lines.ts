@@ -12,6 +12,7 @@ import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { NumberPrompt } from '../../../core/number-prompt';
 import { SharedService } from '../../../core/shared.service';
+import { Shop } from '../../../settings/shop.service';
 import { isBooked } from '../../../product-cards/card-actions';
 import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
@@ -32,6 +33,7 @@ export class OrderLines {
   private readonly labels = inject(LabelService);
   private readonly prompt = inject(NumberPrompt);
   private readonly shared = inject(SharedService);
+  private readonly shop = inject(Shop);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
   /** Undefined until something has been searched for. */
@@ -111,7 +113,7 @@ export class OrderLines {
     const { id, subRole } = this.customer() ?? {};
     return {
       ...product,
-      dealDiscount: dealDiscount(product.deal, id, new Date()) || undefined,
+      dealDiscount: dealDiscount(product.deal, id, new Date(), this.shop.zone()) || undefined,
       isRetailer: subRole === 'retailer' && this.environment.priceForRetail,
     };
   }

@@ -25,6 +25,7 @@ import { CardActions, type CardProduct } from '../../../product-cards/card-actio
 import { CartButtonComponent } from '../../../product-cards/cart-button.component';
 import type { ProductClick } from '../../../product-cards/feature-products/feature-products.component';
 import { SearchEngineService } from '../../../search/search-engine.service';
+import { Shop } from '../../../settings/shop.service';
 import { VendorService } from '../../../vendors/vendor.service';
 import type { PageSection } from '../../../page-records/widget';
 import { type NewestRatings, RatingService } from '../../rating.service';
@@ -67,6 +68,7 @@ export default class ProductDetailsPage {
   private readonly options = inject(ProductOptionsService);
   private readonly ratingService = inject(RatingService);
   private readonly session = inject(Session);
+  private readonly shop = inject(Shop);
   private readonly sharedNew = inject(SharedNewService);
   private readonly vendors = inject(VendorService);
 
@@ -192,7 +194,8 @@ export default class ProductDetailsPage {
   /** Once the deal has ended, the product comes again at its usual price. */
   private countdown(): void {
     const { dealActive, deal } = this.data() ?? {};
-    const running = dealActive && runningDeal(deal, this.session.uid(), new Date());
+    const running =
+      dealActive && runningDeal(deal, this.session.uid(), new Date(), this.shop.zone());
     const dealTime = (running && running.dealTime) || '';
     const hasEnded = this.dealTime() && !dealTime;
     this.dealTime.set(spelledOut(dealTime));
