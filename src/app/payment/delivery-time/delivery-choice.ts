@@ -5,11 +5,13 @@ import { deliverySchedule, isWindowOffered } from '../../delivery/delivery-sched
 import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
 import { isStorePickup } from '../../orders/order';
+import { Shop } from '../../settings/shop.service';
 import type { PayableOrder } from '../payable-order';
 
 /** When an order comes, as its customer wants it. Starts with what was chosen at checkout. */
 export class DeliveryChoice {
   private readonly service = inject(DeliverySettingsService);
+  private readonly shop = inject(Shop);
   private readonly rules = new Answer(async () => {
     const [settings, days] = await Promise.all([
       this.service.getDeliverySettingsData(),
@@ -18,7 +20,7 @@ export class DeliveryChoice {
     return { settings, days };
   });
   private readonly settings = computed<DeliverySettings>(() => this.rules.value()?.settings ?? {});
-  private readonly schedule = computed(() => deliverySchedule(this.settings(), new Date()));
+  private readonly schedule = computed(() => deliverySchedule(this.settings(), this.shop.now()));
   readonly scheduledDates = computed(() => this.schedule().dates);
   readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
 
@@ -105,7 +107,7 @@ export class DeliveryChoice {
     const isChosen = this.selectedDate() && this.selectedTime();
     if (isChosen || this.selectedDate() !== this.earlierDate()) return false;
     const end = timeOn(date, scheduledTime.end);
-    return end !== undefined && end > new Date();
+    return end !== undefined && end > this.shop.now();
   }
 
   /** As the order carries it, its date as text. Where nothing is chosen now, what was agreed earlier stays. */

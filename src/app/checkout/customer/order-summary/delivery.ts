@@ -1,4 +1,4 @@
-import { computed, inject, linkedSignal, signal } from '@angular/core';
+import { type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
 import { isOffered, withOption } from '../../../../../common/money.ts';
 import { type Typed, typedNumber } from '../../../../../common/settings.ts';
 import { isSameDay, writeDate } from '../../../core/dates';
@@ -12,6 +12,7 @@ import type {
 } from '../../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import type { NewOrder } from '../../../orders/order';
+import { Shop } from '../../../settings/shop.service';
 import type { Checkout } from './checkout';
 
 /** The ways in which goods reach a customer; the first one that can be had is chosen at the start. */
@@ -35,15 +36,10 @@ export function instantTime(promised: Typed, needed: Typed): string {
   return hours <= 1 ? `${hours * 60} mins` : `${hours} hrs`;
 }
 
-/** The day that is some hours away, as orders keep it. */
-function expectedDay(typedHours: Typed): string {
-  const hours = typedNumber(typedHours);
-  return hours === undefined ? '' : writeDate(Date.now() + hours * 60 * 60 * 1000, 'dddd, MMMM DD');
-}
-
 /** How the order reaches the customer: what the store offers, and what was chosen. */
 export class DeliveryChoices {
   private readonly service = inject(DeliverySettingsService);
+  private readonly shop = inject(Shop);
 
   private readonly storeSettings = signal<DeliverySettings>({});
   private readonly manageSlots = signal<(ManageSlotsDay & { id: string })[]>([]);
@@ -71,19 +67,21 @@ export class DeliveryChoices {
   private readonly schedule = computed(() => {
     const settings = this.settings();
     const isDeliverySchedule = settings.isDeliverySchedule && this.storeDelivers();
-    return deliverySchedule({ ...settings, isDeliverySchedule }, new Date());
+    return deliverySchedule({ ...settings, isDeliverySchedule }, this.shop.now());
   });
   readonly scheduledDates = computed(() => this.schedule().dates);
   readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
-  readonly selectedDate = linkedSignal<Date[], Date | undefined>({
+  // The first free time is chosen, until the customer wants another one.
+  readonly selectedDate: WritableSignal<Date | undefined> = linkedSignal<Date[], Date | undefined>({
     source: this.scheduledDates,
     computation: (dates, earlier) =>
-      dates.find((date) => earlier?.value && isSameDay(date, earlier.value)),
+      dates.find((date) => earlier?.value && isSameDay(date, earlier.value)) ??
+      dates.find((date) => this.timeSchedules().some((time) => !this.disableTime(time, date))),
   });
   readonly selectedTime = linkedSignal<TimeSchedule[], TimeSchedule | undefined>({
     source: () => this.timeSchedules().filter((time) => !this.disableTime(time)),
     computation: (times, { value } = { source: [], value: undefined }) =>
-      times.find(({ start, end }) => start === value?.start && end === value.end),
+      times.find(({ start, end }) => start === value?.start && end === value.end) ?? times.at(0),
   });
 
   // ---- as fast as the store can
@@ -93,17 +91,17 @@ export class DeliveryChoices {
   );
   /** The day on which the store usually brings goods; empty when it doesn't say. */
   readonly storeDeliveryTime = computed(() =>
-    expectedDay(this.settings().isStoreDelivery?.estimatedTime),
+    this.expectedDay(this.settings().isStoreDelivery?.estimatedTime),
   );
   /** Hours, known for some areas. */
   private readonly timeToAddress = computed(
     () => this.checkout.prices()?.delivery.estimatedDeliveryTime,
   );
-  readonly estimatedDeliveryTime = computed(() => expectedDay(this.timeToAddress()));
+  readonly estimatedDeliveryTime = computed(() => this.expectedDay(this.timeToAddress()));
   readonly instantTime = computed(() => {
     const { isActive, time } = this.settings().instantDelivery ?? {};
     const [first] = this.scheduledDates();
-    const isTodayOver = first && !isSameDay(first, new Date());
+    const isTodayOver = first && !isSameDay(first, this.shop.now());
     return isActive && !isTodayOver ? instantTime(time, this.timeToAddress()) : '';
   });
 
@@ -180,10 +178,15 @@ export class DeliveryChoices {
 
   changeDeliveryType(type: DeliveryType): void {
     this.chosenType.set(type);
-    if (this.isStorePickup() && type !== 'pickup') {
-      this.selectedDate.set(undefined);
-      this.selectedTime.set(undefined);
-    }
+  }
+
+  /** The day that is some hours away, as orders keep it; in the evening the store brings nothing more. */
+  private expectedDay(typedHours: Typed): string {
+    const hours = typedNumber(typedHours);
+    if (hours === undefined) return '';
+    const soonest = this.shop.now().getTime() + hours * 60 * 60 * 1000;
+    const firstDay = this.scheduledDates().at(0)?.getTime() ?? 0;
+    return writeDate(Math.max(soonest, firstDay), 'dddd, MMMM DD');
   }
 
   /** The choice as the order carries it. */
