@@ -1,6 +1,7 @@
 import type { PriceListEntry } from '../catalogue/price-list-entry';
 import { badgesOf } from './badges';
-import { type CardProduct, checkPdtStock } from './card-actions';
+import type { LineInCart } from '../cart/cart-line';
+import { type CardProduct, checkPdtStock, shownPack, shownPrice } from './card-actions';
 
 const rows = (...stock: string[]): Partial<CardProduct> => ({
   isPriceList: true,
@@ -38,4 +39,18 @@ it.each<[string, Partial<CardProduct>, string[]]>([
     Number(product.productQty ?? 0),
   );
   expect(badges.map(({ label }) => label.split('.')[1])).toEqual(expected);
+});
+
+it.each([
+  ['the first one', undefined, 25],
+  ['the one that it counts in the cart', '1 kg', 48],
+  ['the first one, when the other is gone', '2 kg', 25],
+])('of several packs a card shows %s', (_, weight, price) => {
+  const priceList = [
+    { weight: '500 g', price: 25, totalQuantity: '' },
+    { weight: '1 kg', price: 48, totalQuantity: '' },
+  ];
+  const line = weight ? ({ pack: { weight } } as LineInCart) : undefined;
+  const product = { id: 'tomatoes', prodName: 'Tomatoes', isPriceList: true, priceList };
+  expect(shownPrice(shownPack(product, line)).now).toBe(price);
 });

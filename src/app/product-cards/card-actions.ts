@@ -38,6 +38,14 @@ export function shownPrice({
   return { now, price, off: getDiscountPercent(now, price) };
 }
 
+/** Of several packs, a card shows the one that it counts in the cart, else the first. */
+export function shownPack(product: CardProduct, line?: LineInCart): CardProduct {
+  const { isPriceList, priceList = [] } = product;
+  const pack = isPriceList && priceList.find(({ weight }) => weight === line?.pack?.weight);
+  if (!pack) return product;
+  return { ...product, priceList: [pack, ...priceList.filter((row) => row !== pack)] };
+}
+
 /** The copy for this screen's size. */
 export function shownPicture({ coverPic }: CardProduct): string {
   const { thumb, mob, url } = coverPic ?? {};

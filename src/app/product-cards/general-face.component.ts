@@ -18,6 +18,7 @@ import {
   getPriceListWeight,
   isBooked,
   showPriceBasedOnType,
+  shownPack,
   shownPicture,
 } from './card-actions';
 import { CardColorsComponent } from './card-colors.component';
@@ -93,13 +94,14 @@ export class GeneralFaceComponent {
   private readonly utils = inject(ProductUtilsService);
   protected readonly vendorSettings = inject(VendorService).vendorSettings;
 
+  protected readonly shown = computed(() => shownPack(this.product(), this.line()));
   protected readonly picture = computed(() => shownPicture(this.product()));
   protected readonly description = computed(() => {
     const { productType, prodShortDesc, prodDesc } = this.product();
     return removeHtml(productType === 'booking' ? prodShortDesc : prodDesc);
   });
   protected readonly duration = computed(() => this.utils.getBookingDuration(this.product()));
-  protected readonly left = computed(() => this.display.showQtyLeftMsg(this.product()));
+  protected readonly left = computed(() => this.display.showQtyLeftMsg(this.shown()));
   protected readonly badges = computed(() => badgesOf(this.product(), this.left()));
   protected readonly isWishlisted = computed(() => this.actions.isWishlisted(this.product()));
 

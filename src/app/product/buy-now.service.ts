@@ -18,15 +18,18 @@ export class BuyNowService {
   private readonly nav = inject(NavController);
   private readonly memory = inject(PhoneMemory);
 
-  /** `others` come along with the line. Nothing happens when the customer calls off the choice of add-ons. */
+  /** `others` come along with the line. Nothing happens when the customer calls off the choice of its add-ons. */
   async checkOut(line: CartLine, others: CartLine[] = []): Promise<void> {
-    const selection = await this.addons.getAddonsIfAny(line);
-    const isExtended = selection.selectedOptions.length > 0;
-    if (selection.required && !isExtended) return;
-    const bought = isExtended ? { ...line, addOns: withAddonSet(undefined, selection) } : line;
+    const bought = await this.withAddons(line);
+    if (!bought) return;
+    const along: CartLine[] = [];
+    for (const other of others) {
+      const wanted = await this.withAddons(other);
+      if (wanted) along.push(wanted);
+    }
 
     // As the cart would show them: at the price that is checked once more before they are paid.
-    const lines = [...others, bought];
+    const lines = [...along, bought];
     const checked = await this.busy.answer(() => this.check.compareCartWithUpdatedCart(lines));
     if (!checked) return;
     const { cartList } = checked;
@@ -38,5 +41,13 @@ export class BuyNowService {
     } else {
       await this.nav.navigateForward('order-summary');
     }
+  }
+
+  /** Nothing when the customer wants none of it. */
+  private async withAddons(line: CartLine): Promise<CartLine | undefined> {
+    const selection = await this.addons.getAddonsIfAny(line);
+    if (selection.selectedOptions.length > 0)
+      return { ...line, addOns: withAddonSet(undefined, selection) };
+    return selection.required ? undefined : line;
   }
 }

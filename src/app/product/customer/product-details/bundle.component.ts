@@ -11,13 +11,22 @@ import {
   type CardProduct,
   checkPdtStock,
   getPriceListWeight,
+  needsOwnScreen,
+  showPriceBasedOnType,
 } from '../../../product-cards/card-actions';
 import { WidgetsService } from '../../../widgets/widgets.service';
 
-/** Of a product with variants the first one goes along. */
+/** The price of the whole pack; of a product with variants the first one goes along. */
+const priceOf = (product: CardProduct): number | undefined =>
+  unitPrice(product, 1, product.isPriceList ? product.priceList?.[0]?.weight : undefined)?.price;
+
+/** What has no price yet, or wants a time, isn't sold by the way. */
 const canGoAlong = (product: ProductWithId): boolean =>
   product.status !== false &&
   !product.inactiveByVendor &&
+  !needsOwnScreen(product) &&
+  showPriceBasedOnType(product) &&
+  !!priceOf(product) &&
   !checkPdtStock({ ...product, priceList: product.priceList?.slice(0, 1) });
 
 /** What is offered together with a product. */
@@ -52,9 +61,7 @@ export class BundleComponent {
 
   protected readonly products = signal<CardProduct[]>([]);
   protected readonly getPriceListWeight = getPriceListWeight;
-  /** Of a product with variants, that of the first one's whole pack. */
-  protected readonly priceOf = (product: CardProduct) =>
-    unitPrice(product, 1, product.isPriceList ? product.priceList?.[0]?.weight : undefined)?.price;
+  protected readonly priceOf = priceOf;
 
   constructor() {
     effect(() => void this.checkForBundleProducts(this.offer()));

@@ -4,11 +4,16 @@ import type { CardProduct } from '../../../product-cards/card-actions';
 
 /** What the customer chooses of a product: one of its variants, and what is offered together with it. */
 export class Choices {
+  /** The sets of variants among which the customer chooses first; those without names are one. */
+  readonly groups = computed(() => {
+    const { groups = [] } = this.product()?.variantGroups ?? {};
+    return groups.some(({ name }) => name) ? groups : [];
+  });
   /** Every product starts with its first group of variants, and with the first of the group. */
   readonly currentGroupIndex = linkedSignal({ source: () => this.product(), computation: () => 0 });
   readonly currentVariantIndex = linkedSignal(() => {
-    const { variantGroups, priceList = [] } = this.product() ?? {};
-    const first = variantGroups?.groups?.[this.currentGroupIndex()]?.variants[0];
+    const { priceList = [] } = this.product() ?? {};
+    const first = this.groups()[this.currentGroupIndex()]?.variants[0];
     return Math.max(
       0,
       priceList.findIndex(({ weight }) => weight === first),
@@ -27,7 +32,7 @@ export class Choices {
 
   /** Only the rows of the chosen group are offered. */
   showVariant({ weight }: PriceListEntry): boolean {
-    const groups = this.product()?.variantGroups?.groups ?? [];
-    return groups.length === 0 || groups[this.currentGroupIndex()].variants.includes(weight);
+    const group = this.groups()[this.currentGroupIndex()];
+    return !group || group.variants.includes(weight);
   }
 }
