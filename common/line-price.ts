@@ -39,8 +39,6 @@ export interface UnitPrice {
   price: number;
   /** Only with a reduced price: what it was before. */
   mrpPrice?: number;
-  /** Only for packs that are counted in pieces. */
-  perPcPrice?: number;
 }
 
 /** Vendors write the records of their goods themselves: nothing in one may lower what other goods cost. */
@@ -67,7 +65,6 @@ export function unitPrice(
 
   const unit: UnitPrice = isQuotation ? { price: 0, mrpPrice: 0 } : { price: charged * pieces };
   if (!isQuotation && charged !== full) unit.mrpPrice = full * pieces;
-  if (row && product.variantType === 'pieces') unit.perPcPrice = charged;
 
   const slab = slabFor(product, quantity, label);
   if (!slab) return unit;

@@ -44,6 +44,8 @@ export interface OrderProblem {
 export interface PlaceAnswer {
   status: 'success' | 'failed';
   orderDocId?: string;
+  /** What it costs: the customer may have read a higher sum. */
+  total?: number;
   /** Nothing when a payment is what failed. */
   problem?: OrderProblem;
 }

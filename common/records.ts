@@ -1,4 +1,5 @@
 // What app and server both know of the store's records. Each side adds what only it needs; `Time` is how it holds a time.
+import type { AddOns } from './add-ons.ts';
 import type { CatalogPrices, Deal, PriceRow } from './line-price.ts';
 import type { LineTax, MemberBenefits, PricedLine } from './money.ts';
 import type { Purse } from './payment.ts';
@@ -59,12 +60,25 @@ export interface Picture {
 export interface ProductRecord extends CatalogPrices {
   prodName: string;
   status?: boolean;
-  priceList?: (PriceRow & { totalQuantity?: string; shippingWeight?: number | null })[];
+  priceList?: (PriceRow & {
+    totalQuantity?: string;
+    shippingWeight?: number | null;
+    sku?: string;
+    barcode?: string;
+    barcodeNo?: string;
+    images?: Picture[];
+  })[];
   /** The stock; "0" means none, empty text that it isn't kept. */
   productQty?: string;
   stopWhenNoQty?: boolean;
+  minQty?: number;
   /** The most that one order may hold; 0 means no limit. */
   maxQty?: number;
+  color?: { name?: string };
+  hsnCode?: string;
+  productCode?: string;
+  barcode?: string;
+  barcodeNo?: string;
   /** Ids of categories and subcategories. */
   categories?: string[];
   brands?: string[];
@@ -83,12 +97,6 @@ export interface ProductRecord extends CatalogPrices {
   coverPic?: Partial<Picture> & { imageId?: string | null };
 }
 
-export interface AddOns {
-  totalPrice?: number;
-  /** The sets that were chosen, by their position. */
-  options?: Record<string, { options: { name: string; price: number }[]; quantity: number }[]>;
-}
-
 /** One ordered product. */
 export interface LineRecord extends PricedLine {
   id?: string;
@@ -105,12 +113,14 @@ export interface LineRecord extends PricedLine {
   vendorStatus?: { id: string; status: string; unavailableQty: number };
   /** The customer's, of what was delivered. */
   rating?: number;
-  addOns?: AddOns;
+  addOns?: Partial<AddOns>;
   gstObj?: LineTax;
   couponDiscount?: number;
   membershipDiscount?: number;
   hsn?: string;
   membershipSettings?: MemberBenefits & { plan?: Plan };
+  /** What the customer has added to it. */
+  commentMsg?: string;
   commentImgs?: Partial<Picture>[];
 }
 
@@ -180,40 +190,29 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   vendorIds?: string[];
 }
 
-/** What a client may send with a new order. The store drops all else: whatever isn't named here, only the store writes. */
+/** All that a phone says of a new order. The store passes over what else comes with it, also in the lines. */
 export const sentWithOrder = [
-  'additionalDiscount',
   'address',
   'autoConfirmOrder',
   'billingAddress',
-  'cashbackAmount',
-  'couponDiscount',
   'couponId',
-  'couponName',
   'customField',
   'customerGstNo',
-  'defaultGst',
-  'delivery',
-  'deliveryGstObj',
-  'deliveryLatLng',
   'deliveryOption',
-  'discountOnMrp',
   'estimatedDeliveryTime',
-  'extraChargeOnOrder',
-  'extraChargeOnPayment',
   'instantDelivery',
-  'membershipDiscount',
-  'message',
   'metaData',
   'orderType',
   'products',
-  'productsPrice',
+  'region',
   'scheduledDate',
   'scheduledTime',
   'storePickupObj',
-  'totalAddonsPrice',
-  'totalAmountToPaid',
-  'totalMrp',
   'uploadedDoc',
-  'walletAmount',
+  // What its customer has read that it costs.
+  'totalAmountToPaid',
+  // Only the staff's word counts.
+  'additionalDiscount',
+  'delivery',
+  'userId',
 ] as const;

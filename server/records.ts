@@ -46,8 +46,18 @@ export interface Order extends OrderRecord<Date, Line> {
   creditNote?: Fields;
   vendors?: { id: string; status: string; vendor: Fields; invoice?: Fields }[];
   resale?: Fields;
-  /** The name of the one where its customer shops. */
+  /** The name of the one where its customer shops, and its vendor. */
   region?: string;
+  vendorId?: string;
+  discount?: number;
+  metaData?: OrderRecord<Date, Line>['metaData'] & {
+    device?: string;
+    orderBy?: { id: string; name: string; role?: string };
+  };
+  estimatedDeliveryTime?: string;
+  instantDelivery?: object;
+  customField?: { name: string; value: string };
+  uploadedDoc?: { name: string; uploads: { url: string }[] };
 }
 
 export interface StoreSettings {
@@ -57,6 +67,9 @@ export interface StoreSettings {
   shopInactive: boolean;
   inactiveMsg: string;
   extraCharge: ExtraCharge;
+  /** A question at checkout, and a document that is asked for there. */
+  custom: { active?: boolean; name?: string };
+  allowImageUpload: { isActive?: boolean; name?: string };
   loginPopup: { custom?: { name?: string } };
   freeProducts: { id: string; orderAmount: number; freeProduct: Line }[];
 }

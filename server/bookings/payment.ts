@@ -18,7 +18,7 @@ import { isGateway } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
 import { type SubscriptionTerms, catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
 import { namesOf, proofOf } from '../gateways/proof.ts';
-import type { AddOns } from '../../common/records.ts';
+import type { AddonSet } from '../../common/add-ons.ts';
 import { type Line, type PaymentSettings, read } from '../records.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
 
@@ -57,7 +57,7 @@ export interface Paid extends Partial<SubscriptionTerms> {
     name?: string;
     price: number;
     allowPayment?: boolean;
-    addOns?: { totalPrice?: number; selectedOptions?: NonNullable<AddOns['options']>[string] };
+    addOns?: { totalPrice?: number; selectedOptions?: AddonSet };
   };
 }
 

@@ -52,6 +52,17 @@ export function readable<T>(value: T, what: string): T {
   return value;
 }
 
+/** The database's times travel as a record of seconds. */
+export function withTimes(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withTimes);
+  if (!isRecord(value)) return value;
+  const { seconds, nanoseconds } = value;
+  if (typeof seconds === 'number' && typeof nanoseconds === 'number') {
+    return new Date(seconds * 1000 + nanoseconds / 1_000_000);
+  }
+  return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, withTimes(item)]));
+}
+
 /** Some callers send numbers as text. */
 export function number(value: unknown, what: string): number {
   const amount = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;

@@ -124,15 +124,6 @@ it('an order without a total is not paid with nothing', async () => {
   });
 });
 
-it('a fee that a phone has made up makes no order cheaper', async () => {
-  const extraChargeOnPayment = { charge: -10_000 };
-  await shop.olderOrder('o1', { ...waiting, totalAmountToPaid: 1, extraChargeOnPayment });
-  await shop.db.update('orders/o1', { extraChargeOnPayment: { charge: 0 } });
-  const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(1) };
-  const answer = await shop.call('payments-ac_saveOrderPaymentDetails', payment, 'meera');
-  expect(answer).toMatchObject({ status: 'failed' });
-});
-
 it('a cash order can be paid online later, at the price of its day', async () => {
   await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
   const sent = { orderDocId: 'o1' };
@@ -187,33 +178,6 @@ it.each([
   const pay = () => shop.call('payments-completePaymentWithWallet', { id: 'o1', ...sent }, 'meera');
   expect([await pay(), await pay()]).toEqual([{ status }, { status }]);
   expect(await wallet()).toMatchObject({ balance });
-});
-
-it.each<[string, Partial<Order>, string]>([
-  ['at its price', {}, 'success'],
-  ['for less than its goods cost', { totalAmountToPaid: 139 }, 'failed'],
-  [
-    'with a price of its own',
-    { products: [{ ...TEA, price: 1 }], totalAmountToPaid: 42 },
-    'failed',
-  ],
-  [
-    'with a gift that nobody promised',
-    { products: [TEA, { ...TEA, orderType: 'free' }] },
-    'failed',
-  ],
-  [
-    'with more than there is',
-    { products: [{ ...TEA, quantity: 6 }], totalAmountToPaid: 340 },
-    'failed',
-  ],
-])('an older order that confirms itself is sold %s', async (_, order, status) => {
-  await shop.olderOrder('o1', { ...waiting, ...order });
-  const { totalAmountToPaid } = (await shop.read<Order>('orders/o1'))!;
-  expect(await save('o1', await shop.paid(totalAmountToPaid))).toMatchObject({ status });
-  expect((await shop.read<Order>('orders/o1'))!.status).toBe(
-    status === 'success' ? 'Confirmed' : 'Pending',
-  );
 });
 
 it.each([true, false])(
@@ -301,10 +265,11 @@ it('a cash order is written once, with its goods taken once', async () => {
     listOfCommentImages: { tea: ['data:image/jpeg;base64,AAAA'] },
     partialPayment: { status: true, cod: 1, online: { amount: 99, completed: true } },
   };
+  await shop.db.update('settings/store', { allowImageUpload: { name: 'List' } });
   const place = () => shop.call('payments-ac_paymentWithCash', sent, 'meera');
   const answers = [...(await Promise.all([place(), place()])), await place()];
   expect(new Set(answers.map((answer) => JSON.stringify(answer)))).toEqual(
-    new Set([JSON.stringify({ status: 'success', orderDocId: 'tap' })]),
+    new Set([JSON.stringify({ status: 'success', orderDocId: 'tap', total: 140 })]),
   );
   const written = await shop.read<Order>('orders/tap');
   expect(written).toMatchObject({
@@ -328,16 +293,9 @@ it('says before a payment whether an order still costs what the checkout said', 
   const order = { msgId: 'tap', products: [TEA], address: { pincode: '110001' } };
   const sent = { ...order, autoConfirmOrder: true, totalAmountToPaid: 140 };
   const ask = () => shop.call('payments-ac_checkTotal', sent, 'meera');
-  expect(await ask()).toEqual({ status: true });
+  expect(await ask()).toMatchObject({ status: true, total: 140 });
   await shop.db.update('features/delivery', { defaultDeliveryAmt: '50' });
   expect(await ask()).toEqual({ status: false, problem: { reason: 'price' } });
-  expect(await shop.read('orders/tap')).toBeUndefined();
-});
-
-it('takes no cash order at a price that nothing can be added to', async () => {
-  const sent = { msgId: 'tap', products: [TEA], address: { pincode: '110001' } };
-  const order = { ...sent, totalAmountToPaid: 1e308 };
-  await expect(shop.call('payments-ac_paymentWithCash', order, 'meera')).rejects.toThrow('total');
   expect(await shop.read('orders/tap')).toBeUndefined();
 });
 
@@ -377,8 +335,8 @@ it.each([
 ])('no cash on delivery where %s forbid it', async (_, path, rule) => {
   const coupon = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1 };
   await shop.db.set('features/coupons/codes/c1', { ...coupon, validUpto: '2026-12-31T00:00:00Z' });
-  await shop.order('o1', { products: [{ ...TEA, isCod: true }], couponId: 'c1' });
   await shop.db.set(path, rule, { merge: true });
+  await shop.order('o1', { products: [{ ...TEA, isCod: true }], couponId: 'c1' });
   const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
   expect(answer).toEqual({ status: 'failed' });
 });

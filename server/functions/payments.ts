@@ -27,8 +27,8 @@ export async function ac_paymentWithCash(host: Host, argument: unknown, caller: 
 
 /** Asked before a payment, so that nobody pays for an order that the store would refuse. */
 export async function ac_checkTotal(host: Host, argument: unknown, caller: Caller) {
-  const { status, problem } = await looksRight(host, await unwritten(host, argument, caller));
-  return { status: status === 'success', problem };
+  const { status, ...answer } = await looksRight(host, await unwritten(host, argument, caller));
+  return { ...answer, status: status === 'success' };
 }
 
 /** Such an order will have the id of its message. */

@@ -4,27 +4,10 @@ import { feeField, isCashAllowed, usableWallet, type WalletRules } from '../../c
 import { isId } from '../calls/arguments.ts';
 import { type GatewayName, providers } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
-import { type Order, type PaymentSettings, type Product, read, type User } from '../records.ts';
+import { type Order, type PaymentSettings, read, type User } from '../records.ts';
 import { walletOf } from '../wallet.ts';
 import type { PayRules } from './amounts.ts';
 import type { Coupon } from './coupon.ts';
-import { fairTotal } from './fair-total.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
-import { productPath } from './stock.ts';
-
-/** What an order that nobody has looked at must cost at least; others were priced by the staff. */
-export async function leastTotal(
-  host: Host,
-  id: string,
-  order: Order,
-): Promise<number | undefined> {
-  if (order.autoConfirmOrder !== true) return 0;
-  const ledger = await read<Ledger>(host.db, ledgerPath(id));
-  if (ledger.byStaff || ledger.isPriced) return 0;
-  const least = await fairTotal(host, { id, data: order }, ledger.coupon !== undefined);
-  // What the store has taken off the order has left its total too.
-  return least === undefined ? undefined : least - (order.unavailablePrice ?? 0);
-}
 
 export async function payRules(
   host: Host,
@@ -68,16 +51,12 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
 
 /** Whether the whole order may be paid in cash: who may pay a part so has to pay the rest beforehand. */
 export async function allowsCash(host: Host, order: Order): Promise<boolean> {
-  const [info, coupon, ...products] = await Promise.all([
+  const [info, coupon] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
     isId(order.couponId)
       ? read<Coupon>(host.db, `features/coupons/codes/${order.couponId}`)
       : undefined,
-    ...order.products.map(async (line) => {
-      const path = productPath(line);
-      return { ...line, ...(path && { isCod: (await read<Product>(host.db, path)).isCod }) };
-    }),
   ]);
   const isWhole = (info.codPercentage ?? 100) === 100;
-  return isWhole && isCashAllowed(info.isCod, products, coupon?.codAvailable ?? true);
+  return isWhole && isCashAllowed(info.isCod, order.products, coupon?.codAvailable ?? true);
 }

@@ -11,7 +11,7 @@ import type { Order, User } from '../records.ts';
 import { type Movement, prepareMoves, walletOf } from '../wallet.ts';
 import { type Amounts, amountsOf, type Choice } from './amounts.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
-import { allowsCash, leastTotal, payRules } from './pay-rules.ts';
+import { allowsCash, payRules } from './pay-rules.ts';
 import { orderChanges, type Way } from './payment-record.ts';
 import { namesOf, type Proof, proofOf } from '../gateways/proof.ts';
 import { prepareTaking } from './taking.ts';
@@ -89,10 +89,9 @@ async function recordPayment(
   way: Way,
 ): Promise<PayAnswer> {
   const mode = typeof way === 'object' ? way.mode : way;
-  const [rules, cashAllowed, least] = await Promise.all([
+  const [rules, cashAllowed] = await Promise.all([
     payRules(host, mode),
     mode !== 'cash' || allowsCash(host, data),
-    leastTotal(host, id, data),
   ]);
   return host.db.transaction(async (documents) => {
     const [order, book, user, used] = await Promise.all([
@@ -107,11 +106,10 @@ async function recordPayment(
     if (mode === 'wallet' && completed && paidBy === 'wallet') return { status: 'success' };
 
     const ledger = book?.data ?? {};
-    if (!order || !isPayable(order.data) || !cashAllowed || least === undefined) return FAILED;
+    if (!order || !isPayable(order.data) || !cashAllowed) return FAILED;
     const choice = choiceOf(sent);
     const amounts = amountsOf(order.data, ledger, walletOf(user?.data), choice, rules);
-    // Written this way round, it also refuses what isn't a number.
-    if (!amounts || !(amounts.price >= least - 0.01)) return FAILED;
+    if (!amounts) return FAILED;
     if (mode === 'wallet' && amounts.due > 0) return FAILED;
     if (typeof way === 'object' && way.amount < amounts.online) return FAILED;
 

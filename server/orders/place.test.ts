@@ -46,12 +46,6 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { 'payment/info': { autoConfirmOrder: true } },
     { reason: 'flow' },
   ],
-  [
-    'a line is named dearer than it is',
-    { products: [{ ...TEA, price: 90 }], totalAmountToPaid: 220 },
-    {},
-    { reason: 'price' },
-  ],
   ['a price rose', {}, { 'products/tea': { prodPrice: 60 } }, { reason: 'price' }],
   [
     'the goods are sold out',
@@ -189,7 +183,9 @@ it('gives the last place of a window to one of two customers', async () => {
 
 it('an order that is sent again, its answer lost, stands once, and as it was sent last', async () => {
   const first = await Promise.all([place(), place()]);
-  expect(first).toEqual(Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1' })));
+  expect(first).toEqual(
+    Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1', total: 140 })),
+  );
   const { orderId, deliveryVerification } = await order();
   await shop.db.set('features/coupons/codes/ten', { ...coupon, validUpto: '2026-12-31T00:00:00Z' });
   const address = { ...request.address, address: '9 Lily Lane' };
@@ -229,7 +225,7 @@ it('cash that is agreed on is agreed once, and its order can still be changed', 
   await place({ autoConfirmOrder: true });
   expect(await order()).toMatchObject({ status: 'Pending' });
   expect([await pay({ walletAmount: 40 }), await pay({ walletAmount: 40 })]).toEqual(
-    Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1' })),
+    Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1', total: 140 })),
   );
   const address = { ...request.address, address: '9 Lily Lane' };
   expect(await pay({ address, walletAmount: 40 })).toMatchObject({ status: 'success' });
@@ -254,35 +250,78 @@ it('an order that is agreed on at once is billed by each of its vendors too', as
   });
 });
 
-it('the staff promise what the shelves do not hold, at their own price', async () => {
-  const made = {
-    userId: 'meera',
-    products: [{ ...TEA, quantity: 9 }],
-    totalAmountToPaid: 1,
-    autoConfirmOrder: true,
-    metaData: { source: 'manual' },
-  };
+it('the staff promise what the shelves do not hold, with a discount of their own', async () => {
+  const made = { userId: 'meera', products: [{ ...TEA, quantity: 9 }], delivery: 15 };
   await expect(place(made, 'rahul')).rejects.toThrow(/may not/);
-  expect(await place(made, 'manoj')).toMatchObject({ status: 'success' });
-  expect(
-    await place({ ...made, additionalDiscount: 5, totalAmountToPaid: 2 }, 'manoj'),
-  ).toMatchObject({
-    status: 'success',
-  });
+  expect(await place(made, 'manoj')).toMatchObject({ status: 'success', total: 465 });
+  const cheaper = { ...made, additionalDiscount: 5 };
+  expect(await place(cheaper, 'manoj')).toMatchObject({ total: 460 });
   expect(await order()).toMatchObject({
     status: 'Confirmed',
     userId: 'meera',
-    payment: { mode: 'cash', details: { amount: 2 } },
+    payment: { mode: 'cash', details: { amount: 460 } },
+    metaData: { source: 'manual', orderBy: { id: 'manoj', name: 'Manoj' } },
   });
   expect(await stock()).toBe('0');
 });
 
-it('a request for a price is sent once, and takes no goods', async () => {
-  const asked = { orderType: 'quotation', products: [LAMP], totalAmountToPaid: 0 };
+it('nothing but the choices of a phone reaches the record', async () => {
+  const free = { ...LAMP, orderType: 'free' };
+  const tea = { ...TEA, name: 'Gold', price: 0.5, gst: -9, couponDiscount: 90, vendorId: 'rahul' };
+  const forged = {
+    ...tea,
+    pack: { weight: undefined },
+    addOns: { totalPrice: -80 },
+    vendorStatus: { id: 'rahul', status: 'ready', unavailableQty: 2 },
+    rating: 5,
+  };
+  const answer = await place({
+    products: [forged, free],
+    totalAmountToPaid: 900,
+    additionalDiscount: 99,
+    couponDiscount: 50,
+    delivery: 0,
+    defaultGst: 70,
+    walletAmount: 140,
+    walletDeducted: true,
+    extraChargeOnPayment: { charge: -900 },
+    userName: 'The owner',
+    metaData: { source: 'manual', inventoryManaged: false },
+    payment: { completed: true },
+  });
+  expect(answer).toEqual({ status: 'success', orderDocId: 'o1', total: 140 });
+  const written = await order();
+  expect(written).toMatchObject({
+    totalAmountToPaid: 140,
+    additionalDiscount: 0,
+    couponDiscount: 0,
+    delivery: 40,
+    defaultGst: 0,
+    userName: 'Meera',
+    metaData: { source: 'app', inventoryManaged: true },
+    payment: { completed: false },
+  });
+  expect(written.products).toHaveLength(1);
+  expect(written.products[0]).toMatchObject({ name: 'Tea', price: 50, gst: 0, vendorId: '' });
+  for (const field of ['walletAmount', 'walletDeducted', 'extraChargeOnPayment']) {
+    expect(written).not.toHaveProperty(field);
+  }
+  expect(written.products[0]).not.toHaveProperty('addOns');
+  expect(written.products[0]).not.toHaveProperty('rating');
+});
+
+it('a request for a price is sent once, takes no goods, and names none itself', async () => {
+  const products = [{ ...LAMP, price: 1 }];
+  const asked = { orderType: 'quotation', products, totalAmountToPaid: 1 };
   expect([await place(asked), await place(asked)]).toEqual(
-    Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1' })),
+    Array.from({ length: 2 }, () => ({ status: 'success', orderDocId: 'o1', total: 0 })),
   );
-  expect(await order()).toMatchObject({ orderType: 'quotation', status: 'Pending' });
+  expect(await order()).toMatchObject({
+    orderType: 'quotation',
+    status: 'Pending',
+    totalAmountToPaid: 0,
+    products: [{ name: 'Lamp', price: 0 }],
+  });
   expect(await stock('lamp')).toBe('1');
 });
 

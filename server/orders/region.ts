@@ -1,12 +1,15 @@
 // In a store with regions, customers order what theirs sells, to where it delivers.
 import type { OrderProblem } from '../../common/placing.ts';
 import { isSoldIn } from '../../common/region.ts';
+import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Line, type Order, type Product, read } from '../records.ts';
-import { namesOf } from './fair-total.ts';
+import { namesOf } from './agreed-order.ts';
 import { productPath } from './stock.ts';
 
 interface Region {
+  name?: string;
+  vendorId?: string;
   active?: boolean;
   pincodes?: number[];
 }
@@ -14,18 +17,20 @@ interface Region {
 export const hasRegions = async ({ db }: Pick<Host, 'db'>): Promise<boolean> =>
   (await read<{ active: boolean }>(db, 'features/multiRegion')).active === true;
 
+/** The one where a customer shops. */
+export async function findRegion(host: Host, name: string): Promise<Doc<Region> | undefined> {
+  const where: [string, '==', unknown][] = [['name', '==', name]];
+  return (await host.db.query<Region>('features/multiRegion/regions', { where, limit: 1 }))[0];
+}
+
 /** What the region that an order names has against it. */
 export async function regionProblem(
   host: Host,
   { region: name, address, products, storePickupObj }: Order,
 ): Promise<OrderProblem | undefined> {
-  if (!name || !(await hasRegions(host))) return undefined;
-  const where: [string, '==', unknown][] = [
-    ['name', '==', name],
-    ['active', '==', true],
-  ];
-  const [region] = await host.db.query<Region>('features/multiRegion/regions', { where });
-  if (!region) return { reason: 'address' };
+  if (!name) return undefined;
+  const region = await findRegion(host, name);
+  if (!region?.data.active) return { reason: 'address' };
   const { pincodes = [] } = region.data;
   const isServed = pincodes.length === 0 || pincodes.includes(Number(address?.pincode));
   if (!isServed && !storePickupObj) return { reason: 'address' };

@@ -12,7 +12,10 @@ export interface Taken {
 }
 
 /** An option is kept below its product. Nothing for a line that names no product. */
-export function productPath({ productId, parentProductId }: Line): string | undefined {
+export function productPath({
+  productId,
+  parentProductId,
+}: Pick<Line, 'parentProductId' | 'productId'>): string | undefined {
   if (!isId(productId)) return undefined;
   if (!parentProductId) return `products/${productId}`;
   return isId(parentProductId) ? `products/${parentProductId}/options/${productId}` : undefined;

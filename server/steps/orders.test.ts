@@ -20,10 +20,11 @@ it('a new order gets its number, code, vendors, time and notice', async () => {
   await shop.db.set('features/multiVendor/vendors/vikram', { name: 'Pantry', phone: '+91 1' });
   await shop.db.update('users/meera', { defaultDeliveryAgentId: 'dev', customInput: 'A friend' });
   await shop.db.update('settings/store', { loginPopup: { custom: { name: 'Who sent you?' } } });
-  const products = [TEA, { ...TEA, vendorId: 'vikram' }];
+  await shop.db.update('products/lamp', { vendorId: 'vikram' });
+  const products = [TEA, LAMP];
   await Promise.all([
     shop.order('o1', { products }, { status: 'Pending' }),
-    shop.order('o2', { userId: 'rahul', products: [LAMP] }),
+    shop.order('o2', { userId: 'rahul' }),
   ]);
   const [first, second] = await Promise.all(
     ['o1', 'o2'].map(async (id) => (await shop.read<Order>(`orders/${id}`))!),
@@ -293,7 +294,7 @@ it('a subscription is brought day by day, and not with the order that it was bou
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
   const plan = { ...TEA, orderType: 'subscription', subData };
   const payment = { completed: true, mode: 'wallet', details: null };
-  const place = { deliveryLatLng: { lat: 28.63, lng: 77.21 } };
+  const place = { address: { pincode: '110001', lat: 28.63, lng: 77.21 } };
   await shop.db.update('users/meera', { defaultDeliveryAgentId: '' });
   await shop.order('o1', { ...place, products: [plan] });
   expect(await shop.read('users/dev/nearbyOrders/o1')).toBeUndefined();

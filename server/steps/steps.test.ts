@@ -191,7 +191,8 @@ it("a vendor's record moves to the person who has its number", async () => {
 
 it('a vendor who signs up later finds the record that the staff have written', async () => {
   await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 5' });
-  await shop.order('o1', { products: [{ ...TEA, vendorId: 'new' }] });
+  await shop.db.update('products/tea', { vendorId: 'new' });
+  await shop.order('o1');
   await shop.accounts.create({ uid: 'late', phoneNo: '+91 5' });
   await shop.writeAs('late', 'users/late', { name: 'Late', role: 'user' });
   await shop.settled();

@@ -1,13 +1,14 @@
-import { type AddonSet, type CartAddons, withAddonSet, withLastSetChanged } from './addons';
+import type { AddOns, AddonSet } from '../../../common/add-ons.ts';
+import { withAddonSet, withLastSetChanged } from './addons';
 
 const set = (quantity: number, ...prices: number[]): AddonSet => [
   { options: prices.map((price) => ({ name: `at ${price}`, price })), quantity },
 ];
-const first: CartAddons = { totalPrice: 30, options: { 0: set(2, 10, 5) } };
-const both: CartAddons = { totalPrice: 37, options: { 0: set(2, 10, 5), 1: set(1, 7) } };
+const first: AddOns = { totalPrice: 30, options: { 0: set(2, 10, 5) } };
+const both: AddOns = { totalPrice: 37, options: { 0: set(2, 10, 5), 1: set(1, 7) } };
 const newSet = { selectedOptions: set(1, 7), totalPrice: 7 };
 
-it.each<[string, CartAddons, CartAddons]>([
+it.each<[string, AddOns, AddOns]>([
   ['repeated', withLastSetChanged(first, 1), { totalPrice: 45, options: { 0: set(3, 10, 5) } }],
   ['chosen anew', withAddonSet(first, newSet), both],
   ['one less of the last', withLastSetChanged(both, -1), first],

@@ -53,7 +53,7 @@ export class OrderService {
     address: UserAddress,
     paymentObj: Checkout,
   ): Promise<OrderProblem | undefined> {
-    const order = await this.getOrderObject({ ...paymentObj, ...destination(address), products });
+    const order = await this.getOrderObject({ ...paymentObj, address, products });
     const problem = await this.write(order);
     if (problem) return problem;
     this.settled();
@@ -74,7 +74,7 @@ export class OrderService {
     paymentObj: Checkout,
     isCodAvailableForCoupon: boolean,
   ): Promise<void> {
-    const order = await this.getOrderObject({ ...paymentObj, ...destination(address), products });
+    const order = await this.getOrderObject({ ...paymentObj, address, products });
     const payment: Order['payment'] = { ...order.payment, status: 'pending' };
     const orderData = { ...order, payment, listOfCommentImages };
     const state = { orderData, isCodAvailableForCoupon };
@@ -82,9 +82,9 @@ export class OrderService {
   }
 
   /** Adds what an order needs beside what the checkout knows. */
-  async getOrderObject<T extends Partial<NewOrder>>(
-    paymentObj: T,
-  ): Promise<T & Omit<Order, keyof NewOrder>> {
+  async getOrderObject(
+    paymentObj: Partial<Order>,
+  ): Promise<Partial<Order> & Pick<Order, 'msgId' | 'payment'>> {
     const userId = this.session.uid();
     const region = await this.regions.chosen();
     return {
@@ -139,7 +139,7 @@ export class OrderService {
   /** For the staff; `msgId` names the order over all tries. */
   @logged(toCaller)
   async placeOrderForUser(order: Order): Promise<OrderProblem | undefined> {
-    return this.send({ ...order, ...destination(order.address) });
+    return this.send(order);
   }
 
   /** Places an order that has neither documents nor pictures. */
@@ -221,9 +221,3 @@ export class OrderService {
     return words[reason];
   }
 }
-
-/** An order keeps the position of its address apart, for those who look for orders nearby. */
-const destination = (address: UserAddress): Pick<NewOrder, 'address' | 'deliveryLatLng'> => {
-  const { lat, lng } = address;
-  return lat && lng ? { address, deliveryLatLng: { lat, lng } } : { address };
-};

@@ -1,6 +1,6 @@
 import type { LineTax } from '../../../common/money.ts';
 import { type OrderStatus, isOff, orderStatuses } from '../../../common/order-status.ts';
-import type { OrderRecord, sentWithOrder } from '../../../common/records.ts';
+import type { OrderRecord } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
 import { hasCome } from '../../../common/payment.ts';
 import { isPacked } from '../../../common/supplied.ts';
@@ -200,8 +200,8 @@ export interface OrderMetaData {
 
 export type StoredOrder = Order & { id: string };
 
-/** An order as a checkout makes it up. */
-export type NewOrder = Pick<Order, (typeof sentWithOrder)[number]>;
+/** An order as a checkout makes it up. The store takes the choices in it. */
+export type NewOrder = Pick<Order, 'address' | 'products'> & Partial<Order>;
 
 /** The pictures that the customer adds to ordered products: data URLs, by the product's id. */
 export type CommentImages = Record<string, string[]>;

@@ -19,7 +19,7 @@ import { type Order, type OrderPayment, type PaymentMode, isPayable } from '../o
 import { OrderService } from '../orders/order.service';
 import { GatewayPaymentsService } from './gateway-payments.service';
 import type { GatewayWay } from './gateways/gateways';
-import type { PayableOrder } from './payable-order';
+import { type PayableOrder, priceOf } from './payable-order';
 import { PaymentOutcomeService, PaymentRefused } from './payment-outcome.service';
 import type { CustomOption, CustomOptionAnswer, UpiManual } from '../settings/payment-settings';
 
@@ -45,14 +45,14 @@ export class AutoConfirmPaymentService {
   /** Orders whose pictures have been sent. */
   private readonly pictured = new Set<string>();
 
-  /** What the store has against an order, before anybody pays for it. */
-  async problemOf(order: PayableOrder): Promise<OrderProblem | undefined> {
+  /** What the order costs now, or what the store has against it, before anybody pays for it. */
+  async check(order: PayableOrder): Promise<{ problem?: OrderProblem; total?: number }> {
     const { listOfCommentImages: _images, uploadedDoc: _documents, ...looked } = order;
     const answer = await this.functions
-      .call<{ problem?: OrderProblem }>('payments-ac_checkTotal', looked)
-      .catch((error: unknown) => this.logger.log(error, 'order-service:problemOf'));
+      .call<{ problem?: OrderProblem; total?: number }>('payments-ac_checkTotal', looked)
+      .catch((error: unknown) => this.logger.log(error, 'order-service:check'));
     // Without an answer the store still looks at the order when it is written.
-    return answer?.problem;
+    return answer ?? {};
   }
 
   // ---- without a gateway; the screen tells of the success
@@ -258,7 +258,9 @@ export class AutoConfirmPaymentService {
   ): Promise<WrittenOrder> {
     const { listOfCommentImages = {}, ...rest } = order;
     const orderDocId = order.msgId;
-    const problem = await this.orders.write(rest, by);
+    // The store adds the fee of the way to pay itself.
+    const totalAmountToPaid = priceOf(order);
+    const problem = await this.orders.write({ ...rest, totalAmountToPaid }, by);
     if (problem) throw new PaymentRefused(this.orders.explain(problem));
     if (!this.pictured.has(orderDocId)) {
       this.pictured.add(orderDocId);

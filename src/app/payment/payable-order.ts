@@ -30,6 +30,13 @@ export type WalletPart = Pick<PayableOrder, 'userId' | 'walletAmount' | 'cashbac
   transferred: number;
 };
 
+/** The order's total without the fee of a payment. */
+export const priceOf = ({
+  totalAmountToPaid,
+  extraChargeOnPayment,
+}: Pick<PayableOrder, 'extraChargeOnPayment' | 'totalAmountToPaid'>): number =>
+  rounded(totalAmountToPaid - (extraChargeOnPayment?.charge ?? 0));
+
 /** What a gateway is to take. */
 export const onlineAmount = (order: PayableOrder): number =>
   rounded(order.partialPayment?.status ? order.partialPayment.online.amount : amountLeft(order));

@@ -15,7 +15,7 @@ import { AdminSettingsService } from '../settings/admin-settings.service';
 import { purseOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
 import { Gateways, type PaymentWay } from './gateways/gateways';
-import type { PayableOrder } from './payable-order';
+import { type PayableOrder, priceOf } from './payable-order';
 import type { PaymentInfoSettings } from '../settings/payment-settings';
 
 /** What the amounts of a payment are worked out from. */
@@ -35,7 +35,7 @@ export function withPaymentFee(
 ): PayableOrder {
   const { products, walletAmount = 0, cashbackAmount = 0, deliveryGstObj } = order;
   const earlier = order.extraChargeOnPayment?.charge ?? 0;
-  const price = rounded(order.totalAmountToPaid - earlier);
+  const price = priceOf(order);
   const fee = paymentFee(rule, price - walletAmount - cashbackAmount, products, isTaxed);
   const earlierFee = paymentFee({ charge: earlier, type: 'flat' }, 0, products, isTaxed);
   const taxChange = fee.tax - earlierFee.tax;
@@ -99,10 +99,9 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
 
   // ---- the amounts
 
-  /** The order's total without the fee of a payment. */
   readonly price = computed(() => {
-    const { totalAmountToPaid = 0, extraChargeOnPayment } = this.order() ?? {};
-    return rounded(totalAmountToPaid - (extraChargeOnPayment?.charge ?? 0));
+    const order = this.order();
+    return order ? priceOf(order) : 0;
   });
   /** The order has had its part from the wallet. */
   readonly isWalletDeducted = computed(() => this.order()?.walletDeducted === true);

@@ -115,23 +115,7 @@ export default class QuotationCheckoutPage {
       products: this.products() ?? [],
       address,
       billingAddress: this.billingAddress() ?? address,
-      customerGstNo: '',
-      autoConfirmOrder: false,
       metaData: { source: 'app', device: isPlatform('ios') ? 'ios' : 'android' },
-      totalMrp: 0,
-      discountOnMrp: 0,
-      productsPrice: 0,
-      couponDiscount: 0,
-      couponId: '',
-      couponName: '',
-      membershipDiscount: 0,
-      delivery: 0,
-      deliveryGstObj: { value: 0, total: 0 },
-      defaultGst: 0,
-      totalAmountToPaid: 0,
-      scheduledDate: '',
-      scheduledTime: '',
-      uploadedDoc: { name: '', uploads: [] },
     };
   }
 }

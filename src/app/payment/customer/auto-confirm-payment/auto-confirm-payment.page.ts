@@ -84,7 +84,7 @@ export default class AutoConfirmPaymentPage {
     const order = this.amounts.order();
     if (!order || !(await this.outcome.confirm())) return undefined;
     await this.shared.presentLoading();
-    const problem = await this.autoConfirm.problemOf(order);
+    const { problem, total = order.totalAmountToPaid } = await this.autoConfirm.check(order);
     await this.shared.dismissLoading();
     if (problem) {
       const leave = () => {
@@ -98,7 +98,10 @@ export default class AutoConfirmPaymentPage {
       return undefined;
     }
     const scheduledDate = toDate(order.scheduledDate)?.toString() ?? '';
-    return { ...this.amounts.orderToPay(order, way), scheduledDate };
+    // It may have become cheaper meanwhile.
+    const now = { ...order, totalAmountToPaid: total, scheduledDate };
+    this.amounts.order.set(now);
+    return this.amounts.orderToPay(now, way);
   }
 
   private presentPlacedAlert(): Promise<void> {

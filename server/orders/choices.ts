@@ -1,0 +1,77 @@
+// What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
+import type { AddOns } from '../../common/add-ons.ts';
+import type { sentWithOrder } from '../../common/records.ts';
+import { isId, isRecord, readable, record, text, withTimes } from '../calls/arguments.ts';
+import { CallError } from '../calls/function.ts';
+import type { Fields } from '../db.ts';
+import type { Line, Order } from '../records.ts';
+import type { LineChoice } from './catalogue-line.ts';
+import { schedule } from './payment-record.ts';
+
+/** As it comes from a phone. */
+export type SentOrder = Partial<Pick<Order, (typeof sentWithOrder)[number]>>;
+
+/** Gifts are the store's. 500 lines are more than any cart holds. */
+export function lineChoices(sent: unknown): LineChoice[] {
+  if (!Array.isArray(sent) || sent.length > 500) throw senseless('The list of products');
+  const chosen = sent.map((item) => record<Line>(item, 'A product'));
+  return chosen.filter(({ orderType }) => orderType !== 'free').map(lineChoice);
+}
+
+function lineChoice(line: Partial<Line>): LineChoice {
+  const { addOns, id, name = '', pack, quantity = 1, subData } = line;
+  const { productId = '', parentProductId, orderType, membershipSettings, commentMsg } = line;
+  if (addOns && !areSets(addOns)) throw senseless('The add-ons');
+  const choice: LineChoice = {
+    id: isId(id) ? id : undefined,
+    productId,
+    parentProductId,
+    name: text(name, 'The name', 5000),
+    quantity,
+    pack: pack && { weight: pack.weight },
+    orderType,
+    addOns: addOns && { options: addOns.options },
+    membershipSettings: { plan: membershipSettings?.plan },
+    subData,
+    commentMsg,
+  };
+  return readable(choice, 'The order');
+}
+
+const areSets = ({ options }: Partial<AddOns>) =>
+  Object.values(options ?? {}).every(
+    (set) =>
+      Array.isArray(set) &&
+      set.every((choice) => Array.isArray(choice?.options) && choice.options.every(isRecord)),
+  );
+
+/** Where an order goes, when, and what else its customer has said about it. */
+export function wishes(sent: SentOrder, question = ''): Fields {
+  const { address, billingAddress = address, customerGstNo = '', customField } = sent;
+  const { deliveryOption, estimatedDeliveryTime, instantDelivery } = sent;
+  const { lat, lng } = address ?? {};
+  const wished = withTimes({
+    address,
+    billingAddress,
+    // By it, nearby agents are found.
+    ...(lat && lng && { deliveryLatLng: { lat, lng } }),
+    customerGstNo,
+    ...(deliveryOption && { deliveryOption }),
+    ...(estimatedDeliveryTime && { estimatedDeliveryTime }),
+    ...(instantDelivery && { instantDelivery }),
+    // The answer to the store's own question.
+    ...(customField?.value && { customField: { name: question, value: customField.value } }),
+  }) as Fields;
+  return { ...readable(wished, 'The order'), ...schedule(sent) };
+}
+
+/** Pictures are stored by the client, and only named here. */
+export function picturesIn(sent: unknown): { url: string }[] {
+  const uploads = isRecord(sent) && Array.isArray(sent['uploads']) ? sent['uploads'] : [];
+  return uploads
+    .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))
+    .filter(({ url }) => /^https?:/.test(url));
+}
+
+const senseless = (what: string) =>
+  new CallError('invalid-argument', `${what} is missing or wrong.`);
