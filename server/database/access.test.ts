@@ -124,6 +124,7 @@ const where = (
 it.each<[uid: string, collection: string, either: ListQuery['either'], allowed: boolean]>([
   ['', 'products', [[]], true],
   ['', 'widgets/home/list', [[]], true],
+  ['', 'features', [where(['isAllowAllPincodes', '==', false])], true],
   ['', 'features/coupons/codes', [[]], false],
   ['meera', 'features/coupons/codes', [[]], true],
   ['meera', 'orders', [where(['userId', '==', 'meera'], ['status', '==', 'Delivered'])], true],

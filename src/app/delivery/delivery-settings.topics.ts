@@ -2,7 +2,7 @@ import type { DeliverySettings } from './delivery-settings';
 
 declare global {
   interface StoredValues {
-    deliverySettings: DeliverySettings;
+    deliverySettings: Pick<DeliverySettings, 'isAllowAllPincodes'>;
     /** The customer's pincode was found deliverable at sign-in. */
     checkPincode: boolean;
   }
