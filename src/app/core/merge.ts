@@ -73,30 +73,46 @@ function counted(was: unknown, mine: unknown, now: unknown): unknown {
   return typeof mine === 'string' ? String(number) : number;
 }
 
-/** In the order of `mine`; what others have added stands at the end. */
-function mergedList(was: unknown[], mine: unknown[], now: unknown[], rules: MergeRules): unknown[] {
-  const find = (list: unknown[], entry: unknown) =>
-    list.find((other) => keyOf(other, rules) === keyOf(entry, rules));
+/** One state of a list. Thousands of pincodes have to be found in it, so each one's key is written out once. */
+class Entries {
+  private readonly byKey: Map<string, unknown>;
+
+  constructor(
+    readonly all: unknown[],
+    private readonly rules: MergeRules,
+  ) {
+    // The first one counts.
+    this.byKey = new Map(all.toReversed().map((entry) => [keyOf(entry, rules), entry]));
+  }
+
+  find(entry: unknown): unknown {
+    return this.byKey.get(keyOf(entry, this.rules));
+  }
+
   /** The same entry in another state of the list. One that was renamed stands where it stood. */
-  const counterpart = (entry: unknown, list: unknown[], other: unknown[]) => {
-    const found = find(other, entry);
-    if (found !== undefined || !hasName(entry, rules)) return found;
-    const inPlace = other[list.indexOf(entry)];
-    return inPlace === undefined || find(list, inPlace) ? undefined : inPlace;
-  };
+  counterpart(entry: unknown, other: Entries): unknown {
+    const found = other.find(entry);
+    if (found !== undefined || !hasName(entry, this.rules)) return found;
+    const inPlace = other.all[this.all.indexOf(entry)];
+    return inPlace === undefined || this.find(inPlace) ? undefined : inPlace;
+  }
+}
+
+/** In the order of `mine`; what others have added stands at the end. */
+function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: MergeRules) {
+  const [was, wanted, stand] = [before, mine, now].map((list) => new Entries(list, rules));
   const known = new Set<unknown>();
   const kept = mine.flatMap((entry) => {
-    const before = counterpart(entry, mine, was);
-    const stands = before === undefined ? find(now, entry) : counterpart(before, was, now);
+    const old = wanted.counterpart(entry, was);
+    const stands = old === undefined ? stand.find(entry) : was.counterpart(old, stand);
     known.add(stands);
-    if (before === undefined)
-      return [stands === undefined ? entry : merge({}, entry, stands, rules)];
-    if (stands !== undefined) return [merge(before, entry, stands, rules)];
+    if (old === undefined) return [stands === undefined ? entry : merge({}, entry, stands, rules)];
+    if (stands !== undefined) return [merge(old, entry, stands, rules)];
     // Others have taken it off, which can't hold together with a change to it.
-    if (!isSame(before, entry)) throw new ChangedMeanwhileError();
+    if (!isSame(old, entry)) throw new ChangedMeanwhileError();
     return [];
   });
-  const added = now.filter((entry) => !known.has(entry) && find(was, entry) === undefined);
+  const added = now.filter((entry) => !known.has(entry) && was.find(entry) === undefined);
   return [...kept, ...added];
 }
 
