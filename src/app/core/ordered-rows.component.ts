@@ -83,11 +83,11 @@ export class OrderedRowsComponent<T extends Row> {
     addIcons({ trashOutline });
   }
 
-  protected move({ detail }: ReorderEndCustomEvent): void {
+  protected async move({ detail }: ReorderEndCustomEvent): Promise<void> {
     // What will stand below it isn't here yet.
-    const isAtEdge = detail.to === this.rows()!.length - 1;
-    if (this.more() && !this.isWhole() && isAtEdge) return detail.complete(false);
-    void this.order.move(this.rows, detail, this.save()).then(() => this.moved.emit());
+    if (!this.isWhole() && detail.to === this.rows()!.length - 1) await this.more()?.();
+    await this.order.move(this.rows, detail, this.save());
+    this.moved.emit();
   }
 }
 
