@@ -51,10 +51,17 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
     { name: 'bookings', path: 'booking-orders', rows: 'app-booking-orders ion-card' },
     { name: 'products', path: 'admin-products', rows: 'app-product-row' },
     { name: 'categories', path: 'admin-categories', rows: 'app-ordered-rows ion-item' },
+    { name: 'sold-out products', path: 'dashboard', rows: 'app-dashboard ion-item' },
+    {
+      name: 'subscriptions',
+      path: 'product-subscriptions',
+      rows: 'app-subscription-card',
+    },
     { name: 'pincodes', path: 'delivery-settings', rows: 'app-delivery-settings app-text-field' },
   ],
   customer: [
     { name: "a customer's orders", path: 'tabs/tabs/user-order-history', rows: 'app-order-card' },
+    { name: "a brand's goods", path: 'shop;brandId=green-field', rows: 'app-general-face' },
   ],
 };
 

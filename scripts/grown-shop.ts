@@ -20,6 +20,8 @@ export const GROWN = {
   ordersOfOne: 628,
   customers: 4000,
   bookings: 5000,
+  /** Each of subscriptions, appointments, feedbacks and requests for services. */
+  others: 800,
   sections: 60,
   pincodes: 3000,
 };
@@ -166,6 +168,16 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
     };
   }
   records['counters/bookings'] = { last: lastBooking + GROWN.bookings };
+
+  for (const kind of ['subscriptions', 'appointments', 'feedbacks', 'serviceRequests']) {
+    const found = await samples(kind);
+    for (let n = 0; n < GROWN.others; n++) {
+      const { fields } = copy(found, n, GROWN.others, today);
+      // All of a subscription has been delivered by now.
+      const days = fields['ordersAt'] as Date[] | undefined;
+      records[`${kind}/more-${n}`] = { ...fields, ...(days && { orderCreated: days.length }) };
+    }
+  }
 
   const home = await data('pages/homepage');
   const sections = home['sections'] as Fields[];

@@ -74,22 +74,23 @@ export class ProductListsService {
 
   /** Of a category or a subcategory. */
   getProductsForCategory(id: string): FollowedList<Product> {
-    return this.live('getProductsForCategory', where('categories', 'array-contains', id), {
-      pageSize: () => this.pageSize,
-    });
+    return this.live('getProductsForCategory', where('categories', 'array-contains', id));
   }
 
-  /** Those whose stock is used up. */
+  /** Those whose stock is used up. One that has got variants keeps the stock from before. */
   getOutOfStockProducts(): FollowedList<Product> {
-    return this.live('getOutOfStockProducts', where('productQty', '==', '0'));
+    return this.live('getOutOfStockProducts', where('productQty', '==', '0'), {
+      isShown: ({ isPriceList }) => !isPriceList,
+    });
   }
 
   private live(
     kind: string,
     which: QueryConstraint,
-    rules: { pageSize?: () => number } = {},
+    rules: { isShown?: (product: Product) => boolean } = {},
   ): FollowedList<Product> {
     return new FollowedList(() => query(this.products, which, newestFirst), {
+      pageSize: () => this.pageSize,
       failed: (error) => this.logger.log(error, `product-service:${kind}`),
       ...rules,
     });

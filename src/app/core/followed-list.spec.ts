@@ -10,6 +10,7 @@ interface Task {
 
 interface Question {
   limit?: number;
+  from?: number;
   after?: number;
   to?: number;
 }
@@ -23,22 +24,28 @@ const store = vi.hoisted(() => ({
 }));
 
 vi.mock('firebase/firestore', () => {
-  const find = ({ limit = Infinity, after = Infinity, to = -Infinity }: Question) => {
+  const record = (task: Task) => ({ id: task.id, ref: task.id, data: () => ({ ...task }) });
+  const find = ({ limit = Infinity, from = Infinity, after = Infinity, to = 0 }: Question) => {
     const docs = store.tasks
-      .filter(({ at }) => at < after && at >= to)
+      .filter(({ at }) => at <= from && at < after && at >= to)
       .sort((a, b) => b.at - a.at)
       .slice(0, limit)
-      .map((task) => ({ id: task.id, data: () => task }));
+      .map(record);
     store.sent += docs.length;
     return { docs, size: docs.length, metadata: { fromCache: false } };
   };
   const place = (doc: { data: () => Task }) => doc.data().at;
   return {
     limit: (limit: number) => ({ limit }),
+    startAt: (doc: { data: () => Task }) => ({ from: place(doc) }),
     startAfter: (doc: { data: () => Task }) => ({ after: place(doc) }),
     endAt: (doc: { data: () => Task }) => ({ to: place(doc) }),
     query: (_list: unknown, ...parts: Question[]) => Object.assign({}, ...parts) as Question,
     getDocsFromServer: async (question: Question) => find(question),
+    getDocFromServer: async (ref: string) => {
+      const task = store.tasks.find(({ id }) => id === ref);
+      return { ...(task && record(task)), exists: () => task !== undefined };
+    },
     onSnapshot: (
       question: Question,
       _options: unknown,
@@ -82,7 +89,7 @@ beforeEach(() => {
 it('follows its first page, and reads each further one once', async () => {
   store.tasks = write('abcdefg');
   const list = listOfTwo();
-  await list.load();
+  await Promise.all([list.load(), list.more()]);
   expect([shown(list), list.isWhole(), store.sent]).toEqual(['ab', false, 2]);
   await Promise.all([list.more(), list.more()]);
   await list.more();
@@ -112,6 +119,33 @@ it('misses no record and lists none twice when they move meanwhile', async () =>
   await tell();
   await list.more();
   expect(shown(list)).toBe('yzcnabdef');
+});
+
+it('looks for a record that was moved down from its first page', async () => {
+  store.tasks = write('abcdefgh');
+  const list = listOfTwo();
+  await list.load();
+  await list.more();
+  await list.more();
+  store.tasks.find(({ id }) => id === 'a')!.at = 95.5;
+  await tell();
+  await vi.waitFor(() => expect(shown(list)).toBe('bcdeaf'));
+  // One that is gone for good costs no second look at the others.
+  store.sent = 0;
+  store.tasks = store.tasks.filter(({ id }) => id !== 'b');
+  await tell();
+  expect([shown(list), store.sent]).toEqual(['cdeaf', 2]);
+});
+
+it('shows what became of a record below that was changed here', async () => {
+  store.tasks = write('abcde');
+  const list = listOfTwo();
+  await list.load();
+  await list.more();
+  store.tasks = store.tasks.filter(({ id }) => id !== 'c');
+  store.tasks.find(({ id }) => id === 'd')!.isArchived = true;
+  await Promise.all([list.renew('c'), list.renew('d')]);
+  expect(shown(list)).toBe('ab');
 });
 
 it('shows what has become of the records below when it is opened again', async () => {

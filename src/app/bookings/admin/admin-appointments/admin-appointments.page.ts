@@ -7,11 +7,9 @@ import { Busy } from '../../../core/busy';
 import { LabelService } from '../../../core/label.service';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
-import { Followed } from '../../../core/followed';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
-import type { Appointment } from '../../appointment';
 import { AppointmentCardComponent } from '../../appointment-card.component';
 import { AppointmentService } from '../../appointment.service';
 
@@ -46,7 +44,7 @@ import { AppointmentService } from '../../appointment.service';
           <app-waiting [isLate]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
       }
-      <app-list-end [rows]="drawn" />
+      <app-list-end [rows]="drawn" [more]="appointments.more" [disabled]="appointments.isWhole()" />
     </ion-content>
   `,
   imports: [
@@ -65,14 +63,12 @@ export default class AdminAppointmentsPage {
   private readonly service = inject(AppointmentService);
   private readonly shared = inject(SharedService);
 
-  protected readonly appointments = new Followed<Appointment[]>((hear) =>
-    this.service.getAllAppointments(hear),
-  );
+  protected readonly appointments = this.service.getAllAppointments();
   protected readonly drawn = new Drawn(() => this.appointments.value() ?? [], 8);
   protected readonly givenName = givenName;
 
   ionViewWillEnter(): void {
-    this.appointments.load();
+    void this.appointments.load();
   }
 
   ionViewWillLeave(): void {
@@ -81,6 +77,7 @@ export default class AdminAppointmentsPage {
 
   protected async rejectAppointment(id: string): Promise<void> {
     if (await this.busy.while(() => this.service.rejectAppointment(id))) {
+      void this.appointments.renew(id);
       await this.shared.presentAlert(this.labels.text('ADMIN_APPOINTMENTS.appointment_rejected'));
     }
   }
