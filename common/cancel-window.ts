@@ -1,9 +1,16 @@
+interface Cancellable {
+  status: string;
+  payment?: { completed?: boolean; mode?: string | null };
+}
+
 /**
- * Whether a customer may still cancel an order of that age, in milliseconds. The store's window is "minutes:seconds";
- * without one there is no limit.
+ * Whether its customer may still call an order off. `age` in milliseconds, `window` the store's "minutes:seconds" for it;
+ * without one there is no limit, and none for who hasn't agreed yet to pay anything.
  */
-export function isInCancelWindow(age: number, window = ''): boolean {
-  if (!window) return true;
+export function mayCancel({ status, payment }: Cancellable, age: number, window = ''): boolean {
+  if (status !== 'Pending' && status !== 'Confirmed') return false;
+  const isAgreed = payment?.completed === true || payment?.mode === 'cash';
+  if (!window || !isAgreed) return true;
   const [minutes, seconds] = window.split(':').map((part) => Number.parseInt(part, 10));
-  return age / 1000 < minutes * 60 + seconds;
+  return age / 1000 < minutes! * 60 + seconds!;
 }

@@ -11,6 +11,9 @@ export const orderStatuses = [
 
 export type OrderStatus = (typeof orderStatuses)[number];
 
+/** The store still has work with these. */
+export const openStatuses: readonly string[] = ['Pending', 'Confirmed', 'Dispatched'];
+
 /** Such an order comes to nothing, and gives back all that it took. */
 export const isCalledOff = ({ status }: { status: string }): boolean =>
   status === 'Rejected' || status === 'Cancelled';

@@ -156,6 +156,10 @@ it.each([
   const answers = await Promise.all([take(), take()]);
   expect(answers).toEqual([{ status: accepted }, { status: accepted }]);
   expect(await shop.read('users/meera')).toMatchObject({ wallet: { balance } });
+  const messages = await shop.db.query('chats/meera/messages', {
+    where: [['status', '==', 'Returned']],
+  });
+  expect(messages).toHaveLength(accepted ? 1 : 0);
 });
 
 it('an invoice keeps its number when it is made anew', async () => {

@@ -1,8 +1,6 @@
 // Clients write some of an order's amounts themselves, after a payment that failed. The store's book has the last word.
 import { isCalledOff } from '../../common/order-status.ts';
 import { isByProof, paymentFee } from '../../common/payment.ts';
-import { heldInAll } from '../book.ts';
-import { rounded } from '../../common/money.ts';
 import { increment } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
@@ -59,22 +57,6 @@ export async function takeOffFee(
       'deliveryGstObj.extraChargeGst': increment(-tax),
       extraChargeOnPayment: { charge: 0 },
     });
-  });
-}
-
-/** What is handed over before the customer has chosen how to pay is owed in cash: the staff can note that money. */
-export async function oweCash(host: Host, id: string): Promise<void> {
-  await host.db.transaction(async (documents) => {
-    const [order, book] = await Promise.all([
-      documents.get<Order>(`orders/${id}`),
-      documents.get<Ledger>(ledgerPath(id)),
-    ]);
-    if (order?.data.status !== 'Delivered') return;
-    const { payment, totalAmountToPaid } = order.data;
-    if (payment?.completed || payment?.mode === 'cash') return;
-    const amount = Math.max(0, rounded(totalAmountToPaid - heldInAll(book?.data ?? {})));
-    const owed = { completed: false, mode: 'cash', details: { amount } };
-    documents.update(order.path, { payment: owed });
   });
 }
 

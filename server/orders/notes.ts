@@ -5,9 +5,10 @@ import { isOff } from '../../common/order-status.ts';
 import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
 import type { Units } from '../../common/taken-off.ts';
 import { type Person, refused } from '../calls/callers.ts';
+import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { areOff, prepareTakingOff, tellCancelled } from './take-off.ts';
+import { areOff, prepareTakingOff } from './take-off.ts';
 import { readAccount } from './worth.ts';
 
 /** The lines and vendors of an order once this vendor has taken a step. */
@@ -40,9 +41,9 @@ export async function takeStep(
   { uid: vendor, name = '' }: Person,
   step: VendorStep,
 ): Promise<'success' | 'changed'> {
-  let cancelled: Order | undefined;
+  let isCancelled = false;
   const answer = await host.db.transaction(async (documents) => {
-    cancelled = undefined;
+    isCancelled = false;
     const account = await readAccount(documents, id);
     const order = account?.order;
     if (!account || !order?.data.vendorIds?.includes(vendor)) throw refused();
@@ -62,14 +63,13 @@ export async function takeStep(
     const changed = {
       ...account,
       order: { ...order, data: { ...order.data, ...changes } },
-      book: { ...account.book, isTouched: true },
     };
     const write = await prepareTakingOff(documents, changed, missing, `${name} (vendor)`);
     documents.update(order.path, { ...changes });
-    if (write()) cancelled = order.data;
+    isCancelled = write();
     return 'success';
   });
-  if (cancelled) await tellCancelled(host, id, cancelled);
+  if (isCancelled) await tellOfOrder(host, id, 'Cancelled');
   return answer;
 }
 

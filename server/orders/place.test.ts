@@ -207,8 +207,7 @@ it('an order that is sent again, its answer lost, stands once, and as it was sen
 
 it('an order that somebody works on stands as it was sent first', async () => {
   await place();
-  await shop.writeAs('anita', 'orders/o1', { ...(await order()), label: 'Urgent' });
-  await shop.settled();
+  await shop.call('orders-assignAgent', { orderDocId: 'o1', agentId: 'dev' }, 'anita');
   const address = { ...request.address, address: '9 Lily Lane' };
   expect(await place({ address })).toMatchObject({ problem: { reason: 'stands' } });
   expect(await place()).toMatchObject({ status: 'success' });

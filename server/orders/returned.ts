@@ -2,6 +2,7 @@
 import { goodsValue, rounded } from '../../common/money.ts';
 import { isPlan } from '../../common/supplied.ts';
 import { heldInAll } from '../book.ts';
+import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { prepareEnd } from './binding.ts';
@@ -10,8 +11,14 @@ import { ledgerPath } from './ledger.ts';
 import { elsewhere, readAccount } from './worth.ts';
 
 /** False when it can't be returned, or the store doesn't hold that much for it. */
-export function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
-  return host.db.transaction(async (documents) => {
+export async function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
+  const isReturned = await takeBack(host, id, refund);
+  if (isReturned) await tellOfOrder(host, id, 'Returned');
+  return isReturned;
+}
+
+const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
+  host.db.transaction(async (documents) => {
     const account = await readAccount(documents, id);
     if (!account) return false;
     const { status } = account.order.data;
@@ -39,7 +46,6 @@ export function returnOrder(host: Host, id: string, refund: number): Promise<boo
     });
     return true;
   });
-}
 
 /** A refund for other goods doesn't end what is delivered every day. */
 function endsPlans({ products, ...order }: Order, refund: number): boolean {

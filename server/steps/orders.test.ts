@@ -246,7 +246,7 @@ it('what is delivered before a way to pay was chosen is owed in cash, and bindin
   await orderPlans();
   const argument = { userId: 'meera', orderId: 'o1', walletAmount: 30, cashbackAmount: 0 };
   await shop.call('payments-updateUserWalletAmount', argument, 'meera');
-  await set({ status: 'Delivered' });
+  await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
   expect(await shop.read('orders/o1')).toMatchObject({
     payment: { completed: false, mode: 'cash', details: { amount: 110 } },
   });

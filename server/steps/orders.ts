@@ -8,10 +8,9 @@ import {
   startMembership,
   startSubscriptions,
 } from '../orders/binding.ts';
-import { countSlot, keepWalletPart, oweCash, takeOffFee } from '../orders/corrections.ts';
+import { countSlot, keepWalletPart, takeOffFee } from '../orders/corrections.ts';
 import { settle } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
-import { ledgerPath } from '../orders/ledger.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
 import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery } from '../orders/rewards.ts';
@@ -28,24 +27,17 @@ const onOrder = (
     order: Order,
     before: Order | undefined,
     /** For what has to be seen of each write, also when the next one has come already. */
-    write: { written?: Order; by?: string },
+    write: { written?: Order },
   ) => Promise<void>,
 ): Step => ({
   on: 'orders/{id}',
-  async run(host, { before, written, after, by }) {
+  async run(host, { before, written, after }) {
     if (!after) return;
     const [order, earlier, left] = [after, before, written].map(
       (doc) => doc?.data as unknown as Order,
     );
-    await run(host, after.id, order!, earlier, { written: left, by });
+    await run(host, after.id, order!, earlier, { written: left });
   },
-});
-
-/** From now on its customer can't place it in another way. */
-const touched = onOrder(async (host, id, { userId }, before, { by }) => {
-  if (before && by && by !== userId) {
-    await host.db.set(ledgerPath(id), { isTouched: true }, { merge: true });
-  }
 });
 
 const register = onOrder(async (host, id, order, before, { written }) => {
@@ -72,29 +64,19 @@ const amounts = onOrder(async (host, id, order, before, { written }) => {
   if (window(order) !== window(before)) await countSlot(host, id);
 });
 
-const status = onOrder(async (host, id, order, before, { written, by }) => {
+/** Nobody is named to bring it. */
+const isOpenToAgents = (order?: Order) => order?.status === 'Confirmed' && !order.deliveryAgentId;
+
+const status = onOrder(async (host, id, order, before, { written }) => {
   const reached = written?.status;
-  if (reached && reached !== before?.status && isStatus(reached)) {
-    await noteTime(host, id, reached);
-    // Who confirms an order for the store has seen its total.
-    if (before && reached === 'Confirmed' && by && by !== order.userId) {
-      await host.db.set(ledgerPath(id), { isPriced: true }, { merge: true });
-    }
-  }
-  const isNew = order.status !== before?.status;
-  const isAssigned =
-    Boolean(order.deliveryAgentId) && order.deliveryAgentId !== before?.deliveryAgentId;
-  const isOver = ['Dispatched', 'Delivered'].includes(order.status) || isCalledOff(order);
-  if (before && (isAssigned || (isNew && isOver))) await withdrawOffers(host, id);
-  if (!isNew) return;
-  if (order.status === 'Confirmed') {
+  if (reached && reached !== before?.status && isStatus(reached)) await noteTime(host, id, reached);
+  if (isOpenToAgents(before) && !isOpenToAgents(order)) await withdrawOffers(host, id);
+  if (isOpenToAgents(order) && !isOpenToAgents(before)) {
     const numbered = await host.db.get<Order>(`orders/${id}`);
-    if (numbered && !numbered.data.deliveryAgentId) await offerOrder(host, id, numbered.data);
+    if (numbered) await offerOrder(host, id, numbered.data);
   }
-  if (order.status === 'Delivered') {
-    await oweCash(host, id);
+  if (order.status === 'Delivered' && before?.status !== 'Delivered')
     await rewardDelivery(host, id);
-  }
 });
 
 const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
@@ -159,13 +141,4 @@ const limits: Step = {
 
 const papers: Step = { ...drawn, isLong: true };
 
-export const orderSteps: Step[] = [
-  touched,
-  register,
-  amounts,
-  status,
-  bought,
-  money,
-  papers,
-  limits,
-];
+export const orderSteps: Step[] = [register, amounts, status, bought, money, papers, limits];

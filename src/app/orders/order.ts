@@ -1,5 +1,10 @@
 import type { LineTax } from '../../../common/money.ts';
-import { type OrderStatus, isOff, orderStatuses } from '../../../common/order-status.ts';
+import {
+  type OrderStatus,
+  isOff,
+  openStatuses,
+  orderStatuses,
+} from '../../../common/order-status.ts';
 import type { OrderRecord } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
 import { hasCome } from '../../../common/payment.ts';
@@ -13,10 +18,8 @@ import type { StoreAddress } from '../settings/store-settings';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
 import type { ResaleRecord } from './resale';
 
-export { type OrderStatus, isOff, orderStatuses };
+export { type OrderStatus, isOff, openStatuses, orderStatuses };
 
-/** The store still has work with these. */
-export const openStatuses: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched'];
 export const completedStatuses: OrderStatus[] = ['Rejected', 'Cancelled', 'Delivered', 'Returned'];
 
 /**
@@ -217,10 +220,10 @@ export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
 export const isOnItsWay = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
   order.deliveryStatus === 'inProgress' && isUnderWay(order);
 
-/** Of a whole line. Packs of pieces are priced as a whole. */
+/** Of a whole line. */
 export function linePrice({ pack, price, quantity }: OrderLine): number | undefined {
   if (pack && !pack.variantType) return undefined;
-  return pack?.variantType === 'pieces' ? price : price * quantity;
+  return price * quantity;
 }
 
 /** How often a subscription's goods come: the label of each count, and the count. */
