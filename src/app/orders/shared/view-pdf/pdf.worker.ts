@@ -1,2 +1,3 @@
 // Reads the documents beside the page, so that it never stands still.
-import 'pdfjs-dist/build/pdf.worker.min.mjs';
+import './older-browsers';
+import 'pdfjs-dist/legacy/build/pdf.worker.min.mjs';
