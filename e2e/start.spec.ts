@@ -62,6 +62,28 @@ test('a start that lacks its screen begins again until it has it', async ({ page
   await expect(page.locator('app-faq ion-header')).toBeVisible();
 });
 
+test('a start that lacks its program begins again until it has it', async ({ page }) => {
+  const program = /\/main-[^/]+\.js$/;
+  await page.route(program, (route) => route.abort());
+  await page.goto('/faq');
+  await expect(page.getByText('No connection to the store')).toBeVisible();
+  await page.unroute(program);
+  await expect(page.locator('app-faq ion-header')).toBeVisible();
+});
+
+test('a start that fails by what the phone remembers says so, and the next one goes well', async ({
+  page,
+}) => {
+  await page.goto('/faq');
+  await expect(page.locator('app-faq ion-header')).toBeVisible();
+  await page.evaluate(() => localStorage.setItem('CapacitorStorage.envConfig', '{"half'));
+  await page.reload();
+  await expect(page.getByText("The app couldn't start.")).toBeVisible();
+  await expect(page.getByText('No connection to the store')).toBeHidden();
+  await page.getByRole('link', { name: 'Try again' }).click();
+  await expect(page.locator('ion-tab-bar')).toBeVisible();
+});
+
 test('what the built app loads late is there', () => {
   const folder = 'dist/app/browser';
   const read = (file: string) => readFileSync(`${folder}/${file}`, 'utf8');

@@ -1,5 +1,5 @@
 import { Capacitor } from '@capacitor/core';
-import { startAgain } from './app/core/offline-notice';
+import { endStart } from './app/core/start-notice';
 import { askAhead } from './app/page-records/ask-ahead';
 import { environment } from './environments/environment';
 
@@ -9,7 +9,7 @@ function begin(): void {
   const [file] = performance.getEntriesByName(import.meta.url) as PerformanceResourceTiming[];
   if (!Capacitor.isNativePlatform() && file?.transferSize !== 0) askAhead();
 
-  import('./app/start').then(({ start }) => start()).catch(startAgain);
+  import('./app/start').then(({ start }) => start()).catch(endStart);
 }
 
 // A store that answers only its own apps has to hear from the first question on who asks.

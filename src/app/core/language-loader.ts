@@ -2,6 +2,7 @@ import { TranslateLoader, type TranslationObject } from '@ngx-translate/core';
 import { type Observable, from, of } from 'rxjs';
 import english from '../../assets/i18n/en.json';
 import { runsLeft } from './language';
+import { UnansweredError } from './until-answered';
 
 type LabelFile = Record<string, Record<string, string>>;
 
@@ -15,7 +16,9 @@ export class LanguageLoader extends TranslateLoader {
   }
 
   private async overEnglish(code: string): Promise<LabelFile> {
-    const answer = await fetch(`assets/i18n/${code}.json`);
+    const answer = await fetch(`assets/i18n/${code}.json`).catch((cause) => {
+      throw new UnansweredError('The language has not come.', { cause });
+    });
     const own = (await answer.json().catch(() => undefined)) as Partial<LabelFile> | undefined;
     // A section that every language has.
     if (!answer.ok || !own?.['SHARED']) return english;

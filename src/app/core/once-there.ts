@@ -1,17 +1,27 @@
-import { showOfflineNotice } from './offline-notice';
+import { isForLackOfLine } from './no-line';
+import { showOfflineNotice } from './start-notice';
 
 const retryAfter = 3000;
 
-/** For what the app can't start without: says that there is no connection, and tries again until there is one. */
-export async function onceThere(read: () => Promise<unknown>): Promise<void> {
+/** For what nothing works without: a connection that breaks just then is waited for. */
+export async function onceThere<Answer>(
+  read: () => Promise<Answer>,
+  whileWaiting = () => {},
+): Promise<Answer> {
   for (;;) {
     try {
-      await read();
-      showOfflineNotice(false);
-      return;
-    } catch {
-      showOfflineNotice(true);
+      return await read();
+    } catch (error) {
+      // It would fail for ever.
+      if (!isForLackOfLine(error)) throw error;
+      whileWaiting();
       await new Promise((resolve) => setTimeout(resolve, retryAfter));
     }
   }
+}
+
+/** For what there is nothing to see without: says that there is no connection until there is one. */
+export async function beforeFirstScreen(read: () => Promise<unknown>): Promise<void> {
+  await onceThere(read, () => showOfflineNotice(true));
+  showOfflineNotice(false);
 }

@@ -27,6 +27,9 @@ const passing = new Set([
   'functions/unknown',
 ]);
 
+export const isPassing = (error: unknown): boolean =>
+  passing.has((error as { code?: string } | undefined)?.code ?? '');
+
 /**
  * Asks the store until it answers, or until nobody would wait any longer. So whatever is asked here has to come to the same
  * when it arrives twice. `isLate` tells a try whether it has been given up.
@@ -37,8 +40,7 @@ export async function untilAnswered<T>(ask: (isLate: () => boolean) => Promise<T
     try {
       return await inTime(ask);
     } catch (cause) {
-      const isPassing = passing.has((cause as { code?: string }).code ?? '');
-      if (!isPassing) throw cause;
+      if (!isPassing(cause)) throw cause;
       if (tries === mostTries || Date.now() - begun > patience.inAll) {
         throw new UnansweredError('The store has not answered.', { cause });
       }
