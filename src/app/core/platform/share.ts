@@ -1,5 +1,6 @@
 import { inPhoneApp } from './app';
 import { openOutside } from './browser';
+import { copyText } from './clipboard';
 
 export interface Shared {
   text?: string;
@@ -16,20 +17,29 @@ export async function share({
   pictures = [],
   link,
 }: Shared): Promise<'sheet' | 'clipboard'> {
-  const { Share } = await import('@capacitor/share');
-  if (!(await Share.canShare()).value) {
-    const { copyText } = await import('./clipboard');
-    await copyText([text, link].filter(Boolean).join('\n'));
-    return 'clipboard';
+  const sheet = { title: subject, text, url: link };
+  if (inPhoneApp()) {
+    const { Share } = await import('@capacitor/share');
+    const files = await onPhone(pictures);
+    await unlessCancelled(Share.share({ ...sheet, ...(files.length > 0 && { files }) }));
+    return 'sheet';
   }
-  const files = inPhoneApp() ? await onPhone(pictures) : [];
+  // A browser does either only right after the tap.
+  if ('share' in navigator) {
+    await unlessCancelled(navigator.share(sheet));
+    return 'sheet';
+  }
+  await copyText([text, link].filter(Boolean).join('\n'));
+  return 'clipboard';
+}
+
+/** Changing one's mind is no failure. */
+async function unlessCancelled(sharing: Promise<unknown>): Promise<void> {
   try {
-    await Share.share({ title: subject, text, url: link, ...(files.length > 0 && { files }) });
+    await sharing;
   } catch (error) {
-    // Changing one's mind is no failure.
     if (!/cancel|abort/i.test(String(error))) throw error;
   }
-  return 'sheet';
 }
 
 /** Pictures only. Phones let no app hand them to WhatsApp directly, so the person picks it in the share sheet. */

@@ -45,8 +45,12 @@ export class CashfreeCheckout implements Gateway {
     await openOnTop(payment_link).catch(async () => {
       // A browser lets a page open only right after a tap.
       await this.shared.dismissLoading();
-      const question = this.labels.text('SHARED.payment_mode_alert_msg');
-      if (await this.shared.presentAlertConfirm(question)) await openOnTop(payment_link);
+      const question = this.labels.text('SHARED.payment_page_ready');
+      let page: Promise<void> | undefined;
+      await this.shared.presentAlertConfirm(question, () => {
+        page = openOnTop(payment_link);
+      });
+      await page;
     });
     // However the page was closed: only the gateway knows whether the customer has paid there.
     const found = await this.find({ order_id });
