@@ -4,8 +4,12 @@ const config: CapacitorConfig = {
   appId: 'app.cornershop',
   appName: 'Corner Shop',
   webDir: 'dist/app/browser',
-  // Else Android holds back an agent's positions after five minutes behind another app.
-  android: { useLegacyBridge: true },
+  android: {
+    // Else Android holds back an agent's positions after five minutes behind another app.
+    useLegacyBridge: true,
+    // As in `.browserslistrc`.
+    minWebViewVersion: 119,
+  },
   plugins: {
     // The database runs in the web view, so the web view must be the one that is signed in.
     FirebaseAuthentication: {

@@ -6,7 +6,11 @@ const allowed = ['http:', 'https:', 'tel:', 'mailto:'];
 export function safeAddress(address: string): string | undefined {
   const text = address.trim();
   const full = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
-  return URL.canParse(full) && allowed.includes(new URL(full).protocol) ? full : undefined;
+  try {
+    return allowed.includes(new URL(full).protocol) ? full : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 /** Hands an address to the phone's own browser, dialler or mail app. */
