@@ -69,10 +69,11 @@ export class CartService {
 
   private readonly known = toObservable(this.isLoading).pipe(filter((isLoading) => !isLoading));
 
+  /** The server has told what it holds. Until then lines stay on the phone, and nothing is written over. */
+  readonly isRead = signal(true);
+
   /** Whose stored cart this is; empty for a guest. */
   private uid = '';
-  /** The server has told what it holds. Until then lines stay on the phone, and nothing is written over. */
-  private isRead = false;
   private stopFollowing = () => {};
   private readonly pendingWrites = new Map<string, ReturnType<typeof setTimeout>>();
   private alreadyAddedAlertPresent = false;
@@ -101,12 +102,13 @@ export class CartService {
     this.stopFollowing();
     this.uid = '';
     this.isLoading.set(false);
+    this.isRead.set(true);
     this.show([]);
   }
 
   /** A customer's cart is followed live, since it may be filled from another phone too. */
   private follow(guestLines: LineInCart[]): void {
-    this.isRead = false;
+    this.isRead.set(false);
     this.lines.set(guestLines);
     this.isLoading.set(true);
     this.stopFollowing = onSnapshot(
@@ -114,10 +116,10 @@ export class CartService {
       { includeMetadataChanges: true },
       (snap) => {
         this.isLoading.set(false);
-        if (this.isRead) return this.hear(snap.docChanges());
+        if (this.isRead()) return this.hear(snap.docChanges());
         // While offline, the client first tells that it knows nothing.
         if (snap.metadata.fromCache) return;
-        this.isRead = true;
+        this.isRead.set(true);
         const own = convertSnaps<CartLine>(snap);
         const added = this.lines();
         const lines = withGuestLines(own, added);
@@ -279,7 +281,7 @@ export class CartService {
   // ---- the list and its stored form
 
   private isStored(): boolean {
-    return this.uid !== '' && this.isRead;
+    return this.uid !== '' && this.isRead();
   }
 
   private show(lines: LineInCart[]): void {
