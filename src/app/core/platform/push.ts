@@ -102,8 +102,9 @@ async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => vo
   const toast = await toastController.create({
     header: notice.title,
     message: notice.body,
-    position: 'top',
-    positionAnchor: openHeader(),
+    position: 'bottom',
+    positionAnchor: openFooter(),
+    swipeGesture: 'vertical',
     duration: 8000,
     cssClass: 'push-notice',
   });
@@ -114,8 +115,10 @@ async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => vo
   await toast.present();
 }
 
-/** The notice stands below it, so that menu, back and cart can be reached. */
-const openHeader = () =>
-  [...document.querySelectorAll<HTMLElement>('ion-router-outlet ion-header')].find(
-    (header) => !header.closest('.ion-page-hidden'),
-  );
+/** The notice stands above it: what has changed shows at the top of the screen, with the button for it. */
+const openFooter = () =>
+  [...document.querySelectorAll<HTMLElement>('ion-footer, ion-tab-bar')]
+    .filter((footer) => footer.offsetHeight > 0 && !footer.closest('.ion-page-hidden'))
+    .toSorted(
+      (one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top,
+    )[0];
