@@ -27,7 +27,7 @@ export interface CatalogPrices {
   variantType?: string;
   productType?: string;
   /** In per cent. */
-  subscription?: { [plan in `${PlanType}Discount`]?: number };
+  subscription?: { isAllowed?: boolean } & { [plan in `${PlanType}Discount`]?: number };
   priceSlabs?: {
     active?: boolean;
     singleSlabs?: PriceSlab[];

@@ -20,6 +20,22 @@ export const isPlan = ({ orderType = '' }: { orderType?: string }): boolean =>
 export const isPacked = (order: { orderType?: string }, line: { orderType?: string }): boolean =>
   order.orderType === 'subscription' || !isPlan(line);
 
-/** Whether there is anything to pack and to bring. */
-export const hasGoods = (order: { orderType?: string; products: { orderType?: string }[] }) =>
+interface Sent<Line = { orderType?: string }> {
+  orderType?: string;
+  products: Line[];
+  payment?: { mode?: string | null };
+}
+
+/** Whether there is anything to pack. */
+export const hasGoods = (order: Sent): boolean =>
   order.products.some((line) => isPacked(order, line));
+
+/** Whether somebody goes to the customer: with goods, or for the cash with which subscriptions begin. */
+export const isBrought = (order: Sent): boolean =>
+  hasGoods(order) || order.payment?.mode === 'cash';
+
+/** What an agent goes for. */
+export function linesToBring<Line extends { orderType?: string }>(order: Sent<Line>): Line[] {
+  const packed = order.products.filter((line) => isPacked(order, line));
+  return packed.length > 0 || !isBrought(order) ? packed : order.products;
+}

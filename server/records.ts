@@ -27,6 +27,8 @@ export type Product = ProductRecord;
 export type Address = AddressRecord;
 
 export interface Line extends LineRecord {
+  img?: Product['coverPic'];
+  /** What was chosen of a subscription. */
   subData?: Fields;
 }
 

@@ -1,4 +1,5 @@
 // A store with two products and a few people, for the tests of its rules.
+import type { PlanAnswer, PlanTerms, PlanWish } from '../common/plan.ts';
 import type { Fields } from './db.ts';
 import { functions } from './functions/all.ts';
 import { TestHost } from './hosts/local/test-host.ts';
@@ -41,6 +42,17 @@ export class Shop extends TestHost {
     await this.settled();
   }
 
+  /** A customer subscribes to tea by itself, in cash unless `more` says otherwise. */
+  subscribe(
+    id: string,
+    terms: Partial<PlanTerms>,
+    more: Partial<PlanWish> = {},
+  ): Promise<PlanAnswer> {
+    const chosen = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2, ...terms };
+    const data = { productId: 'tea', terms: chosen, price: 1000, isCash: true, ...more };
+    return this.call('bookings-addSubscription', { id, data }, 'meera');
+  }
+
   /** As phones once wrote it themselves: the store hasn't looked at it. */
   async olderOrder(id: string, more: Partial<Order> = {}): Promise<void> {
     const { userId = 'meera' } = more;
@@ -78,7 +90,14 @@ export async function openShop(): Promise<Shop> {
     'payment/paytm': { merchantId: 'sandbox' },
     'payment/info': { isCod: true, isGstApplicable: true, autoConfirmOrder: true },
     'features/delivery': { defaultDeliveryAmt: '40' },
-    'products/tea': { prodName: 'Tea', prodPrice: 50, productQty: '5', stopWhenNoQty: true },
+    'settings/subscription': { isActive: true, isCashAllowed: true },
+    'products/tea': {
+      prodName: 'Tea',
+      prodPrice: 50,
+      productQty: '5',
+      stopWhenNoQty: true,
+      subscription: { isAllowed: true },
+    },
     'products/lamp': { prodName: 'Lamp', prodPrice: 300, productQty: '1' },
     'users/anita': person('Anita', 'admin'),
     'users/manoj': person('Manoj', 'manager'),

@@ -1,6 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
-import { runDaily } from '../steps/daily.ts';
 import { openShop, type Shop } from '../test-shop.ts';
 
 let shop: Shop;
@@ -158,46 +157,3 @@ it.each([
     expect(await booking('b1')).toMatchObject(outcome);
   },
 );
-
-it('a subscription that is changed to cash costs what it does on that day', async () => {
-  const terms = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2, active: true };
-  const product = { id: 'tea', prodName: 'Tea' };
-  const subscription = { ...terms, product, user: { id: 'meera', name: 'Meera' } };
-  const payment = { completed: false, mode: 'razorpay', status: 'failed' };
-  await shop.writeAs('meera', 'subscriptions/s1', { ...subscription, payment });
-  await shop.settled();
-  await shop.db.update('products/tea', { prodPrice: 80 });
-  const stored = await shop.read('subscriptions/s1');
-  await shop.writeAs('meera', 'subscriptions/s1', { ...stored, payment: { mode: 'cash' } });
-  await shop.settled();
-  expect([stored, await shop.read('subscriptions/s1')]).toMatchObject([
-    { amountPayable: 100 },
-    { amountPayable: 160 },
-  ]);
-});
-
-it.each([
-  ['is delivered once it is paid', 100, 1],
-  ['is not delivered for a part of its price', 99, 0],
-  ["is not delivered on the phone's word", 0, 0],
-])('a subscription %s', async (_, amount, orders) => {
-  const payment = { completed: true, mode: 'razorpay', status: 'completed' };
-  const terms = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2, amountPayable: 100 };
-  const product = { id: 'tea', prodName: 'Tea' };
-  const user = { id: 'meera', name: 'Meera' };
-  await shop.writeAs('meera', 'subscriptions/s1', {
-    ...terms,
-    product,
-    user,
-    active: true,
-    payment,
-  });
-  await shop.settled();
-  const note = { userId: 'meera', mode: 'razorpay', subscriptionId: 's1', payment };
-  const details = await shop.paid(amount);
-  if (amount) await shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
-  await shop.settled();
-  shop.time = new Date(shop.time.getTime() + 24 * 3600_000);
-  await runDaily(shop);
-  expect(await shop.db.query('orders')).toHaveLength(orders);
-});

@@ -7,7 +7,7 @@ import type { Host } from '../host.ts';
 import { prepareSettling, settle } from '../orders/give-back.ts';
 import { ledgerPath } from '../orders/ledger.ts';
 import { madePart, type Progress, progressOf, readAccount, worthOf } from '../orders/worth.ts';
-import type { Subscription } from './subscriptions.ts';
+import type { Subscription } from './plan.ts';
 
 interface SubscriptionBook extends Book, Progress {
   /** Bought with this order, whose book has the money. */
@@ -27,7 +27,7 @@ const readBook = async (documents: Transaction, id: string): Promise<Subscriptio
 export async function prepareShare(
   documents: Transaction,
   id: string,
-  { amountPayable, totalDeliveries }: Pick<Subscription, 'amountPayable' | 'totalDeliveries'>,
+  { amountPayable, orderCreated, totalDeliveries }: Subscription,
   isPrepaid: boolean,
 ): Promise<{ cost: number; moveTo: (order: string) => void }> {
   const own = await readBook(documents, id);
@@ -36,7 +36,10 @@ export async function prepareShare(
   const path = own.order ? ledgerPath(own.order) : bookPath(`subscriptions/${id}`);
   // With the discounts of the order that it was bought with.
   const plan = account?.plans.find((one) => one.path === `subscriptions/${id}`);
-  const cost = rounded((plan?.price ?? amountPayable) / totalDeliveries);
+  const price = plan?.price ?? amountPayable;
+  // So that all deliveries together cost what was agreed on, to the cent.
+  const upTo = (deliveries: number) => rounded((price * deliveries) / totalDeliveries);
+  const cost = rounded(upTo(orderCreated + 1) - upTo(orderCreated));
   const { back, left } = goesBack(payer, heldInAll(payer) - (isPrepaid ? cost : 0));
   const moved = back.balance + back.cashback;
   const moveTo = (order: string) => {

@@ -74,8 +74,7 @@ const stored: Record<string, Fields> = {
   'bookings/b4': { user: { id: 'meera' }, status: 'rejected', payment: { required: true } },
   'bookings/rejected': { user: { id: 'meera' }, status: 'rejected', payment: {} },
   'bookings/done': { user: { id: 'meera' }, status: 'completed', payment: {} },
-  'subscriptions/unpaid': { user: { id: 'meera' }, payment: { mode: 'razorpay' } },
-  'subscriptions/paid': { user: { id: 'meera' }, payment: { mode: 'razorpay', completed: true } },
+  'subscriptions/s1': { userId: 'meera', active: true, payment: { mode: 'razorpay' } },
   'features/pickDrop/orders/p1': {
     user: { id: 'meera' },
     delivery: { agentId: 'dev' },
@@ -182,6 +181,7 @@ const newUser = {
 };
 const endless = 'x'.repeat(5001);
 const message = { author: 'user', message: 'Hello' };
+const request = { status: 'Pending', responseAt: new Date(0) };
 
 it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['new', 'users/new', newUser, true],
@@ -215,10 +215,9 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'users/meera', { dP: 'https://store/o/profile.png' }, true],
   ['meera', 'chats/meera/messages/new', { ...message, message: endless }, false],
   ['meera', 'chats/meera/messages/new', { ...message, createdAt: 'today' }, false],
-  ['meera', 'subscriptions/new', { user: { id: 'meera' }, createdAt: 'today' }, false],
-  ['meera', 'subscriptions/new', { user: { id: 'meera' } }, true],
+  ['meera', 'serviceRequests/new', { ...request, userId: 'meera' }, true],
   // She is blocked, and still signed in.
-  ['sara', 'subscriptions/new', { user: { id: 'sara' } }, false],
+  ['sara', 'serviceRequests/new', { ...request, userId: 'sara' }, false],
   ['meera', 'orders/o1', { ...failedPayment, extraChargeOnPayment: { charge: 0 } }, true],
   ['meera', 'orders/o1', { ...failedPayment, extraChargeOnPayment: { charge: 99 } }, false],
   ['meera', 'orders/o1', { status: 'Confirmed', payment: { mode: 'custom' } }, false],
@@ -291,11 +290,11 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   // The store moves it, if the slot has a place.
   ['anita', 'bookings/b2', { schedule: { date: '01-02-2026' } }, false],
   ['meera', 'bookings/b1', { payment: { ...transfer, received: true } }, false],
-  ['meera', 'subscriptions/new', { user: { id: 'meera' } }, true],
-  ['meera', 'subscriptions/new', { user: { id: 'meera' }, ordersAt: [] }, false],
-  ['meera', 'subscriptions/unpaid', { payment: { mode: 'cash' }, address: {} }, true],
-  ['meera', 'subscriptions/unpaid', { qtyPerDay: 9 }, false],
-  ['meera', 'subscriptions/paid', { payment: { mode: 'cash' } }, false],
+  ['meera', 'subscriptions/new', { userId: 'meera', amountPayable: 1 }, false],
+  ['meera', 'subscriptions/s1', { active: false }, true],
+  ['rahul', 'subscriptions/s1', { active: false }, false],
+  ['meera', 'subscriptions/s1', { amountPayable: 1 }, false],
+  ['meera', 'subscriptions/s1', { payment: { mode: 'cash' } }, false],
   ['dev', 'features/pickDrop/orders/p1', { status: 'picked' }, true],
   ['dev', 'features/pickDrop/orders/p1', { status: 'cancelled' }, false],
   ['anita', 'settings/app', { title: 'Shop' }, true],

@@ -148,15 +148,14 @@ it.each<[string, object, number | undefined]>([
   expect(line?.addOns?.totalPrice).toBe(price);
 });
 
-it.each<[string, number, string, boolean, number?]>([
-  ['for all that it delivers', 6, 'tea', true],
-  ['for less than it delivers', 1, 'tea', false],
-  ['for other goods', 6, 'lamp', false],
-  ['for a part of a delivery', 1, 'tea', false, 0.5],
-])('a subscription can be sold %s', async (_, quantity, id, isSold, totalDeliveries = 3) => {
+it.each<[string, number, boolean, number?]>([
+  ['for all that it delivers', 6, true],
+  ['for less than it delivers', 1, false],
+  ['for a part of a delivery', 1, false, 0.5],
+])('a subscription can be sold %s', async (_, quantity, isSold, totalDeliveries = 3) => {
   // The goods' own charge isn't for subscriptions.
   await shop.db.update('products/tea', { extraCharges: { active: true, charge: 30 } });
-  const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries, product: { id } };
+  const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries };
   const plan = { productId: 'tea', quantity, orderType: 'subscription', subData };
   expect(await total([plan])).toBe(isSold ? 300 + 21 + 42 : undefined);
 });

@@ -1,10 +1,11 @@
 // What the store's settings say of paying for an order.
 import { type ExtraCharge, rounded } from '../../common/money.ts';
 import { feeField, isCashAllowed, usableWallet, type WalletRules } from '../../common/payment.ts';
+import { planSettings } from '../bookings/plan.ts';
 import { isId } from '../calls/arguments.ts';
 import { type GatewayName, providers } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
-import { type Order, type PaymentSettings, read, type User } from '../records.ts';
+import { type Line, type Order, type PaymentSettings, read, type User } from '../records.ts';
 import { walletOf } from '../wallet.ts';
 import type { PayRules } from './amounts.ts';
 import type { Coupon } from './coupon.ts';
@@ -49,14 +50,18 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
   return rounded(total - walletAmount - cashbackAmount) <= 0;
 }
 
+const isSubscription = ({ orderType }: Line) => orderType === 'subscription';
+
 /** Whether the whole order may be paid in cash: who may pay a part so has to pay the rest beforehand. */
 export async function allowsCash(host: Host, order: Order): Promise<boolean> {
-  const [info, coupon] = await Promise.all([
+  const [info, plans, coupon] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
+    order.products.some(isSubscription) ? planSettings(host) : undefined,
     isId(order.couponId)
       ? read<Coupon>(host.db, `features/coupons/codes/${order.couponId}`)
       : undefined,
   ]);
   const isWhole = (info.codPercentage ?? 100) === 100;
+  if (plans && !plans.isCashAllowed) return false;
   return isWhole && isCashAllowed(info.isCod, order.products, coupon?.codAvailable ?? true);
 }

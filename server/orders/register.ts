@@ -1,6 +1,6 @@
 // A new order enters the store's books: it gets its number and its names, and is announced to its customer.
 import { randomInt } from 'node:crypto';
-import { hasGoods, isPacked } from '../../common/supplied.ts';
+import { isBrought, isPacked } from '../../common/supplied.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
@@ -53,9 +53,9 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
     // One that is agreed on has taken its goods once it is through here.
     const isKnown = order.orderId && (isRequest || book?.data.stock);
     if (isKnown && !isChanged) return;
-    const isBrought = !isPickup && hasGoods(order);
+    const hasAgent = !isPickup && isBrought(order);
     const agentId =
-      isBrought && !order.deliveryAgentId ? customer?.data.defaultDeliveryAgentId : undefined;
+      hasAgent && !order.deliveryAgentId ? customer?.data.defaultDeliveryAgentId : undefined;
     const agent = isId(agentId) ? await documents.get<User>(`users/${agentId}`) : undefined;
 
     const createdAt = order.createdAt ?? host.now();

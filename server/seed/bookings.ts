@@ -1,6 +1,8 @@
 // Services, bookings, appointments, subscriptions and parcels.
 import { dayText, isoDay, weekday } from '../days.ts';
+import { subscriptionFrom } from '../bookings/plan.ts';
 import type { Fields } from '../db.ts';
+import type { Product } from '../records.ts';
 import { ADDRESSES, nameOf, phoneOf } from './people.ts';
 import { products } from './products.ts';
 import { type Calendar, picture, type Records } from './sample.ts';
@@ -156,40 +158,32 @@ function booked(calendar: Calendar): Records {
 
 function subscriptions(calendar: Calendar): Records {
   const all = products(calendar);
-  const subscription = (id: string, discount: number, deliveries: number, terms: Fields) => {
-    const totalMrp = (all[id]['prodPrice'] as number) * deliveries;
-    const offerDiscount = (totalMrp * discount) / 100;
-    return {
-      qtyPerDay: 1,
-      product: { id, ...all[id] },
-      active: true,
-      deliverySlot: { start: '09:00 AM', end: '12:00 PM' },
-      deliveryDays: [],
-      deliveryDates: [],
-      totalDeliveries: deliveries,
-      totalWeeks: 0,
-      totalMonths: 0,
-      discount,
-      totalMrp,
-      offerDiscount,
-      amountPayable: totalMrp - offerDiscount,
-      address: { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) },
-      billingAddress: { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) },
-      createdAt: calendar.day(-1),
-      user: { id: 'meera', name: nameOf('meera') },
-      payment: { mode: 'cash' },
-      ...terms,
-    };
+  const clock = { now: () => calendar.now, zone: calendar.zone };
+  const address = { ...ADDRESSES.home, id: 'home', createdAt: calendar.day(-50) };
+  const subscription = (productId: string, price: number, terms: Fields & { count: number }) => {
+    const { prodName: name, coverPic: img } = all[productId] as unknown as Product;
+    const { count: quantity } = terms;
+    const deliverySlot = { start: '09:00 AM', end: '12:00 PM' };
+    const subData = { ...terms, qtyPerDay: 1, totalDeliveries: quantity, deliverySlot };
+    return subscriptionFrom(
+      clock,
+      { productId, name, img, price, quantity, subData },
+      {
+        price: price * quantity,
+        user: { id: 'meera', name: nameOf('meera') },
+        address,
+        payment: { mode: 'cash' },
+      },
+    );
   };
+  const days = { totalWeeks: 4, deliveryDays: ['Monday', 'Thursday'] };
   return {
-    'subscriptions/milk': subscription('milk', 5, 20, { type: 'daily' }),
-    'subscriptions/bread': subscription('white-bread', 8, 8, {
-      type: 'weekly',
-      deliveryDays: ['Monday', 'Thursday'],
-      totalWeeks: 4,
+    'subscriptions/milk': subscription('milk', 58.9, { type: 'daily', count: 20 }),
+    'subscriptions/bread': {
+      ...subscription('white-bread', 41.4, { type: 'weekly', count: 8, ...days }),
       active: false,
       createdAt: calendar.day(-2),
-    }),
+    },
   };
 }
 

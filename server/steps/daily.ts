@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { type ShopClock, clockOf } from '../../common/clock.ts';
 import { settleLate } from '../bookings/payment.ts';
 import { settleUntold } from './untold.ts';
-import { deliverSubscriptions, postponePaused } from '../bookings/subscriptions.ts';
+import { deliverSubscriptions } from '../bookings/subscriptions.ts';
 import type { Host } from '../host.ts';
 import { read } from '../records.ts';
 
@@ -14,7 +14,6 @@ const START = 15 * 60;
 export async function runDaily(host: Host): Promise<void> {
   await tellClock(host);
   await settleLate(host);
-  await postponePaused(host);
   await deliverSubscriptions(host);
   await settleUntold(host);
 }

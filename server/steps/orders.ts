@@ -1,4 +1,5 @@
 import { isCalledOff, orderStatuses } from '../../common/order-status.ts';
+import { isBrought } from '../../common/supplied.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
 import {
@@ -65,13 +66,16 @@ const amounts = onOrder(async (host, id, order, before, { written }) => {
 });
 
 /** Nobody is named to bring it. */
-const isOpenToAgents = (order?: Order) => order?.status === 'Confirmed' && !order.deliveryAgentId;
+const isOpenToAgents = (order?: Order) =>
+  order?.status === 'Confirmed' && !order.deliveryAgentId && isBrought(order);
 
 const status = onOrder(async (host, id, order, before, { written }) => {
   const reached = written?.status;
   if (reached && reached !== before?.status && isStatus(reached)) await noteTime(host, id, reached);
   if (isOpenToAgents(before) && !isOpenToAgents(order)) await withdrawOffers(host, id);
   if (isOpenToAgents(order) && !isOpenToAgents(before)) {
+    // Its customer has chosen only now to pay for subscriptions in cash.
+    if (before && !isBrought(before)) await registerOrder(host, id, true);
     const numbered = await host.db.get<Order>(`orders/${id}`);
     if (numbered) await offerOrder(host, id, numbered.data);
   }

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { doc, getDocFromServer } from 'firebase/firestore';
 import { type AddonTemplate, offeredAddOns } from '../../../common/add-ons.ts';
 import { type UnitPrice, dealDiscount, personalPrice } from '../../../common/line-price.ts';
+import { type PlanSettings, isPlanOffered } from '../../../common/plan.ts';
 import { pricesFor } from '../catalogue/display-product';
 import type { Product } from '../catalogue/product';
 import { Database } from '../core/cloud';
@@ -9,6 +10,7 @@ import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
+import { readSettings } from '../core/stored-settings';
 import { Session } from '../core/session';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { Shop } from '../settings/shop.service';
@@ -121,17 +123,26 @@ export class CartCheckService {
     const { templateId, subData, orderType } = line;
     const isOnSale = line.status && !product.inactiveByVendor;
     const now = { ...line, status: isOnSale && (await this.regions.sells(product)) };
-    if (orderType === 'subscription') {
-      const prices = pricesFor(product, offerTo(buyer, product), buyer.isRetailer);
-      return planAnew(now, subData as SubscriptionSchedule, { ...product, ...prices });
+    if (templateId) {
+      const template = await getDocFromServer(doc(this.db, `templates/${templateId}`));
+      const choices = (template.data() ?? {}) as AddonTemplate;
+      const offered = offeredAddOns(line.addOns, choices, line.quantity);
+      // It has to be chosen anew.
+      if (!offered) now.status = false;
+      else if (line.addOns) now.addOns = offered;
     }
-    if (!templateId) return now;
-    const template = await getDocFromServer(doc(this.db, `templates/${templateId}`));
-    const { addOns } = line;
-    const offered = offeredAddOns(addOns, (template.data() ?? {}) as AddonTemplate, line.quantity);
-    // It has to be chosen anew.
-    if (!offered) return { ...now, status: false };
-    return addOns ? { ...now, addOns: offered } : now;
+    if (orderType !== 'subscription') return now;
+    const prices = pricesFor(product, offerTo(buyer, product), buyer.isRetailer);
+    const plan = planAnew(now, subData as SubscriptionSchedule, { ...product, ...prices });
+    const settings = await readSettings<PlanSettings>(
+      doc(this.db, 'settings/subscription'),
+      getDocFromServer,
+    );
+    return {
+      ...plan,
+      status: plan.status && isPlanOffered(settings, product, plan.subData),
+      isCod: plan.isCod && settings?.isCashAllowed === true,
+    };
   }
 
   private async read({ productId, parentProductId }: CartLine): Promise<Product | undefined> {
@@ -158,6 +169,8 @@ export class CartCheckService {
     return {
       ...line,
       ...built,
+      // A dish has a kind of its own.
+      ...(line.orderType === 'subscription' && { orderType: line.orderType }),
       commentMsg,
       commentImgs,
       price,

@@ -1,6 +1,7 @@
 import type { AddOns } from '../../../common/add-ons.ts';
 import { extraPerUnit } from '../../../common/line-price.ts';
 import type { MemberBenefits } from '../../../common/money.ts';
+import type { PlanTerms } from '../../../common/plan.ts';
 import { isSoldOut, isUsedUp, mostPieces } from '../../../common/stock.ts';
 import type { Product, ProductColor } from '../catalogue/product';
 import type { StoredImage } from '../core/image-upload';
@@ -26,18 +27,6 @@ export interface CartPack {
   price: number;
   /** Only for "pieces". */
   perPcPrice?: number;
-}
-
-/** What the cart shows of a subscription's terms. */
-export interface SubscriptionTerms {
-  /** "daily", "weekly" or "monthly". */
-  type?: string;
-  qtyPerDay?: number;
-  totalDeliveries?: number;
-  deliveryDays?: unknown[];
-  deliveryDates?: unknown[];
-  totalWeeks?: number;
-  totalMonths?: number;
 }
 
 /** One product, or one variant of it, in a cart: a copy of what the product was when it was added. */
@@ -79,7 +68,7 @@ export interface CartLine {
 
   /** "quotation", "subscription", "membership", "free" or the product's own kind; absent for ordinary goods. */
   orderType?: string;
-  subData?: SubscriptionTerms;
+  subData?: Partial<PlanTerms>;
   /** The plan that a membership is bought with, and what it brings. */
   membershipSettings?: MemberBenefits & { plan: MembershipPlan };
   /** The add-ons to choose from; empty for none. */

@@ -1,22 +1,12 @@
 import { type PlanType, subscriptionPrice } from '../../../common/line-price.ts';
 import { rounded } from '../../../common/money.ts';
-import type { UserAddress } from '../addresses/user-address';
+import type { PlanTerms } from '../../../common/plan.ts';
 import type { Product, ProductWithId } from '../catalogue/product';
-import type { CartLine, SubscriptionTerms } from './cart-line';
+import type { CartLine } from './cart-line';
 
 /** The terms of a subscription, as the customer or the store has set them up. */
-export interface SubscriptionSchedule extends Required<SubscriptionTerms> {
-  type: 'daily' | 'weekly' | 'monthly';
-  /** Null until the terms are settled. */
-  product: ProductWithId | null;
-  /** The store may pause it. */
-  active: boolean;
-  /** The times of day; empty when none was chosen. */
-  deliverySlot: { start?: string; end?: string };
-  /** Names of weekdays. */
-  deliveryDays: string[];
-  /** "01" to "31". */
-  deliveryDates: string[];
+export interface SubscriptionSchedule extends PlanTerms {
+  product: SubscribedProduct;
   /** In per cent. */
   discount: number;
 
@@ -24,13 +14,13 @@ export interface SubscriptionSchedule extends Required<SubscriptionTerms> {
   totalMrp: number;
   offerDiscount: number;
   amountPayable: number;
-
-  address?: UserAddress;
-  billingAddress?: UserAddress;
 }
 
 /** What is subscribed to. Of a product with variants it is one of them, named by its label. */
-export type SubscribedProduct = ProductWithId & { variantValue?: string };
+export type SubscribedProduct = ProductWithId & {
+  parentProductId?: string;
+  variantValue?: string;
+};
 
 export type SubscriptionLine = CartLine & { subData: SubscriptionSchedule };
 
@@ -84,7 +74,6 @@ export function scheduleOf(chosen: SubscribedProduct, choices: PlanChoices): Sub
   return {
     type,
     product,
-    active: true,
     qtyPerDay,
     deliverySlot,
     deliveryDays,

@@ -5,3 +5,13 @@ it('starts a form with what is stored, and leaves out what the form does not kno
   const stored = { name: null, limit: 0, active: false, secret: 'kept elsewhere' };
   expect(formValues(opening, stored)).toEqual({ name: 'New', limit: 0, active: false, hint: '' });
 });
+
+it('lets a form write into what it starts with, and into nothing else', () => {
+  const none = { min: null as number | null };
+  const opening = { days: none, weeks: none };
+  formValues(opening).days.min = 7;
+  expect(formValues(opening)).toEqual({ days: { min: null }, weeks: { min: null } });
+  const form = formValues(opening);
+  form.days.min = 7;
+  expect(form.weeks).toEqual({ min: null });
+});

@@ -8,7 +8,7 @@ import {
 import type { OrderRecord } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
 import { hasCome } from '../../../common/payment.ts';
-import { isPacked } from '../../../common/supplied.ts';
+import { hasGoods, isPacked } from '../../../common/supplied.ts';
 import { outsideAmount } from '../../../common/taken-off.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
@@ -208,6 +208,15 @@ export type NewOrder = Pick<Order, 'address' | 'products'> & Partial<Order>;
 
 /** The pictures that the customer adds to ordered products: data URLs, by the product's id. */
 export type CommentImages = Record<string, string[]>;
+
+/** Nothing has been delivered yet when the store is done with an order of subscriptions or a membership. */
+export const statusLabel = (
+  order: Pick<Order, 'orderType' | 'products'>,
+  status: OrderStatus,
+): Label =>
+  status === 'Delivered' && !hasGoods(order)
+    ? 'BOOKING_ORDERS.paid'
+    : `SHARED.${status.toLowerCase() as Lowercase<OrderStatus>}`;
 
 /** The customer fetches the goods at the store. */
 export const isStorePickup = ({ storePickupObj }: Pick<Order, 'storePickupObj'>): boolean =>

@@ -1,21 +1,6 @@
-import type { PlanType } from '../../../common/line-price.ts';
-import type { SubscriptionSchedule } from '../cart/subscription-plan';
+import type { PlanTerms } from '../../../common/plan.ts';
+import type { ProductColor, Product } from '../catalogue/product';
 import { type Moment, addDays, toDate } from '../core/dates';
-
-/** How many deliveries, weeks or months customers may choose. */
-export interface DeliveryBounds {
-  min: number;
-  max: number;
-}
-
-/** What the store offers, `settings/subscription`. */
-export interface SubscriptionSettings {
-  isActive?: boolean;
-  isCashAllowed?: boolean;
-  dailyDeliveries: DeliveryBounds;
-  weeklyDeliveries: DeliveryBounds;
-  monthlyDeliveries: DeliveryBounds;
-}
 
 export interface SubscriptionPayment {
   /** "cash", for which there is nothing more, or a payment provider's name. */
@@ -26,34 +11,28 @@ export interface SubscriptionPayment {
   status?: 'pending' | 'completed' | 'failed';
 }
 
-/** A repeating delivery, `subscriptions/{id}`. */
-export interface ProductSubscription extends SubscriptionSchedule {
+/** A repeating delivery, `subscriptions/{id}`. The store makes it; people may only pause it. */
+export interface ProductSubscription extends PlanTerms {
   id: string;
+  product: Pick<Product, 'prodName' | 'coverPic'> & { color?: ProductColor };
+  amountPayable: number;
+  active: boolean;
   createdAt: Moment;
-  user: { id: string; name: string };
+  userId: string;
+  userName: string;
   payment: SubscriptionPayment;
-
-  // written by the store
-  userId?: string;
-  userName?: string;
   /** The days of its orders, and how many of these were made. */
-  ordersAt?: Moment[];
-  orderCreated?: number;
+  ordersAt: Moment[];
+  orderCreated: number;
 }
 
 export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
   String(day + 1).padStart(2, '0'),
 );
 
-/** Without settings the store has set no bounds. */
-export const countBounds = (
-  settings: SubscriptionSettings | undefined,
-  type: PlanType,
-): DeliveryBounds => settings?.[`${type}Deliveries`] ?? { min: 1, max: Infinity };
-
 /** The first of its orders' days that lies after today. */
 export function getNextDate(
-  { ordersAt = [] }: Pick<ProductSubscription, 'ordersAt'>,
+  { ordersAt }: Pick<ProductSubscription, 'ordersAt'>,
   now = new Date(),
 ): Moment | undefined {
   const tomorrow = addDays(now, 1).setHours(0, 0, 0, 0);
@@ -65,6 +44,10 @@ export const isCompleted = ({ orderCreated, totalDeliveries }: ProductSubscripti
   orderCreated === totalDeliveries;
 export const isInProgress = ({ orderCreated, totalDeliveries }: ProductSubscription): boolean =>
   orderCreated === undefined || orderCreated < totalDeliveries;
+
+/** What is paused or unpaid has no next day. */
+export const isRunning = (subscription: ProductSubscription): boolean =>
+  isInProgress(subscription) && subscription.active && subscription.payment.completed !== false;
 
 /** The list after one of its subscriptions was paused or resumed. */
 export const withToggled = (

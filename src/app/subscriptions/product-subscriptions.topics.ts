@@ -1,6 +1,5 @@
 import type { SubscriptionSchedule } from '../cart/subscription-plan';
 import type { OrderLine } from '../orders/order';
-import type { SubscriptionSettings } from './product-subscription';
 
 declare global {
   interface BusTopics {
@@ -10,6 +9,5 @@ declare global {
   interface StoredValues {
     /** The terms that were set up last, for the subscription's own checkout. */
     subData: SubscriptionSchedule;
-    subSettings: SubscriptionSettings;
   }
 }

@@ -12,6 +12,7 @@ import {
   pauseOutline,
   refreshOutline,
 } from 'ionicons/icons';
+import { lineName } from '../../../common/line-name.ts';
 import { ImagePreloader } from '../core/image-preloader.directive';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
@@ -20,6 +21,7 @@ import {
   getNextDate,
   isCompleted,
   isInProgress,
+  isRunning,
 } from './product-subscription';
 import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
 
@@ -55,10 +57,15 @@ export class SubscriptionCardComponent {
   readonly toggleActive = output();
 
   protected readonly viewDates = signal(false);
+  protected readonly name = computed(() => {
+    const { color, prodName: name } = this.subscription().product;
+    return lineName({ name, color });
+  });
   protected readonly nextDate = computed(() => getNextDate(this.subscription()));
 
   protected readonly isCompleted = isCompleted;
   protected readonly isInProgress = isInProgress;
+  protected readonly isRunning = isRunning;
 
   constructor() {
     addIcons({

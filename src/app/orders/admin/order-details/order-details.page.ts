@@ -14,7 +14,7 @@ import { addIcons } from 'ionicons';
 import { chatboxOutline } from 'ionicons/icons';
 import { totalPieces } from '../../../../../common/line-name.ts';
 import { rounded } from '../../../../../common/money.ts';
-import { hasGoods } from '../../../../../common/supplied.ts';
+import { isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
@@ -105,7 +105,7 @@ export default class OrderDetailsPage {
 
   protected readonly canWork = computed(() => workingPages.some((page) => this.mayOpen(page)));
 
-  protected readonly hasGoods = hasGoods;
+  protected readonly isBrought = isBrought;
   protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;
   protected readonly outsideAmount = outsideAmount;

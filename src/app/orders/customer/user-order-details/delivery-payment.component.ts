@@ -11,6 +11,7 @@ import type { AgentRecord } from '../../../../../common/records.ts';
 import { AddressComponent } from '../../../addresses/address.component';
 import { isCalledOff } from '../../../../../common/order-status.ts';
 import { isByProof } from '../../../../../common/payment.ts';
+import { isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
@@ -77,13 +78,14 @@ export class DeliveryPaymentComponent {
 
   protected readonly progress = computed(() => {
     const { deliveryStatus = 'notStarted', status } = this.order();
-    if (isStorePickup(this.order())) return undefined;
+    if (isStorePickup(this.order()) || !isBrought(this.order())) return undefined;
     if (isOnItsWay(this.order())) return 'underWay';
     if (deliveryStatus === 'notStarted' && status === 'Confirmed') return 'notStarted';
     return deliveryStatus === 'delivered' && status === 'Delivered' ? 'delivered' : undefined;
   });
 
   protected readonly outsideAmount = outsideAmount;
+  protected readonly isBrought = isBrought;
   protected readonly isByProof = isByProof;
   protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;

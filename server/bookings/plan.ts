@@ -1,0 +1,157 @@
+// A subscription's terms, as they stand in the line that it is bought with, and the record that the store makes of them.
+import type { AddOns } from '../../common/add-ons.ts';
+import { planTypes } from '../../common/line-price.ts';
+import { rounded } from '../../common/money.ts';
+import { isPlanOffered, type PlanSettings, type PlanTerms } from '../../common/plan.ts';
+import { isRecord } from '../calls/arguments.ts';
+import { daysLater, isoDay, weekday } from '../days.ts';
+import type { Fields } from '../db.ts';
+import type { Host } from '../host.ts';
+import { type Address, type Line, type Payment, type Product, read } from '../records.ts';
+
+export interface Subscription extends PlanTerms, Fields {
+  active: boolean;
+  product: Pick<Product, 'prodName' | 'coverPic' | 'gst' | 'vendorId'> & {
+    id: string;
+    parentProductId?: string;
+    /** Of a product with variants, the label of the chosen one. */
+    variantValue?: string;
+    color?: Line['color'];
+  };
+  /** Of one delivery. */
+  addOns?: AddOns;
+  /** For all deliveries. */
+  amountPayable: number;
+  address?: Address | null;
+  billingAddress?: Address | null;
+  createdAt: Date;
+  user: { id: string; name?: string };
+  userId: string;
+  userName: string;
+  payment?: Partial<Payment>;
+  /** The days of its orders, and how many of these were made. */
+  ordersAt: Date[];
+  orderCreated: number;
+}
+
+export const planSettings = (host: Host) => read<PlanSettings>(host.db, 'settings/subscription');
+
+/** What was chosen, without all else that a phone has written there. */
+export function termsOf({ subData = {} }: Pick<Line, 'subData'>): PlanTerms {
+  const type = planTypes.find((one) => one === subData['type']) ?? 'daily';
+  const count = (field: string) => Math.trunc(Number(subData[field]) || 0);
+  const names = (field: string) => {
+    const sent = subData[field];
+    return Array.isArray(sent) ? sent.map((name) => String(name).padStart(2, '0')) : [];
+  };
+  const { start, end } = isRecord(subData['deliverySlot']) ? subData['deliverySlot'] : {};
+  return {
+    type,
+    qtyPerDay: count('qtyPerDay') || 1,
+    totalDeliveries: count('totalDeliveries'),
+    totalWeeks: type === 'weekly' ? count('totalWeeks') : 0,
+    totalMonths: type === 'monthly' ? count('totalMonths') : 0,
+    deliveryDays: type === 'weekly' ? names('deliveryDays') : [],
+    deliveryDates: type === 'monthly' ? names('deliveryDates') : [],
+    deliverySlot: typeof start === 'string' && typeof end === 'string' ? { start, end } : {},
+  };
+}
+
+/** The terms of a line that somebody sends; nothing when the store doesn't sell that. The staff know what they sell. */
+export async function soldTerms(
+  host: Host,
+  line: Pick<Line, 'quantity' | 'subData'>,
+  product: Product,
+  { isServed }: { isServed?: boolean },
+): Promise<PlanTerms | undefined> {
+  const terms = termsOf(line);
+  const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths } = terms;
+  const { deliveryDays: days, deliveryDates: dates } = terms;
+  const isWhole =
+    // What is delivered later must be what is paid for now.
+    qtyPerDay * totalDeliveries === line.quantity &&
+    (type === 'daily' ||
+      totalDeliveries === days.length * totalWeeks + dates.length * totalMonths) &&
+    // Days that don't exist would never be delivered.
+    daysOf(terms, host.now(), host.zone).length === totalDeliveries;
+  if (!isWhole) return undefined;
+  const isSold = isServed || isPlanOffered(await planSettings(host), product, terms);
+  return isSold ? terms : undefined;
+}
+
+/** No plan is longer; it ends the search for a day that doesn't exist. */
+const LONGEST = 5 * 366;
+
+/** The first days from tomorrow on that the plan names, as many as were bought. */
+export function daysOf(
+  { type, totalDeliveries, deliveryDays, deliveryDates }: PlanTerms,
+  from: Date,
+  zone: string,
+): Date[] {
+  const isWanted = (day: Date) => {
+    if (type === 'weekly') return deliveryDays.includes(weekday(day, zone));
+    if (type === 'monthly') return deliveryDates.includes(isoDay(day, zone).slice(-2));
+    return true;
+  };
+  const days: Date[] = [];
+  for (let ahead = 1; ahead <= LONGEST && days.length < totalDeliveries; ahead++) {
+    const day = daysLater(from, ahead);
+    if (isWanted(day)) days.push(day);
+  }
+  return days;
+}
+
+/** Of add-ons for all deliveries, those of one. */
+const forOne = ({ options = {}, totalPrice = 0 }: Partial<AddOns>, deliveries: number): AddOns => ({
+  totalPrice: totalPrice / deliveries,
+  options: Object.fromEntries(
+    Object.entries(options).map(([position, set]) => [
+      position,
+      set.map((choice) => ({ ...choice, quantity: choice.quantity / deliveries })),
+    ]),
+  ),
+});
+
+interface Bought extends Pick<Subscription, 'user' | 'address' | 'billingAddress' | 'payment'> {
+  /** All that it costs, with the discounts of its order. */
+  price: number;
+  /** Fewer than the line says when the store can't supply them all. */
+  deliveries?: number;
+}
+
+/** The record of a subscription that begins now. */
+export function subscriptionFrom(
+  host: Pick<Host, 'now' | 'zone'>,
+  line: Line,
+  { price, deliveries, user, address, billingAddress, payment }: Bought,
+): Subscription {
+  const terms = termsOf(line);
+  const { productId: id, parentProductId, pack, name = '', color, gst, vendorId, addOns } = line;
+  const variantValue = pack?.weight;
+  const plan = { ...terms, totalDeliveries: deliveries ?? terms.totalDeliveries };
+  return {
+    ...plan,
+    product: {
+      id,
+      ...(parentProductId && { parentProductId }),
+      ...(variantValue && { variantValue }),
+      ...(color?.name && { color }),
+      prodName: variantValue ? `${name} (${variantValue})` : name,
+      coverPic: line.img,
+      gst: gst ?? 0,
+      vendorId: vendorId ?? '',
+    },
+    ...(addOns && { addOns: forOne(addOns, terms.totalDeliveries) }),
+    amountPayable: rounded(price),
+    active: true,
+    address: address ?? null,
+    billingAddress: billingAddress ?? address ?? null,
+    createdAt: host.now(),
+    user,
+    userId: user.id,
+    userName: user.name ?? '',
+    payment,
+    orderCreated: 0,
+    ordersAt: daysOf(plan, host.now(), host.zone),
+  };
+}
