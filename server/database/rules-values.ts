@@ -155,6 +155,10 @@ const ofLists: Record<string, (items: unknown[], ...given: unknown[]) => unknown
     const known = keys(allowed);
     return items.every((item) => known.has(keyFor(item)));
   },
+  hasAll: (items, wanted) => {
+    const known = keys(items);
+    return list(wanted).every((item) => known.has(keyFor(item)));
+  },
   hasAny: (items, wanted) => {
     const known = keys(wanted);
     return items.some((item) => known.has(keyFor(item)));

@@ -250,18 +250,22 @@ it('a payment that counted is confirmed again when the price has risen since', a
 });
 
 it('a cash order is written once, with its goods taken once', async () => {
+  const elsewhere = 'https://example.com/v0/b/corner-shop.local/o/drawing.svg';
   const { order } = report('', {});
   const sent = {
     ...order,
     msgId: 'tap',
     userId: 'rahul',
-    products: [TEA],
+    products: [{ ...TEA, img: { url: elsewhere } }],
     address: { pincode: '110001', createdAt: { seconds: 1_772_000_000, nanoseconds: 0 } },
     totalAmountToPaid: 140,
     walletAmount: 40,
     scheduledDate: '2026-03-06T06:30:00.000Z',
     timeline: { Delivered: {} },
-    uploadedDoc: { name: 'List', uploads: [{ url: 'data:image/jpeg;base64,AAAA' }] },
+    uploadedDoc: {
+      name: 'List',
+      uploads: [{ url: 'data:image/jpeg;base64,AAAA' }, { url: elsewhere }],
+    },
     listOfCommentImages: { tea: ['data:image/jpeg;base64,AAAA'] },
     partialPayment: { status: true, cod: 1, online: { amount: 99, completed: true } },
   };
@@ -282,6 +286,7 @@ it('a cash order is written once, with its goods taken once', async () => {
     uploadedDoc: { name: 'List', uploads: [] },
   });
   expect(written).not.toHaveProperty('listOfCommentImages');
+  expect(JSON.stringify(written)).not.toContain(elsewhere);
   // It would tell the staff to collect less.
   expect(written).not.toHaveProperty('partialPayment');
   expect(written!.timeline).not.toHaveProperty('Delivered');

@@ -4,6 +4,7 @@ import type { sentWithOrder } from '../../common/records.ts';
 import { isId, isRecord, readable, record, text, withTimes } from '../calls/arguments.ts';
 import { CallError } from '../calls/function.ts';
 import type { Fields } from '../db.ts';
+import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import type { LineChoice } from './catalogue-line.ts';
 import { schedule } from './payment-record.ts';
@@ -66,11 +67,11 @@ export function wishes(sent: SentOrder, question = ''): Fields {
 }
 
 /** Pictures are stored by the client, and only named here. */
-export function picturesIn(sent: unknown): { url: string }[] {
+export function picturesIn({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
   const uploads = isRecord(sent) && Array.isArray(sent['uploads']) ? sent['uploads'] : [];
   return uploads
     .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))
-    .filter(({ url }) => /^https?:/.test(url));
+    .filter(({ url }) => files.isOwn(url));
 }
 
 const senseless = (what: string) =>

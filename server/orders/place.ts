@@ -280,7 +280,7 @@ async function askedFor(host: Host, { sent, uid, isByStaff, isCash }: Request): 
     },
     uploadedDoc: {
       name: store.allowImageUpload?.name ?? '',
-      uploads: picturesIn(sent.uploadedDoc),
+      uploads: picturesIn(host, sent.uploadedDoc),
     },
   };
 }

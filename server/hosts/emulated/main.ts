@@ -33,7 +33,10 @@ export const { api, after, files, daily } = cloudFunctions(() => {
   const host = openHost();
   return {
     ...host,
-    files: new FirebaseFiles(getStorage().bucket(), bucket),
+    files: Object.assign(new FirebaseFiles(getStorage().bucket(), bucket), {
+      // Phones and this program know it by two names.
+      isOwn: (file: unknown) => String(file).startsWith(`${bucket}/v0/b/`),
+    }),
     gateways: localGateways(host.db, address, new Sandbox(host.db, rest)),
     geo: builtInGeo,
     push: distant('push'),

@@ -47,6 +47,11 @@ export class FirebaseFiles implements Files {
     return known?.token && this.addressOf(path, known.token);
   }
 
+  isOwn(address: unknown): boolean {
+    const place = `${this.origin}/v0/b/${this.bucket.name}/o/`;
+    return typeof address === 'string' && address.startsWith(place);
+  }
+
   async delete(path: string): Promise<void> {
     await this.bucket.file(path).delete({ ignoreNotFound: true });
   }

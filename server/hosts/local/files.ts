@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { together } from '../../database/file.ts';
 import type { Files } from '../../host.ts';
+import { ownNames } from './names.ts';
 
 export const BUCKET = 'corner-shop.local';
 
@@ -120,6 +121,11 @@ export class LocalFiles implements Files {
   async address(path: string): Promise<string | undefined> {
     const file = this.find(path);
     return file && this.addressOf(file);
+  }
+
+  isOwn(address: unknown): boolean {
+    const place = `^http://${ownNames(this.origin)}:\\d+/v0/b/${BUCKET}/o/`;
+    return typeof address === 'string' && new RegExp(place).test(address);
   }
 
   async delete(path: string): Promise<void> {
