@@ -30,6 +30,14 @@ it('answers a few questions at once, with a page of records each', async () => {
   );
 });
 
+it('finds nothing by a sign that stands in no name, and everything without a text', async () => {
+  const found = async (query: string) => {
+    const reply = await ask('/1/indexes/shop/query', { query });
+    return ((await reply.json()) as { nbHits: number }).nbHits;
+  };
+  expect([await found('🍎'), await found('')]).toEqual([0, 150]);
+});
+
 it.each([
   ['too many questions', '/1/indexes/*/queries', { requests: several(6) }, 400],
   ['too many in the other form', '/multi_search', { searches: several(6) }, 400],

@@ -155,6 +155,8 @@ export class LocalSearch implements Search {
   find(question: Question): Found {
     const { text, anyWord, filter, ranges = [], order, page, pageSize } = question;
     const words = wordsOf(text);
+    // Such as a picture sign, of which no name is made.
+    if (text.trim() && !words.length) return { total: 0, records: [] };
     const asked = [...new Set(words)]
       .slice(0, MOST_WORDS)
       .map((word) => (anyWord ? `"${word}"` : `"${word}"*`));

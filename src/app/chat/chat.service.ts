@@ -21,6 +21,7 @@ import {
   writeBatch,
 } from 'firebase/firestore';
 import { PersonSearch } from '../account/person-search.service';
+import type { StoredUser } from '../account/user';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
@@ -33,6 +34,7 @@ import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { type PushPayload, askForNotices, onNotice } from '../core/platform/push';
+import { type Part, onlyWanted } from '../core/parts';
 import { recordsById } from '../core/records-by-id';
 import { Session, type UserRole } from '../core/session';
 import { isStored } from '../core/write-now';
@@ -317,15 +319,18 @@ export class ChatService {
 
   /** The conversations with customers whose name or number begins so, the latest first. */
   @logged(toCaller)
-  async findConversations(text: string): Promise<InboxEntry[]> {
-    const people = await this.people.find(text);
-    const found = await recordsById<ChatThread>(
-      this.db,
-      people.map(({ id }) => id),
-      'chats',
-    );
+  async findConversations(text: string): Promise<Part<InboxEntry>> {
+    return onlyWanted(await this.conversationsWith(await this.people.find(text)), () => true);
+  }
+
+  private async conversationsWith({ found, more }: Part<StoredUser>): Promise<Part<InboxEntry>> {
+    const ids = found.map(({ id }) => id);
+    const threads = await recordsById<ChatThread>(this.db, ids, 'chats');
     const time = ({ lastMessageAt }: ChatThread) => toDate(lastMessageAt)?.getTime() ?? 0;
-    return found.sort((a, b) => time(b) - time(a));
+    return {
+      found: threads.sort((a, b) => time(b) - time(a)),
+      more: more && (async () => this.conversationsWith(await more())),
+    };
   }
 
   // ---- the badge

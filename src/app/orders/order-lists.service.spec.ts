@@ -30,11 +30,11 @@ function search(text: string): Promise<string[]> {
       { provide: Database, useValue: {} },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
       { provide: OrderStatusService, useValue: { getOrderDetailsWithOrderId: withNumber } },
-      { provide: PersonSearch, useValue: { find: async () => [{ id: 'ann' }] } },
+      { provide: PersonSearch, useValue: { find: async () => ({ found: [{ id: 'ann' }] }) } },
     ],
   });
   const lists = TestBed.inject(OrderListsService);
-  return lists.findOrders(text).then((orders) => orders.map(({ id }) => id));
+  return lists.findOrders(text).then(({ found }) => found.map(({ id }) => id));
 }
 
 it('a search leaves out what the lists leave out', async () => {

@@ -1,10 +1,14 @@
-import { type Firestore, type QuerySnapshot, collection } from 'firebase/firestore';
-import { recordsFrom } from '../core/records-from';
+import { type Firestore, type QueryConstraint, collection, query } from 'firebase/firestore';
+import type { Product, ProductWithId } from '../catalogue/product';
+import type { Part } from '../core/parts';
+import { atOnce, recordsFrom } from '../core/records-from';
 
 /** The products whose names begin with the text, which takes no search engine. */
 export const productsByName = (
   db: Firestore,
   text: string,
-  most?: number,
-): Promise<QuerySnapshot> =>
-  recordsFrom(collection(db, 'products'), 'nameToSearch', text.trim().toLowerCase(), most);
+  { most = atOnce, place = [] }: { most?: number; place?: QueryConstraint[] } = {},
+): Promise<Part<ProductWithId>> => {
+  const products = query(collection(db, 'products'), ...place);
+  return recordsFrom<Product>(products, 'nameToSearch', text.trim().toLowerCase(), most);
+};

@@ -8,13 +8,21 @@ import { SharedService } from '../core/shared.service';
 import { SearchClients } from './search-clients';
 import { SearchEngineService, parseArrayOfObjects } from './search-engine.service';
 
-const goods = { tea: { status: true }, gone: { status: false } };
-const docs = Object.entries(goods).map(([id, fields]) => ({ id, data: () => fields }));
+/** What the store still has of a list. */
+const stored = vi.hoisted(() => [] as { id: string; data: () => object }[]);
+const where = vi.hoisted(() => vi.fn());
 vi.mock('firebase/firestore', async (original) =>
   Object.assign({}, await original<object>(), {
     collection: () => ({}),
-    query: () => ({}),
-    getDocsFromServer: async () => ({ docs }),
+    where,
+    orderBy: () => ({}),
+    startAfter: () => ({}),
+    limit: (size: number) => size,
+    query: (...parts: unknown[]) => parts.at(-1),
+    getDocsFromServer: async (size: number) => {
+      const docs = stored.splice(0, size);
+      return { docs, size: docs.length };
+    },
   }),
 );
 
@@ -118,16 +126,19 @@ it.each([
   expect(outcome.products.map(({ id }) => id)).toEqual(ids);
 });
 
-it('finds names by their beginning where there is no engine', async () => {
+it('finds names by their beginning where there is no engine, page by page', async () => {
   Object.assign(TestBed.inject(SearchClients), { hasNone: true });
-  const customers = await search.alogoliaSearchProducts('te', 0, 'new_search');
-  expect(customers.products).toMatchObject([{ id: 'tea' }]);
-  const staff = await search.alogoliaSearchProductsToCreateOrder('te', 0, 'new_search');
-  expect(staff.products).toHaveLength(2);
-  expect(await search.alogoliaSearchProducts('te', 1, 'existing_search')).toEqual({
-    status: 'no_more_products',
-    products: [],
-  });
+  const find = async (page: number) => {
+    const type = page === 0 ? 'new_search' : 'existing_search';
+    const { status, products } = await search.alogoliaSearchProducts('te', page, type, 'drinks');
+    return [status, products.length];
+  };
+  stored.push(...Array.from({ length: 60 }, (_, n) => ({ id: `tea${n}`, data: () => ({}) })));
+  expect(await find(0)).toEqual(['available', 50]);
+  expect(where).toHaveBeenCalledWith('status', '==', true);
+  expect(where).toHaveBeenCalledWith('categories', 'array-contains', 'drinks');
+  expect(await find(1)).toEqual(['available', 60]);
+  expect(await find(2)).toEqual(['no_more_products', 0]);
 });
 
 it('says when a search has failed', async () => {

@@ -70,7 +70,7 @@ export default class AdminAllusersPage {
   protected readonly search = new StoreSearch((text) => this.persons.find(text));
   protected readonly totalUsers = this.directory.totalUsers;
   protected readonly list = computed(() => this.directory.lists[this.section()]);
-  private readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
+  protected readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
   /** Undefined until they have arrived. */
   protected readonly people = computed(() =>
     this.shown()

@@ -26,12 +26,11 @@ import { ProductExtrasService } from '../../product-extras.service';
 import { ProductListsService } from '../../product-lists.service';
 import { ProductService } from '../../product.service';
 import { ProductRowComponent } from '../product-row.component';
+import { isLongEnough } from '../../../search/long-enough';
 import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
 
 /** How long nothing is typed before the store is asked, in milliseconds. */
 const doneTypingInterval = 1000;
-/** Shorter texts find too much. */
-const shortestSearch = 3;
 const mostCopies = 10;
 
 /** The store's products, a page at a time or as searched for; for a vendor the vendor's own. */
@@ -134,7 +133,7 @@ export default class AdminProductsPage {
 
   protected fireSearchQuery(): void {
     clearTimeout(this.typingTimer);
-    if (this.searchProduct().length >= shortestSearch) {
+    if (isLongEnough(this.searchProduct())) {
       this.typingTimer = setTimeout(() => this.search(), doneTypingInterval);
       return;
     }

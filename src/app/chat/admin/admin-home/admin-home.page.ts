@@ -50,7 +50,7 @@ export default class AdminHomePage {
 
   protected readonly inbox = this.chat.inbox;
   protected readonly search = new StoreSearch((text) => this.chat.findConversations(text));
-  private readonly list = computed(() => (this.search.isActive() ? this.search : this.inbox));
+  protected readonly list = computed(() => (this.search.isActive() ? this.search : this.inbox));
   /** Undefined until they have arrived. */
   protected readonly conversations = computed(() => this.list().value());
   protected readonly hasFailed = computed(() => this.list().hasFailed());

@@ -14,6 +14,7 @@ import { NumberPrompt } from '../../../core/number-prompt';
 import { SharedService } from '../../../core/shared.service';
 import { Shop } from '../../../settings/shop.service';
 import { isBooked } from '../../../product-cards/card-actions';
+import { isLongEnough } from '../../../search/long-enough';
 import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
 import type { OrderLine } from '../../order';
@@ -80,8 +81,9 @@ export class OrderLines {
 
   // ---- looking for products
 
-  fireSearchQueryForProduct(text: string): void {
-    if (text.trim().length < 3) return;
+  /** While it is typed, the search waits for a long enough text. */
+  fireSearchQueryForProduct(text: string, isWhole = false): void {
+    if (!(isWhole ? text.trim() : isLongEnough(text))) return;
     this.searchProduct = text;
     this.page = 0;
     this.noMoreSearchProducts.set(false);

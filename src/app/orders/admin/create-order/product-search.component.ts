@@ -24,10 +24,6 @@ import type { OrderLines } from './lines';
       max-height: 60vh;
       overflow-y: auto;
     }
-    /* Without any height it would never ask for more. */
-    ion-infinite-scroll-content {
-      min-height: 1rem;
-    }
   `,
   imports: [
     ImagePreloader,

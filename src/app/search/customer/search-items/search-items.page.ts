@@ -17,6 +17,7 @@ import { WaitingComponent } from '../../../core/waiting.component';
 import type { CardProduct } from '../../../product-cards/card-actions';
 import { CartButtonComponent } from '../../../product-cards/cart-button.component';
 import { ProductListComponent } from '../../../product-cards/product-list/product-list.component';
+import { isLongEnough } from '../../long-enough';
 import { SearchEngineService, type SearchType } from '../../search-engine.service';
 
 /** So long after the last letter the search starts. */
@@ -73,14 +74,15 @@ export default class SearchItemsPage {
 
   ionViewWillEnter(): void {
     const { searchTxt } = (this.location.getState() ?? {}) as { searchTxt?: string };
-    if (searchTxt && searchTxt !== this.searchProduct()) this.fireSearchQuery(searchTxt);
+    if (searchTxt && searchTxt !== this.searchProduct()) this.fireSearchQuery(searchTxt, true);
   }
 
   async ionViewDidEnter(): Promise<void> {
     if (!this.searchProduct()) (await this.searchField().getInputElement()).focus();
   }
 
-  protected fireSearchQuery(text: string): void {
+  /** While it is typed, the search waits for a long enough text. */
+  protected fireSearchQuery(text: string, isWhole = false): void {
     clearTimeout(this.typingTimer);
     this.turn += 1;
     this.searchProduct.set(text);
@@ -89,15 +91,15 @@ export default class SearchItemsPage {
     this.location.replaceState(this.location.path(), '', { ...state, searchTxt: text });
     this.showNoProducts.set(false);
     this.hasFailed.set(false);
-    // A shorter text finds too much.
-    const isLongEnough = text.length > 2;
-    this.showSearchLoader.set(isLongEnough);
-    if (!isLongEnough) return this.products.set([]);
-    this.typingTimer = setTimeout(() => {
+    const isSearched = isWhole ? text.trim() !== '' : isLongEnough(text);
+    this.showSearchLoader.set(isSearched);
+    if (!isSearched) return this.products.set([]);
+    const search = () => {
       this.page = 0;
       this.noMoreProducts.set(false);
       void this.ask('new_search');
-    }, doneTypingInterval);
+    };
+    this.typingTimer = setTimeout(search, isWhole ? 0 : doneTypingInterval);
   }
 
   protected readonly loadMoreProducts = async (): Promise<void> => {

@@ -1,7 +1,8 @@
-import { computed, inject, signal } from '@angular/core';
+import { inject, signal } from '@angular/core';
 import type { ProductWithId } from '../../../catalogue/product';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
 import type { CardProduct } from '../../../product-cards/card-actions';
+import { isLongEnough } from '../../../search/long-enough';
 import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
 
 /** Of products with one name only the first is shown. */
@@ -20,15 +21,19 @@ export class ListingSearch {
   /** Undefined until the search is answered. */
   readonly searchProducts = signal<CardProduct[] | undefined>(undefined);
   readonly noMoreProducts = signal(false);
-  /** A shorter text finds too much. */
-  readonly isActive = computed(() => this.searchText().length > 2);
+  /** What was found stands in the place of the listing. */
+  readonly isActive = signal(false);
   private page = 0;
 
   /** A category's listing is searched within the category, every other one in the whole store. */
   constructor(private readonly categoryId: string) {}
 
-  async searchInCatOrSubcat(text: string): Promise<void> {
+  /** While it is typed, the search waits for a long enough text. */
+  async searchInCatOrSubcat(text: string, isWhole = false): Promise<void> {
+    // The field tells late of what was typed, maybe after "Enter".
+    if (!isWhole && text === this.searchText()) return;
     this.searchText.set(text);
+    this.isActive.set(isWhole ? text.trim() !== '' : isLongEnough(text));
     this.searchProducts.set(undefined);
     this.noMoreProducts.set(false);
     this.page = 0;
