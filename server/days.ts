@@ -10,6 +10,12 @@ export function dayText(date: Date, zone: string): string {
   return date.toLocaleDateString('en-US', { timeZone: zone, ...options }).replaceAll(',', '');
 }
 
+/** `5 Mar 2026`, as the app writes it for people. */
+export function readableDay(date: Date, zone: string): string {
+  const [, month, day, year] = dayText(date, zone).split(' ');
+  return `${Number(day)} ${month} ${year}`;
+}
+
 export const weekday = (date: Date, zone: string): string =>
   date.toLocaleDateString('en-US', { timeZone: zone, weekday: 'long' });
 

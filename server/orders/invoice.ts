@@ -1,6 +1,7 @@
 // The invoice of an order, and those of its vendors.
 import { lineName, packText } from '../../common/line-name.ts';
-import { rounded } from '../../common/money.ts';
+import { goodsValue, lineTax, rounded, sharedOut } from '../../common/money.ts';
+import { agreedOf } from '../../common/order-amounts.ts';
 import { type Bill, drawBill } from '../papers/bill.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -107,81 +108,128 @@ export function orderHead(
   };
 }
 
-const columns = (taxNames: string[]): Bill['columns'] => [
-  { name: 'Item', width: '*' },
-  { name: 'HSN', width: 50 },
-  { name: 'Qty', width: 32, right: true },
-  { name: 'Price', width: 68, right: true },
-  { name: 'Discount', width: 62, right: true },
-  ...taxNames.map((name) => ({ name, width: 62, right: true })),
-  { name: 'Total', width: 72, right: true },
-];
+/** What the store bills for a line: for the units that it supplies, and with this line's part of every discount. */
+interface Billed {
+  line: Line;
+  units: number;
+  /** At their list price, without tax. */
+  goods: number;
+  addOns: number;
+  tax: number;
+  off: { list: number; coupon: number; membership: number; staff: number };
+  total: number;
+}
+
+function billed(order: Order): Billed[] {
+  const { lines, isTaxed, staffDiscount } = agreedOf(order);
+  const worth = lines.map((line) => {
+    const price = goodsValue([line], isTaxed);
+    const listed = goodsValue([{ ...line, price: line.mrpPrice || line.price }], isTaxed);
+    const addOns = line.orderType === 'free' ? 0 : (line.addOns?.totalPrice ?? 0);
+    const [coupon, membership] = [line.couponDiscount ?? 0, line.membershipDiscount ?? 0];
+    const net = price + addOns - coupon - membership;
+    return { listed, addOns, coupon, membership, list: listed - price, net };
+  });
+  const staff = sharedOut(
+    staffDiscount,
+    worth.map(({ net }) => net),
+  );
+  return lines.map((line, at) => {
+    const { listed, addOns, coupon, membership, list, net } = worth[at];
+    const units = line.quantity - Math.min(line.quantity, order.unavailable?.[at] ?? 0);
+    const part = (amount: number) => (amount * units) / line.quantity;
+    const { total: tax } = lineTax(line, isTaxed);
+    return {
+      line,
+      units,
+      goods: part(listed - tax),
+      addOns: part(addOns),
+      tax: part(tax),
+      off: {
+        list: part(list),
+        coupon: part(coupon),
+        membership: part(membership),
+        staff: part(staff[at]),
+      },
+      total: part(net - staff[at]),
+    };
+  });
+}
+
+const sumOf = (all: Billed[], amount: (one: Billed) => number) =>
+  all.reduce((sum, one) => sum + amount(one), 0);
 
 /** India's tax has names of its own, and is split in two halves within the store's own state. */
 function goods(
   { store, money, taxType }: Letterhead,
   order: Order,
-  lines: Line[],
+  all: Billed[],
 ): Pick<Bill, 'columns' | 'rows'> {
   const isIndian = taxType === 'GST';
   const isHome =
     isIndian &&
     order.address?.stateCode !== undefined &&
     order.address.stateCode === store.storeAddress?.stateCode;
-  const rows = lines.map((line) => {
-    const { value = 0, total: tax = 0 } = line.gstObj ?? {};
-    const discount = (line.couponDiscount ?? 0) + (line.membershipDiscount ?? 0);
-    const added = (line.gstExclusive ? tax : 0) + (line.addOns?.totalPrice ?? 0);
-    const paid = line.orderType === 'free' ? 0 : line.price * line.quantity + added - discount;
-    const taxes = isHome
-      ? [`${money(tax / 2)} (${value / 2}\u00a0%)`, `${money(tax / 2)} (${value / 2}\u00a0%)`]
-      : [`${money(tax)} (${value}\u00a0%)`];
-    return [
-      inOneLine([lineName(line), packText(line)]),
-      line.hsn ?? '',
-      String(line.quantity),
-      money(line.orderType === 'free' ? 0 : line.price),
-      money(discount),
-      ...taxes,
-      money(paid),
-    ];
-  });
   const taxNames = isHome ? ['CGST', 'SGST'] : [isIndian ? 'IGST' : taxType];
-  return { columns: columns(taxNames), rows };
+  const hasCodes = all.some(({ line }) => line.hsn);
+  const columns = [
+    { name: 'Item', width: '*' as const },
+    ...(hasCodes ? [{ name: 'HSN', width: 50 }] : []),
+    { name: 'Qty', width: 32, right: true },
+    { name: 'Price', width: 64, right: true },
+    { name: 'Discount', width: 62, right: true },
+    ...taxNames.map((name) => ({ name, width: 62, right: true })),
+    { name: 'Total', width: 72, right: true },
+  ];
+  const rows = all.flatMap(({ line, units, goods: worth, addOns, tax, off, total }) => {
+    const rate = (line.gstObj?.value ?? 0) / taxNames.length;
+    const share = money(tax / taxNames.length);
+    const row = [
+      inOneLine([lineName(line), packText(line)]),
+      ...(hasCodes ? [line.hsn ?? ''] : []),
+      String(units),
+      money(units && worth / units),
+      money(off.list + off.coupon + off.membership + off.staff),
+      ...taxNames.map(() => (tax ? `${share} (${rate}\u00a0%)` : share)),
+      money(total - addOns),
+    ];
+    if (!addOns) return [row];
+    const sets = Object.values(line.addOns?.options ?? {}).flat();
+    const names = new Set(sets.flatMap(({ options }) => options.map(({ name }) => name)));
+    return [row, [`with ${inOneLine([...names])}`, ...row.slice(2).fill(''), money(addOns)]];
+  });
+  return { columns, rows };
 }
 
 export function invoiceBill(head: Letterhead, order: Order, number: string): Bill {
+  const all = billed(order);
   return {
     title: 'Invoice',
     ...orderHead(head, order, number),
-    ...goods(head, order, order.products),
-    totals: totals(head, order),
+    ...goods(head, order, all),
+    totals: totals(head, order, all),
   };
 }
 
-/** The rows of the order's price card, those that are 0 left out. */
-function totals({ money }: Letterhead, order: Order): Bill['totals'] {
-  const { total: deliveryTax = 0, extraChargeGst = 0 } = order.deliveryGstObj ?? {};
-  const tax = (order.defaultGst ?? 0) - deliveryTax - extraChargeGst;
-  const addOns = order.products.reduce((sum, line) => sum + (line.addOns?.totalPrice ?? 0), 0);
+/** The rows of the order's price card, those that are 0 left out. What the store doesn't supply isn't billed. */
+function totals({ money }: Letterhead, order: Order, all: Billed[]): Bill['totals'] {
   const rows: [string, number | undefined][] = [
-    ['Items', (order.totalMrp ?? 0) - tax],
-    ['Discount', -(order.discountOnMrp ?? 0)],
-    [`Coupon ${order.couponName ?? ''}`.trim(), -(order.couponDiscount ?? 0)],
-    ['Membership discount', -(order.membershipDiscount ?? 0)],
-    ['Additional discount', -(order.additionalDiscount ?? 0)],
+    ['Items', sumOf(all, (one) => one.goods)],
+    ['Discount', -sumOf(all, ({ off }) => off.list)],
+    [`Coupon ${order.couponName ?? ''}`.trim(), -sumOf(all, ({ off }) => off.coupon)],
+    ['Membership discount', -sumOf(all, ({ off }) => off.membership)],
+    ['Additional discount', -sumOf(all, ({ off }) => off.staff)],
     [order.extraChargeOnOrder?.name || 'Extra charge', order.extraChargeOnOrder?.charge],
     [order.extraChargeOnPayment?.name || 'Payment charge', order.extraChargeOnPayment?.charge],
-    ['Add-ons', addOns],
-    ['Tax', tax],
+    ['Add-ons', sumOf(all, (one) => one.addOns)],
+    ['Tax', sumOf(all, (one) => one.tax)],
     ['Store pickup', order.storePickupObj?.charges],
     ['Delivery', order.storePickupObj?.charges === undefined ? order.delivery : 0],
-    ['Unavailable items', -(order.unavailablePrice ?? 0)],
   ];
-  const sum = rounded(rows.reduce((all, [, amount = 0]) => all + amount, 0));
+  const sum = rounded(rows.reduce((total, [, amount = 0]) => total + amount, 0));
   return [
     ...rows
-      .filter(([, amount]) => amount)
+      .filter(([, amount = 0]) => rounded(amount))
       .map(([name, amount]) => [name, money(amount!)] as [string, string]),
     // An order that was paid keeps its total, though the store doesn't supply all of it.
     ['Total', money(order.unavailablePrice ? sum : order.totalAmountToPaid)],
@@ -194,30 +242,14 @@ function vendorBill(
   { id, vendor }: NonNullable<Order['vendors']>[number],
   number: string,
 ): Bill {
-  const lines = order.products.filter((line) => line.vendorId === id);
-  const worth = (line: Line) =>
-    line.orderType === 'free'
-      ? 0
-      : line.price * line.quantity +
-        (line.gstExclusive ? (line.gstObj?.total ?? 0) : 0) +
-        (line.addOns?.totalPrice ?? 0) -
-        (line.couponDiscount ?? 0) -
-        (line.membershipDiscount ?? 0);
-  const total = lines.reduce((sum, line) => sum + worth(line), 0);
-  const missing = order.products.reduce((sum, line, at) => {
-    const units = line.vendorId === id ? (order.unavailable?.[at] ?? 0) : 0;
-    return sum + (worth(line) / line.quantity) * units;
-  }, 0);
+  const own = billed(order).filter(({ line }) => line.vendorId === id);
   const { displayName, name, phone, email } = vendor as Record<string, string>;
   return {
     title: 'Invoice',
     ...orderHead(head, order, number),
     from: [displayName || name || '', phone ?? '', email ?? ''],
-    ...goods(head, order, lines),
-    totals: [
-      ...(missing > 0 ? ([['Unavailable items', head.money(-missing)]] as [string, string][]) : []),
-      ['Total', head.money(total - missing)],
-    ],
+    ...goods(head, order, own),
+    totals: [['Total', head.money(sumOf(own, ({ total }) => total))]],
   };
 }
 

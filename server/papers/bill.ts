@@ -70,26 +70,29 @@ function drawHead(page: PDFKit.PDFDocument, { title, from, to, facts, logo }: Bi
   if (logo) drawPicture(page, logo, 48);
   const width = (page.page.width - 2 * MARGIN) / 2;
   const x = MARGIN + width;
-  let y =
-    page.y +
-    write(page, title, width, { size: 16, isBold: true, align: 'right' }, { x, y: page.y });
+  const right = { size: 9, align: 'right' } as const;
+  let y = MARGIN;
+  y += write(page, title, width, { ...right, size: 16, isBold: true }, { x, y });
   page.fillColor(GREY);
-  for (const fact of facts) {
-    y += write(page, fact.join(' '), width, { size: 9, align: 'right' }, { x, y });
-  }
-  page.fillColor('black');
-  const below = drawPerson(page, from, page.y, width);
-  return Math.max(y, drawPerson(page, to, below + 10, width));
+  for (const fact of facts) y += write(page, fact.join(' '), width, right, { x, y });
+  const below = Math.max(y, page.y) + 10;
+  return Math.max(
+    drawPerson(page, 'Seller', from, { x: MARGIN, y: below }, width - 10),
+    drawPerson(page, 'Buyer', to, { x, y: below }, width),
+  );
 }
 
 function drawPerson(
   page: PDFKit.PDFDocument,
+  heading: string,
   [name = '', ...rest]: string[],
-  top: number,
+  { x, y: top }: { x: number; y: number },
   width: number,
 ): number {
-  const x = MARGIN;
-  let y = top + write(page, name, width, { size: 10, isBold: true }, { x, y: top });
+  page.fillColor(GREY);
+  let y = top + write(page, heading, width, { size: 9 }, { x, y: top });
+  page.fillColor('black');
+  y += write(page, name, width, { size: 10, isBold: true }, { x, y });
   for (const line of rest.filter(Boolean)) y += write(page, line, width, { size: 9 }, { x, y });
   return y;
 }

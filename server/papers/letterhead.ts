@@ -1,5 +1,5 @@
 import type { Bill } from './bill.ts';
-import { isoDay } from '../days.ts';
+import { readableDay } from '../days.ts';
 import type { Host } from '../host.ts';
 import { type Address, type PaymentSettings, read, type StoreSettings } from '../records.ts';
 
@@ -25,7 +25,11 @@ export async function letterhead(host: Host): Promise<Letterhead> {
   const currency = environment.currencyCode ?? 'INR';
   const taxType = environment.taxType || 'GST';
   const taxNumber = (no?: string) => (no ? `${taxType} ${no}` : '');
-  const format = new Intl.NumberFormat('en-IN', { style: 'currency', currency });
+  const format = new Intl.NumberFormat('en-IN', {
+    style: 'currency',
+    currency,
+    currencyDisplay: 'narrowSymbol',
+  });
   return {
     bill: {
       from: [
@@ -42,7 +46,7 @@ export async function letterhead(host: Host): Promise<Letterhead> {
     taxType,
     taxNumber,
     money: (amount) => format.format(amount),
-    day: (date) => isoDay(date, host.zone),
+    day: (date) => readableDay(date, host.zone),
   };
 }
 

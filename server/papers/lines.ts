@@ -57,6 +57,8 @@ function linesOf(text: string, width: number, isBold: boolean): string[] {
   return lines.map((line) => line.trim()).filter(Boolean);
 }
 
+/** Not those that hold a number and its sign together. */
+const spaceAtEnd = /[^\S\u00a0\u202f]$/;
 const noSpaces = /[\p{Script=Thai}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
 const wordsOf = new Intl.Segmenter('en', { granularity: 'word' });
 
@@ -66,7 +68,7 @@ function words(text: string): string[] {
     const before = parts.at(-1);
     if (
       before === undefined ||
-      /\s$/.test(before) ||
+      spaceAtEnd.test(before) ||
       (noSpaces.test(before) && noSpaces.test(segment))
     )
       parts.push(segment);
