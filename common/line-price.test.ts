@@ -28,7 +28,7 @@ it.each<[string, CatalogPrices, number, string | undefined, object | undefined]>
   ['full price', { prodPrice: 50, discountedPrice: 50 }, 1, undefined, { price: 50 }],
   ['no reduced price', { prodPrice: 50, discountedPrice: 0 }, 1, undefined, { price: 50 }],
   ['reduced', { prodPrice: 50, discountedPrice: 40 }, 1, undefined, { price: 40, mrpPrice: 50 }],
-  ['pieces', eggs, 1, '6', { price: 48, mrpPrice: 60, perPcPrice: 8 }],
+  ['pieces', eggs, 1, '6', { price: 48, mrpPrice: 60 }],
   ['a pack that is gone', eggs, 1, '12', undefined],
   ['a pack after the packs were given up', { ...eggs, isPriceList: false }, 1, '6', undefined],
   ['first slab', slabs, 5, undefined, { price: 100, mrpPrice: 120 }],

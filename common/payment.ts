@@ -1,12 +1,5 @@
 // How an order's total is paid: the fee of a payment mode, wallet and cashback, a part in cash.
-import {
-  chargeOn,
-  chargesTaxRate,
-  type ExtraCharge,
-  type PricedLine,
-  rounded,
-  taxInside,
-} from './money.ts';
+import { chargeOn, type ExtraCharge, rounded } from './money.ts';
 
 /** What a payment at a provider is for. The store remembers it, should no phone come to tell that it was made. */
 export interface Purpose {
@@ -58,24 +51,8 @@ export interface WalletRules {
 export const feeField = (gateway: string): string =>
   `extraCharge${gateway.charAt(0).toUpperCase()}${gateway.slice(1)}`;
 
-/** The fee of a payment mode on the amount that is left to pay, and the tax in it. */
-export function paymentFee(
-  rule: ExtraCharge | undefined,
-  left: number,
-  lines: PricedLine[],
-  taxed: boolean,
-): { charge: number; name: string; tax: number } {
-  const charge = rounded(chargeOn(left, rule));
-  const tax = taxInside(charge, chargesTaxRate(lines, taxed));
-  return { charge, name: rule?.chargeName ?? '', tax };
-}
-
 /** What wallet and cashback can cover of a total. Cashback goes first; only it is bounded by the store. */
-export function usableWallet(
-  total: number,
-  purse: Purse,
-  rules: WalletRules,
-): { walletAmount: number; cashbackAmount: number } {
+export function usableWallet(total: number, purse: Purse, rules: WalletRules): WalletParts {
   if (!rules.active) return { walletAmount: 0, cashbackAmount: 0 };
   const cashbackAmount =
     total < (rules.minOrderAmnt ?? 0)
@@ -84,10 +61,45 @@ export function usableWallet(
   return { walletAmount: Math.min(total - cashbackAmount, purse.balance), cashbackAmount };
 }
 
+/** What comes from the wallet. */
+export interface WalletParts {
+  walletAmount: number;
+  cashbackAmount: number;
+}
+
+/** A way to pay the rest. */
+export interface PayWay {
+  fee?: ExtraCharge;
+  /** Of a payment in two parts, in per cent: so much is paid in cash, the rest now. */
+  cashPercent?: number;
+}
+
+export interface PayParts extends WalletParts {
+  fee: { charge: number; name: string };
+  /** All that comes from outside the store, with the fee. */
+  due: number;
+  /** What of it is paid now; of a payment in two parts, the one in cash bears the fee. */
+  online: number;
+}
+
 /** Splits the amount left to pay between cash on delivery and a payment now. */
 export function splitPayment(left: number, codPercent: number): { cod: number; online: number } {
   const cod = rounded((left * codPercent) / 100);
   return { cod, online: rounded(left - cod) };
+}
+
+/** How a total without fee is paid: from the wallet first, and the rest in one way, but for what was paid before. */
+export function payAmounts(
+  total: number,
+  { walletAmount, cashbackAmount }: WalletParts,
+  { fee: rule, cashPercent }: PayWay = {},
+  paidBefore = 0,
+): PayParts {
+  const left = rounded(total - walletAmount - cashbackAmount);
+  const fee = { charge: rounded(chargeOn(left, rule)), name: rule?.chargeName ?? '' };
+  const due = Math.max(0, rounded(left + fee.charge - paidBefore));
+  const online = cashPercent === undefined ? due : splitPayment(left, cashPercent).online;
+  return { walletAmount, cashbackAmount, fee, due, online };
 }
 
 /** Cash on delivery is possible when the store, every line and the coupon allow it. */

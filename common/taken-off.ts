@@ -1,50 +1,19 @@
-// What an order costs without the units that the store can't supply.
-import { goodsValue, rounded } from './money.ts';
+// What the missing units mean for an order's money.
+import { rounded } from './money.ts';
+import type { Units } from './order-amounts.ts';
 import type { LineRecord, OrderRecord } from './records.ts';
 
-/** Units by the line's position. */
-export type Units = Record<string, number>;
-
-type Goods = Pick<
-  OrderRecord<unknown, LineRecord>,
-  'products' | 'unavailable' | 'defaultGst' | 'additionalDiscount'
->;
-
-/** What the customer pays for these units of a line: a gift costs nothing, and discounts count for every unit alike. */
-export function unitsWorth(
-  { products, defaultGst = 0, additionalDiscount = 0 }: Goods,
-  position: number,
-  units: number,
-): number {
-  const line = products[position]!;
-  const { addOns, couponDiscount = 0, membershipDiscount = 0 } = line;
-  const taxed = defaultGst > 0;
-  const full = goodsValue([{ ...line, quantity: units }], taxed);
-  const extras =
-    (addOns?.totalPrice ?? 0) - Math.max(0, couponDiscount) - Math.max(0, membershipDiscount);
-  // The staff's own discount counts for all lines alike.
-  const goods = goodsValue(products, taxed);
-  const paid = goods > 0 ? 1 - Math.min(1, additionalDiscount / goods) : 1;
-  return Math.max(0, rounded((full + (extras / line.quantity) * units) * paid));
-}
-
-/** What the customer saves when these units are missing, beside those that were before. */
-export const newlyUnavailable = (order: Goods, unavailable: Units): number =>
-  rounded(
-    order.products.reduce((sum, _line, position) => {
-      const units = (unavailable[position] ?? 0) - (order.unavailable?.[position] ?? 0);
-      return units > 0 ? sum + unitsWorth(order, position, units) : sum;
-    }, 0),
-  );
-
 /** A gift alone is no order. */
-export const isNothingLeft = ({ products }: Pick<Goods, 'products'>, unavailable: Units): boolean =>
+export const isNothingLeft = (
+  { products }: { products: { orderType?: string; quantity: number }[] },
+  unavailable: Units,
+): boolean =>
   products.every(
     ({ orderType, quantity }, position) =>
       orderType === 'free' || (unavailable[position] ?? 0) >= quantity,
   );
 
-interface Paid {
+export interface Paid {
   autoConfirmOrder?: boolean;
   payment?: {
     completed?: boolean;

@@ -97,7 +97,7 @@ test('a booking counts as paid, though every other answer gets lost', async ({ p
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
 });
 
-test("the wallet's part of a transfer is taken later when the connection breaks after the proof", async ({
+test('the wallet pays its part of a transfer, though the answer to the proof gets lost', async ({
   phone,
 }) => {
   const [customer, number] = await orderToPay(phone);
@@ -109,9 +109,9 @@ test("the wallet's part of a transfer is taken later when the connection breaks 
   await customer.locator('app-custom-payment-option textarea').first().fill('Transfer 17');
 
   const isLost = customer.waitForEvent('requestfailed', (request) =>
-    request.url().includes('payments-updateUserWalletAmount'),
+    request.url().includes('payments-payByTransfer'),
   );
-  await customer.route(/payments-updateUserWalletAmount/, (route) => route.abort(), { times: 1 });
+  await customer.route(/payments-payByTransfer/, (route) => route.abort(), { times: 1 });
   await button(customer, en.CUSTOM_PAYMENT_OPTION.complete_payment).click();
   await isLost;
   await confirm(customer, en.ORDER_SERVICE.order_has_been_placed_successfully);

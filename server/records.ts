@@ -52,6 +52,8 @@ export interface Order extends OrderRecord<Date, Line> {
   region?: string;
   vendorId?: string;
   discount?: number;
+  /** Why it was called off, and who has done that, as in "Anita (Store)". */
+  cancelData?: { reason: string; by: string };
   metaData?: OrderRecord<Date, Line>['metaData'] & {
     device?: string;
     orderBy?: { id: string; name: string; role?: string };

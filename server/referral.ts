@@ -35,16 +35,16 @@ export async function welcomeFriend(host: Host, friend: string, user: User): Pro
     await credit(host, referrer, friend, settings, settings.referrerCashback ?? 0);
 }
 
-/** The inviter's part, where it depends on the friend's first delivered order. */
+/** The inviter's part, where it depends on the friend's first delivered order. Answers what was credited now. */
 export async function rewardReferrer(
   host: Host,
   referrer: string,
   friend: string,
   amount: (settings: Partial<ReferralSettings>) => number,
-): Promise<void> {
+): Promise<number> {
   const settings = await read<ReferralSettings>(host.db, 'settings/referral');
-  if (!settings.active || isFlat(settings) || !isId(referrer) || referrer === friend) return;
-  await credit(host, referrer, friend, settings, amount(settings));
+  if (!settings.active || isFlat(settings) || !isId(referrer) || referrer === friend) return 0;
+  return credit(host, referrer, friend, settings, amount(settings));
 }
 
 function credit(
@@ -53,19 +53,20 @@ function credit(
   friend: string,
   { cashbackCount = 1 }: Partial<ReferralSettings>,
   amount: number,
-): Promise<void> {
+): Promise<number> {
   return host.db.transaction(async (documents) => {
     const path = `counters/referrals-${referrer}`;
     const counter = await documents.get<{ last: number }>(path);
     const known = await documents.get(`users/${referrer}/walletTransactions/referral-${friend}`);
     const last = counter?.data.last ?? 0;
-    if (known || last >= cashbackCount || amount <= 0) return;
+    if (known || last >= cashbackCount || amount <= 0) return 0;
     const movement = { purse: 'cashback', amount, message: 'Invitation' } as const;
     const wallet = await prepareMoves(documents, referrer, [
       { ...movement, key: `referral-${friend}` },
     ]);
-    if (!wallet.covered) return;
+    if (!wallet.covered) return 0;
     wallet.write();
     documents.set(path, { last: last + 1 });
+    return amount;
   });
 }

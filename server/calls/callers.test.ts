@@ -64,7 +64,7 @@ it.each([
 
 it('one of two agents gets an offered order', async () => {
   await shop.db.set('users/divya', { role: 'deliveryAgent', latitude: 28.63, longitude: 77.21 });
-  await shop.order('o2', { deliveryLatLng: { lat: 28.63, lng: 77.21 } });
+  await shop.order('o2', { address: { pincode: '110001', lat: 28.63, lng: 77.21 } });
   const accept = (uid: string) =>
     shop.call('delivery-acceptNearbyOrder', { uid, orderId: 'o2' }, uid);
   const answers = await Promise.all([accept('dev'), accept('divya')]);

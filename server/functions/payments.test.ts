@@ -180,47 +180,49 @@ it.each([
   expect(await wallet()).toMatchObject({ balance });
 });
 
-it.each([true, false])(
-  'an order that lacks a unit is paid by a transfer and the wallet (confirms itself: %s)',
-  async (autoConfirmOrder) => {
-    const payment = { completed: true, mode: 'upiManual', details: null };
-    const later = { status: 'Confirmed', walletAmount: 100, payment };
-    await shop.order('o1', { autoConfirmOrder }, later);
-    const missing = { orderDocId: 'o1', unavailable: { 0: 1 } };
-    await shop.call('orders-takeOff', missing, 'manoj');
-    const part = { userId: 'meera', orderId: 'o1', walletAmount: 100, cashbackAmount: 0 };
-    await shop.call('payments-updateUserWalletAmount', part, 'meera');
-    await shop.call('payments-updateUserWalletAmount', part, 'meera');
-    // The rest costs 90. Nobody has seen the 40 of the transfer yet.
-    expect(await wallet()).toMatchObject({ balance: 10 });
-    await shop.db.update('orders/o1', { 'payment.received': true });
-    await shop.settled();
-    expect(await wallet()).toMatchObject({ balance: 50 });
-  },
-);
+const transfer = (amount: number, parts: object = {}, id = 'o1') =>
+  shop.call(
+    'payments-payByTransfer',
+    {
+      order: { orderDocId: id, ...parts },
+      transfer: { mode: 'custom', textDetails: '17' },
+      amount,
+    },
+    'meera',
+  );
+const seen = () => shop.call('orders-noteReceived', { orderDocId: 'o1', hasCome: true }, 'manoj');
+
+it('the wallet pays its part with the proof of a transfer, once, and the staff look for the rest', async () => {
+  await shop.order('o1', { autoConfirmOrder: true });
+  const parts = { walletAmount: 30, cashbackAmount: 0 };
+  expect([await transfer(110, parts), await transfer(110, parts)]).toEqual([
+    { status: 'success' },
+    { status: 'success' },
+  ]);
+  expect(await wallet()).toMatchObject({ balance: 70 });
+  expect(await shop.read('orders/o1')).toMatchObject({
+    status: 'Confirmed',
+    walletAmount: 30,
+    walletDeducted: true,
+    payment: { completed: true, mode: 'custom', textDetails: '17', details: { amount: 110 } },
+  });
+});
 
 it('a transfer counts as it was made, though units were taken off meanwhile', async () => {
   await shop.db.set('settings/wallet', { active: true, minOrderAmnt: 140 });
   await shop.order('o1', {}, { status: 'Confirmed' });
   await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: 1 } }, 'manoj');
-  await shop.db.update('orders/o1', { payment: { completed: true, mode: 'custom' } });
   // The customer has read 140 before.
-  const part = { walletAmount: 10, cashbackAmount: 20, transferred: 110 };
-  const sent = { userId: 'meera', orderId: 'o1', ...part };
-  await shop.call('payments-updateUserWalletAmount', sent, 'meera');
+  await transfer(110, { walletAmount: 10, cashbackAmount: 20 });
   expect(await wallet()).toMatchObject({ balance: 100, cashback: 0 });
-  await shop.db.update('orders/o1', { 'payment.received': true });
-  await shop.settled();
+  await seen();
   expect(await wallet()).toMatchObject({ balance: 140, cashback: 0 });
 });
 
 it("a transfer has to bring what the wallet didn't, whatever the phone says of it", async () => {
   await shop.order('o1');
-  await shop.db.update('orders/o1', { payment: { completed: true, mode: 'custom' } });
   await shop.db.update('users/meera', { 'wallet.balance': 30 });
-  const part = { walletAmount: 100, cashbackAmount: 0, transferred: 40 };
-  const sent = { userId: 'meera', orderId: 'o1', ...part };
-  await shop.call('payments-updateUserWalletAmount', sent, 'meera');
+  await transfer(40, { walletAmount: 100 });
   expect(await shop.read('orders/o1')).toMatchObject({
     walletAmount: 30,
     payment: { details: { amount: 110 } },
@@ -230,14 +232,11 @@ it("a transfer has to bring what the wallet didn't, whatever the phone says of i
 it('the wallet pays no part of an order that is cancelled by now', async () => {
   await shop.order('o1');
   await shop.db.update('orders/o1', { status: 'Cancelled' });
-  await shop.db.update('orders/o1', { payment: { completed: true, mode: 'custom' } });
-  const part = { walletAmount: 100, cashbackAmount: 0, transferred: 40 };
-  const sent = { userId: 'meera', orderId: 'o1', ...part };
-  await shop.call('payments-updateUserWalletAmount', sent, 'meera');
+  await shop.settled();
+  expect(await transfer(40, { walletAmount: 100 })).toEqual({ status: 'late' });
   expect(await wallet()).toMatchObject({ balance: 100 });
   // The transfer was on its way.
-  await shop.db.update('orders/o1', { 'payment.received': true });
-  await shop.settled();
+  await seen();
   expect(await wallet()).toMatchObject({ balance: 140 });
 });
 

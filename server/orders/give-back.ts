@@ -1,6 +1,5 @@
 // Whatever becomes of an order: what its customer has paid and doesn't get goes back to the wallet.
 import { isCalledOff } from '../../common/order-status.ts';
-import { keepsTotal } from '../../common/taken-off.ts';
 import { prepareBack } from '../book.ts';
 import { increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -11,28 +10,16 @@ import { prepareReturn, withoutMissing } from './stock.ts';
 import { type Account, readAccount, worthOf } from './worth.ts';
 
 /** For a transaction that changes the order. `write` answers the store's book as it is from then on. */
-export async function prepareSettling(
+export function prepareSettling(
   documents: Transaction,
   { order, book, plans }: Account,
   worth = worthOf({ order, book, plans }),
 ): Promise<{ amount: number; write: () => Ledger }> {
-  const { orderId, userId, walletAmount = 0, cashbackAmount = 0 } = order.data;
-  const isOver = isCalledOff(order.data);
-  const message = isOver ? `Order ${orderId} cancelled` : `Refund of order ${orderId}`;
-  const back = await prepareBack(documents, order.path, { uid: userId, book, worth, message });
-  return {
-    amount: back.amount,
-    write() {
-      const left = back.write();
-      const { wallet = 0, cashback = 0 } = left;
-      // What is over shows what it was paid with, and so does a total that stays.
-      const isShown = !isOver && order.data.status !== 'Returned' && !keepsTotal(order.data);
-      if (back.amount > 0 && isShown && walletAmount + cashbackAmount > wallet + cashback) {
-        documents.update(order.path, { walletAmount: wallet, cashbackAmount: cashback });
-      }
-      return left;
-    },
-  };
+  const { orderId, userId } = order.data;
+  const message = isCalledOff(order.data)
+    ? `Order ${orderId} cancelled`
+    : `Refund of order ${orderId}`;
+  return prepareBack(documents, order.path, { uid: userId, book, worth, message });
 }
 
 /** After a change of the order. One that comes to nothing gives back its goods, its window and its coupon too. */

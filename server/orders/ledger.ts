@@ -22,6 +22,10 @@ export interface Ledger extends Book {
   /** What follows once from an order that is binding, or delivered. */
   isBinding?: boolean;
   isRewarded?: boolean;
+  /** The cashback that it has brought its customer, for an order of so much at least. */
+  reward?: { amount: number; from: number };
+  /** What it has brought the one who invited its customer, in all and for each unit of money. */
+  invitation?: { uid: string; amount: number; part: number };
   /** What was asked for when it was placed, so that the same request is known when it comes again. */
   request?: string;
   /** Somebody has begun to work on it. */
@@ -32,8 +36,6 @@ export interface Ledger extends Book {
   offeredTo?: string[];
   /** The store has found the total right; later prices don't change it. */
   isPriced?: boolean;
-  /** The part of the missing units' price that the order's total still has: it was paid by then. */
-  stillInTotal?: number;
   /** What has moved on with the days of its subscriptions, each of which is an order of its own. */
   onDays?: number;
   /** What the customer has had of it when it was called off. */

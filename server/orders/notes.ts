@@ -3,7 +3,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isOff } from '../../common/order-status.ts';
 import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
-import type { Units } from '../../common/taken-off.ts';
+import type { Units } from '../../common/order-amounts.ts';
 import { type Person, refused } from '../calls/callers.ts';
 import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';

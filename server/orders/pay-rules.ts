@@ -25,7 +25,6 @@ export async function payRules(
     fee: hasFee ? gateway?.[feeField(mode)] : mode === 'cash' ? info.extraCharge : undefined,
     cashFee: info.extraCharge,
     codPercent: hasFee ? (info.codPercentage ?? 100) : 100,
-    taxed: info.isGstApplicable === true,
   };
 }
 

@@ -2,14 +2,14 @@
 import { isCalledOff } from '../../common/order-status.ts';
 import { noteUse, RETURNED, toHold, toWallet, useOf } from '../book.ts';
 import type { Doc, Fields } from '../db.ts';
-import { isByProof } from '../../common/payment.ts';
+import type { WalletParts } from '../../common/payment.ts';
 import { isId } from '../calls/arguments.ts';
 import { refused } from '../calls/callers.ts';
 import type { GatewayName } from '../gateways/all.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { type Movement, prepareMoves, walletOf } from '../wallet.ts';
-import { type Amounts, amountsOf, type Choice } from './amounts.ts';
+import { amountsOf, type Choice } from './amounts.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { allowsCash, payRules } from './pay-rules.ts';
 import { orderChanges, type Way } from './payment-record.ts';
@@ -170,7 +170,7 @@ export const choiceOf = (sent: Partial<Order>): Choice => ({
 /** Takes from the wallet what this order doesn't hold yet. */
 export function walletMoves(
   order: string,
-  { walletAmount, cashbackAmount }: Pick<Amounts, 'walletAmount' | 'cashbackAmount'>,
+  { walletAmount, cashbackAmount }: WalletParts,
   ledger: Ledger,
 ): Movement[] {
   // Named by what the order then holds: a second attempt may add to the first, or follow a cancellation.
@@ -183,53 +183,71 @@ export function walletMoves(
 const returned = ({ mode, ref }: Proof) =>
   ({ key: `returned-${mode}-${ref}`, purse: 'balance', message: RETURNED }) as const;
 
-/** After a proof of transfer: takes the wallet's part of the order, at most what is there. */
-export async function takeWalletPart(host: Host, uid: string, sent: Fields): Promise<void> {
-  const { walletAmount, cashbackAmount, transferred, orderId } = sent;
+/** How a customer shows that a transfer was made. */
+export interface Transfer {
+  mode: 'upiManual' | 'custom';
+  screenshot?: string;
+  optionName?: string;
+  textDetails?: string;
+}
+
+/**
+ * The customer has paid outside the app, and the wallet its part. The staff then look for that money. "late" when the order has
+ * been called off meanwhile: what comes goes back.
+ */
+export async function payByTransfer(
+  host: Host,
+  uid: string,
+  sent: Partial<Order>,
+  { transfer, amount: claimed }: { transfer: Transfer; amount: unknown },
+): Promise<{ status: 'success' | 'failed' | 'late' }> {
+  const found = await findOrder(host, uid, sent);
+  if (!found) return FAILED;
   const rules = await payRules(host, 'none');
-  if (!isId(orderId)) return;
-  await host.db.transaction(async (documents) => {
+  return host.db.transaction(async (documents) => {
     const [order, book, user] = await Promise.all([
-      documents.get<Order>(`orders/${orderId}`),
-      documents.get<Ledger>(ledgerPath(orderId)),
+      documents.get<Order>(found.path),
+      documents.get<Ledger>(ledgerPath(found.id)),
       documents.get<User>(`users/${uid}`),
     ]);
-    if (!order || order.data.userId !== uid) throw refused();
+    if (!order) return FAILED;
     const { payment, totalAmountToPaid, unavailablePrice = 0 } = order.data;
-    // The client may ask late: the order was then paid in another way, or has come to nothing.
-    if (payment?.completed && !isByProof(payment.mode)) return;
-    // Units may have been taken off since the customer chose, and made the transfer.
-    const outside = Math.min(amount(transferred), totalAmountToPaid + unavailablePrice);
-    // Until the staff have seen the money.
-    const isTold = outside > 0 && payment?.completed && payment.received === undefined;
-    if (isCalledOff(order.data)) {
-      if (isTold) documents.update(order.path, { 'payment.details': { amount: outside } });
-      return;
+    const isLate = isCalledOff(order.data);
+    // It has arrived with an earlier try, whose answer got lost.
+    if (payment?.completed && payment.mode === transfer.mode) {
+      return { status: isLate ? 'late' : 'success' };
     }
+    if (payment?.completed || !(isLate || isPayable(order.data))) return FAILED;
+    // Units may have been taken off since the customer chose, and made the transfer.
+    const outside = Math.min(amount(claimed), totalAmountToPaid + unavailablePrice);
+    const ledger = book?.data ?? {};
     const purse = walletOf(user?.data);
-    const left = totalAmountToPaid - amount(cashbackAmount) - outside;
-    const most = Math.min(purse.balance, left);
-    const choice = {
-      walletAmount: Math.max(0, Math.min(amount(walletAmount), most)),
-      cashbackAmount: Math.min(amount(cashbackAmount), purse.cashback),
+    const choice = choiceOf(sent);
+    const most = totalAmountToPaid - choice.cashbackAmount - outside;
+    const parts = {
+      walletAmount: Math.max(0, Math.min(choice.walletAmount, purse.balance, most)),
+      cashbackAmount: Math.min(choice.cashbackAmount, purse.cashback),
       partly: false,
     };
-    const ledger = book?.data ?? {};
-    const amountsWith = (more: object) =>
-      amountsOf(order.data, ledger, purse, { ...choice, ...more }, rules);
-    // What was taken before stays in any case.
-    const taken = amountsWith({}) ?? amountsWith({ walletAmount: 0, cashbackAmount: 0 })!;
-    const wallet = await prepareMoves(documents, uid, walletMoves(orderId, taken, ledger));
-    if (!wallet.covered) return;
+    const none = { walletAmount: 0, cashbackAmount: 0, partly: false };
+    const amountsWith = (wanted: Choice) => amountsOf(order.data, ledger, purse, wanted, rules);
+    const taken = (isLate ? undefined : amountsWith(parts)) ?? amountsWith(none)!;
+    // What the wallet doesn't have is still to come, whatever the client says of its transfer.
+    const due = { mode: transfer.mode, details: { amount: Math.max(outside, taken.due) } };
+    const proof = { completed: true, status: 'completed', ...transfer };
+    if (isLate) {
+      documents.update(order.path, { payment: { ...proof, details: { amount: outside } } });
+      return { status: 'late' };
+    }
+    const wallet = await prepareMoves(documents, uid, walletMoves(order.id, taken, ledger));
+    if (!wallet.covered) return FAILED;
     wallet.write();
     documents.update(order.path, {
-      walletAmount: taken.walletAmount,
-      cashbackAmount: taken.cashbackAmount,
-      walletDeducted: taken.walletAmount + taken.cashbackAmount > 0,
-      // What the wallet didn't have is still to come, whatever the client says of its transfer.
-      ...(isTold && { 'payment.details': { amount: Math.max(outside, taken.due) } }),
+      ...orderChanges(order.data, taken, due),
+      payment: { ...proof, details: due.details },
     });
     const held = { wallet: taken.walletAmount, cashback: taken.cashbackAmount };
-    documents.set(ledgerPath(orderId), held, { merge: true });
+    documents.set(ledgerPath(order.id), { ...held, isPriced: true }, { merge: true });
+    return { status: 'success' };
   });
 }

@@ -2,27 +2,26 @@
 import { rounded } from '../../common/money.ts';
 import type { Fields } from '../db.ts';
 import type { Order } from '../records.ts';
-import type { Amounts } from './amounts.ts';
+import type { PayParts } from '../../common/payment.ts';
+import { amountsWith } from './change.ts';
 import type { Proof } from '../gateways/proof.ts';
 
 /** "cash", "wallet", or what a gateway has confirmed. */
 export type Way = 'cash' | 'wallet' | Proof;
 
-export function orderChanges(order: Order, amounts: Amounts, way: Way): Fields {
-  const { walletAmount, cashbackAmount, taxChange } = amounts;
+/** Or a transfer, of which the customer has shown a proof. */
+type Paid = Exclude<Way, Proof> | { mode: string; details: Fields };
+
+export function orderChanges(order: Order, amounts: PayParts, way: Paid): Fields {
+  const { walletAmount, cashbackAmount, fee } = amounts;
   const cod = rounded(amounts.due - amounts.online);
   return {
     payment: paymentRecord(amounts, way),
     walletAmount,
     cashbackAmount,
     walletDeducted: walletAmount + cashbackAmount > 0,
-    extraChargeOnPayment: amounts.fee,
-    totalAmountToPaid: amounts.total,
-    defaultGst: (order.defaultGst ?? 0) + taxChange,
-    deliveryGstObj: {
-      ...order.deliveryGstObj,
-      extraChargeGst: (order.deliveryGstObj?.extraChargeGst ?? 0) + taxChange,
-    },
+    ...amountsWith(order, { fee: fee.charge }),
+    extraChargeOnPayment: fee,
     ...(typeof way === 'object' &&
       cod > 0 && {
         partialPayment: {
@@ -35,8 +34,8 @@ export function orderChanges(order: Order, amounts: Amounts, way: Way): Fields {
   };
 }
 
-function paymentRecord({ walletAmount, cashbackAmount, due, online }: Amounts, way: Way): Fields {
-  if (way === 'wallet') {
+function paymentRecord({ walletAmount, cashbackAmount, due, online }: PayParts, way: Paid): Fields {
+  if (way === 'wallet' || (way === 'cash' && due === 0)) {
     const details = { walletAmount, cashbackAmount };
     return { completed: true, mode: 'wallet', details, status: 'completed' };
   }

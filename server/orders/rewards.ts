@@ -2,10 +2,11 @@
 import { rounded } from '../../common/money.ts';
 import type { WalletRules } from '../../common/payment.ts';
 import { settingsFrom } from '../../common/settings.ts';
+import { stillInTotal } from '../../common/taken-off.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, read, type User } from '../records.ts';
-import { prepareMoves } from '../wallet.ts';
+import { prepareMoves, walletOf } from '../wallet.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { rewardReferrer } from '../referral.ts';
 
@@ -14,6 +15,9 @@ interface CashbackRule {
   cashback: number;
   perUser: number;
 }
+
+/** Without the goods that were missing and paid back. */
+const valueOf = (order: Order) => rounded(order.totalAmountToPaid - stillInTotal(order));
 
 export async function rewardDelivery(host: Host, id: string): Promise<void> {
   const [rules, wallet] = await Promise.all([
@@ -26,10 +30,11 @@ export async function rewardDelivery(host: Host, id: string): Promise<void> {
       documents.get<Ledger>(ledgerPath(id)),
     ]);
     if (!found || book?.data.isRewarded) return undefined;
-    const { totalAmountToPaid, userId, orderId } = found.data;
+    const { userId, orderId } = found.data;
+    const value = valueOf(found.data);
     const [rule] = rules
       .map((stored) => ({ ...stored, data: settingsFrom<CashbackRule>(stored.data) }))
-      .filter(({ data }) => data.orderAmount <= totalAmountToPaid)
+      .filter(({ data }) => data.orderAmount <= value)
       .sort((a, b) => b.data.orderAmount - a.data.orderAmount);
     const key = rule && wallet.active && (await freeKey(documents, userId, rule));
     const message = `Cashback for order ${orderId}`;
@@ -38,10 +43,45 @@ export async function rewardDelivery(host: Host, id: string): Promise<void> {
       : [];
     const money = await prepareMoves(documents, userId, credit);
     if (money.covered) money.write();
-    documents.set(ledgerPath(id), { isRewarded: true }, { merge: true });
+    const isEarned = money.covered && key;
+    const reward = isEarned && { amount: rule.data.cashback, from: rule.data.orderAmount };
+    const rewarded = { isRewarded: true, ...(reward && { reward }) };
+    documents.set(ledgerPath(id), rewarded, { merge: true });
     return found.data;
   });
-  if (order) await rewardForFirstOrder(host, order);
+  if (order) await rewardForFirstOrder(host, id, order);
+}
+
+/** A returned order has brought too much: that goes back, as far as the wallets still have it. */
+export async function takeRewardsBack(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const [order, book] = await Promise.all([
+      documents.get<Order>(`orders/${id}`),
+      documents.get<Ledger>(ledgerPath(id)),
+    ]);
+    if (!order || !book) return;
+    const { reward, invitation, agreed: value = 0 } = book.data;
+    const { orderId, userId } = order.data;
+    const back = async (uid: string, amount: number, message: string) => {
+      const { cashback } = walletOf((await documents.get<User>(`users/${uid}`))?.data);
+      const taken = -Math.max(0, Math.min(amount, cashback));
+      const key = `reward-back-${id}`;
+      return prepareMoves(documents, uid, [{ key, purse: 'cashback', amount: taken, message }]);
+    };
+    const moves = [
+      reward && value < reward.from
+        ? await back(userId, reward.amount, `Cashback for order ${orderId}`)
+        : undefined,
+      invitation
+        ? await back(
+            invitation.uid,
+            invitation.amount - rounded(value * invitation.part),
+            'Invitation',
+          )
+        : undefined,
+    ];
+    for (const move of moves) if (move?.covered) move.write();
+  });
 }
 
 /** Each rule counts so many times for a customer. */
@@ -57,11 +97,15 @@ async function freeKey(
   return undefined;
 }
 
-async function rewardForFirstOrder(host: Host, order: Order): Promise<void> {
+async function rewardForFirstOrder(host: Host, id: string, order: Order): Promise<void> {
   const customer = await read<User>(host.db, `users/${order.userId}`);
-  const referrer = customer.referrer?.userId;
-  if (!referrer) return;
-  await rewardReferrer(host, referrer, order.userId, ({ referrerCashbackPercent: percent = 0 }) =>
-    rounded((order.totalAmountToPaid * percent) / 100),
-  );
+  const uid = customer.referrer?.userId;
+  if (!uid) return;
+  let part = 0;
+  const amount = await rewardReferrer(host, uid, order.userId, (settings) => {
+    part = (settings.referrerCashbackPercent ?? 0) / 100;
+    return rounded(valueOf(order) * part);
+  });
+  if (amount === 0) return;
+  await host.db.set(ledgerPath(id), { invitation: { uid, amount, part } }, { merge: true });
 }

@@ -8,7 +8,6 @@ import { TestHost } from '../hosts/local/test-host.ts';
 import type { Line, Order } from '../records.ts';
 import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
 import type { Ledger } from './ledger.ts';
-import { withoutUnits } from './take-off.ts';
 import { type Plan, worthOf } from './worth.ts';
 
 it.each<[string, Book, number, [balance: number, cashback: number]]>([
@@ -41,8 +40,8 @@ it.each<[string, Partial<Order>, Ledger, Plan[], number]>([
   ],
   [
     'missing units before and after it was paid',
-    { unavailablePrice: 50 },
-    { stillInTotal: 30 },
+    { unavailablePrice: 50, stillInTotal: 30 },
+    {},
     [],
     210,
   ],
@@ -78,24 +77,19 @@ it.each<[string, Partial<Order>, Partial<Order>]>([
     { unavailablePrice: 100 },
   ],
   [
-    'a day of a subscription',
-    {
-      orderType: 'subscription',
-      products: [{ ...TEA, orderType: 'subscription' }],
-      payment: paid,
-    },
-    { status: 'Cancelled' },
-  ],
-  [
     'a gift alone is no order',
     { products: [TEA, { ...LAMP, orderType: 'free' }], unavailable: { 0: 1 } },
     { status: 'Cancelled' },
   ],
-])('an order without a unit: %s', (_, order, changes) => {
+])('an older order without a unit: %s', async (_, order, changes) => {
+  const shop = await openShop();
+  const known = { orderId: 1, userId: 'meera', status: 'Confirmed', createdAt: shop.now() };
   const products = [{ ...TEA, quantity: 3 }];
-  const units = { 0: order.products ? 2 : 1 };
-  const known = { products, totalAmountToPaid: 500, status: 'Confirmed', ...order } as Order;
-  expect(withoutUnits(known, units, 'Anita (Store)')).toMatchObject(changes);
+  await shop.db.set('ledger/o1', { wallet: 150, stock: [] });
+  await shop.db.set('orders/o1', { ...known, products, totalAmountToPaid: 500, ...order });
+  const unavailable = { 0: order.products ? 2 : 1 };
+  await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable }, 'anita');
+  expect(await shop.read('orders/o1')).toMatchObject(changes);
 });
 
 /** The same numbers for the same seed. */
@@ -143,9 +137,8 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number) {
     } else if (mode === 'cash') {
       await shop.call('payments-paymentWithCash', order, 'meera');
     } else {
-      await set({ payment: { completed: true, mode } });
-      const part = { userId: 'meera', orderId: id, walletAmount, cashbackAmount };
-      await shop.call('payments-updateUserWalletAmount', part, 'meera');
+      const amount = totalAmountToPaid - order.walletAmount - cashbackAmount;
+      await shop.call('payments-payByTransfer', { order, transfer: { mode }, amount }, 'meera');
     }
   };
   /** The staff have the cash, or see the transfer. */

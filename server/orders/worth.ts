@@ -32,7 +32,7 @@ export function worthOf({ order: { data: order }, book, plans }: Account): numbe
   const price =
     order.status === 'Returned'
       ? (book.agreed ?? Infinity)
-      : order.totalAmountToPaid - (book.stillInTotal ?? stillInTotal(order));
+      : order.totalAmountToPaid - stillInTotal(order);
   return Math.max(0, rounded(price - elsewhere({ book, plans })));
 }
 

@@ -71,6 +71,9 @@ it("goods that a phone has named as dearer ones get the store's own name and col
   expect(stored.map(lineName)).toEqual(['Tea, Green', 'Friends']);
 });
 
+const COUPON = { name: 'C', type: 'flat', qty: 9, perUser: 9, validUpto: '2027-12-31T00:00:00Z' };
+const schedule = { isDeliverySchedule: true, deliveryDays: ['Friday'], maxDaysOfDelivery: 3 };
+
 it('the delivery window counts the order, also when it is chosen later', async () => {
   const slots = [
     { start: '09:00 AM', end: '12:00 PM', orderCreated: 0 },
@@ -80,13 +83,18 @@ it('the delivery window counts the order, also when it is chosen later', async (
   await shop.db.set(day, { slots });
   const counts = async () =>
     (await shop.read<{ slots: typeof slots }>(day))!.slots.map((slot) => slot.orderCreated);
-  await shop.order('o1', { scheduledDate: '', scheduledTime: '' });
+  await shop.db.update('features/delivery', { ...schedule, timeSchedules: slots });
+  await shop.order('o1');
   expect(await counts()).toEqual([0, 3]);
-  // It is past midnight in the store then.
-  const scheduledDate = new Date('2026-03-05T20:00:00Z');
-  await set({ scheduledDate, scheduledTime: { start: '12:00 PM', end: '04:00 PM' } });
+  const choose = ({ start, end }: (typeof slots)[number]) => {
+    // It is past midnight in the store then.
+    const scheduledDate = '2026-03-05T20:00:00Z';
+    const time = { id: 'o1', scheduledDate, scheduledTime: { start, end } };
+    return shop.call('payments-chooseDeliveryTime', time, 'meera');
+  };
+  await choose(slots[1]!);
   expect(await counts()).toEqual([0, 4]);
-  await set({ scheduledTime: { start: '09:00 AM', end: '12:00 PM' } });
+  await choose(slots[0]!);
   expect(await counts()).toEqual([1, 3]);
   await set({ status: 'Cancelled' });
   expect(await counts()).toEqual([0, 3]);
@@ -124,7 +132,8 @@ it('a resale that is sent twice keeps its bill', async () => {
 
 it('a window that is limited later counts the orders that it has', async () => {
   const scheduledTime = { start: '09:00 AM', end: '12:00 PM' };
-  await shop.order('o1', {}, { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });
+  await shop.db.update('features/delivery', { ...schedule, timeSchedules: [scheduledTime] });
+  await shop.order('o1', { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });
   const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
   await shop.writeAs('anita', day, {
     slots: [{ ...scheduledTime, orderCreated: 0, orderLimit: 2 }],
@@ -185,9 +194,10 @@ it.each([
     const plans = [{ months: 2, price: 61 }];
     await shop.db.set('features/membership', { discount: 10, plans });
     const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
-    const plan = { ...LAMP, price: 61, couponDiscount: 11, ...settings };
+    const plan = { ...LAMP, price: 61, ...settings };
     shop.time = new Date(start);
-    await shop.order('o1', { products: [plan] }, { totalAmountToPaid: 50 });
+    await shop.db.set('features/coupons/codes/c', { ...COUPON, amount: 11 });
+    await shop.order('o1', { products: [plan], couponId: 'c' });
     const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(50) };
     await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
     expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
@@ -201,22 +211,6 @@ it.each([
     expect(await wallet()).toMatchObject({ balance: left });
   },
 );
-
-it("after a failed payment the wallet's part stays, and the fee leaves the total", async () => {
-  const extraChargeOnPayment = { charge: 10, name: 'Fee' };
-  const later = { totalAmountToPaid: 150, extraChargeOnPayment };
-  await shop.order('o1', { autoConfirmOrder: true }, later);
-  const argument = { userId: 'meera', orderId: 'o1', walletAmount: 30, cashbackAmount: 0 };
-  await shop.call('payments-updateUserWalletAmount', argument, 'meera');
-  await set({
-    'payment.status': 'failed',
-    walletAmount: 0,
-    cashbackAmount: 0,
-    extraChargeOnPayment: { charge: 0 },
-  });
-  expect(await shop.read('orders/o1')).toMatchObject({ walletAmount: 30, totalAmountToPaid: 140 });
-  expect(await wallet()).toMatchObject({ balance: 70 });
-});
 
 /** A subscription and a membership. */
 async function orderPlans(): Promise<void> {
@@ -244,22 +238,23 @@ it('what was paid by a transfer begins once the staff have seen the money', asyn
 
 it('what is delivered before a way to pay was chosen is owed in cash, and binding', async () => {
   await orderPlans();
-  const argument = { userId: 'meera', orderId: 'o1', walletAmount: 30, cashbackAmount: 0 };
-  await shop.call('payments-updateUserWalletAmount', argument, 'meera');
   await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
   expect(await shop.read('orders/o1')).toMatchObject({
-    payment: { completed: false, mode: 'cash', details: { amount: 110 } },
+    payment: { completed: false, mode: 'cash', details: { amount: 140 } },
   });
   expect(await shop.read('subscriptions/o1-0')).toBeDefined();
   expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
 });
 
 it('a cash order that is paid by a proof owes no fee for cash, and its invoice says so', async () => {
-  const extraChargeOnPayment = { charge: 10, name: 'Cash handling' };
-  await shop.order('o1', {}, { totalAmountToPaid: 150, payment: cash, extraChargeOnPayment });
+  await shop.db.update('payment/info', { extraCharge: { charge: 10, type: 'flat' } });
+  await shop.order('o1');
+  await shop.call('payments-paymentWithCash', { orderDocId: 'o1' }, 'meera');
+  expect(await shop.read('orders/o1')).toMatchObject({ totalAmountToPaid: 150 });
   const invoice = async () => (await shop.read<Order>('orders/o1'))!.invoice!;
   const first = await invoice();
-  await set({ payment: { completed: true, mode: 'upiManual' } });
+  const transfer = { order: { orderDocId: 'o1' }, transfer: { mode: 'upiManual' }, amount: 140 };
+  await shop.call('payments-payByTransfer', transfer, 'meera');
   expect(await shop.read('orders/o1')).toMatchObject({
     totalAmountToPaid: 140,
     extraChargeOnPayment: { charge: 0 },
@@ -270,8 +265,8 @@ it('a cash order that is paid by a proof owes no fee for cash, and its invoice s
 
 it.each([
   ['at its price', 140, 0, { balance: 190, cashback: 20 }],
-  ['with a discount', 90, 0, { balance: 145, cashback: 20 }],
-  ['mostly with cashback', 30, 20, { balance: 110, cashback: 5 }],
+  ['with a discount', 90, 0, { balance: 165, cashback: 20 }],
+  ['partly with cashback', 50, 20, { balance: 130, cashback: 15 }],
   ['and removed since', 140, 0, { balance: 190, cashback: 20 }],
 ])('a subscription bought %s is paid back but for what was delivered', async (...bought) => {
   const [how, totalAmountToPaid, cashbackAmount, left] = bought;
@@ -279,7 +274,9 @@ it.each([
   const product = { id: 'lamp', parentProductId: 'nowhere' };
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product, amountPayable: 0 };
   const products = [{ ...TEA, orderType: 'subscription', subData }];
-  await shop.order('o1', { products }, { totalAmountToPaid });
+  const discount = 140 - totalAmountToPaid;
+  await shop.db.set('features/coupons/codes/c', { ...COUPON, amount: discount });
+  await shop.order('o1', { products, ...(discount && { couponId: 'c' }) });
   const txnRes = await shop.paid(totalAmountToPaid - cashbackAmount);
   const order = { orderDocId: 'o1', cashbackAmount };
   await shop.call('payments-saveOrderPaymentDetails', { order, mode: 'razorpay', txnRes }, 'meera');

@@ -9,12 +9,11 @@ import {
   startMembership,
   startSubscriptions,
 } from '../orders/binding.ts';
-import { countSlot, keepWalletPart, takeOffFee } from '../orders/corrections.ts';
 import { settle } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { offerOrder, withdrawOffers } from '../orders/offers.ts';
 import { registerOrder } from '../orders/register.ts';
-import { rewardDelivery } from '../orders/rewards.ts';
+import { rewardDelivery, takeRewardsBack } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';
 import { takeOnce } from '../orders/taking.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
@@ -54,17 +53,6 @@ const register = onOrder(async (host, id, order, before, { written }) => {
   if (isNew || !before) await takeOnce(host, id);
 });
 
-const amounts = onOrder(async (host, id, order, before, { written }) => {
-  if (!before) return;
-  if (written) await takeOffFee(host, id, before, written);
-  const parts = ({ walletAmount = 0, cashbackAmount = 0 }: Order) =>
-    `${walletAmount} ${cashbackAmount}`;
-  if (parts(order) !== parts(before)) await keepWalletPart(host, id);
-  const window = ({ scheduledDate = '', scheduledTime = '' }: Order) =>
-    JSON.stringify([scheduledDate, scheduledTime]);
-  if (window(order) !== window(before)) await countSlot(host, id);
-});
-
 /** Nobody is named to bring it. */
 const isOpenToAgents = (order?: Order) =>
   order?.status === 'Confirmed' && !order.deliveryAgentId && isBrought(order);
@@ -79,8 +67,9 @@ const status = onOrder(async (host, id, order, before, { written }) => {
     const numbered = await host.db.get<Order>(`orders/${id}`);
     if (numbered) await offerOrder(host, id, numbered.data);
   }
-  if (order.status === 'Delivered' && before?.status !== 'Delivered')
-    await rewardDelivery(host, id);
+  if (order.status === before?.status) return;
+  if (order.status === 'Delivered') await rewardDelivery(host, id);
+  if (order.status === 'Returned') await takeRewardsBack(host, id);
 });
 
 const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
@@ -145,4 +134,4 @@ const limits: Step = {
 
 const papers: Step = { ...drawn, isLong: true };
 
-export const orderSteps: Step[] = [register, amounts, status, bought, money, papers, limits];
+export const orderSteps: Step[] = [register, status, bought, money, papers, limits];

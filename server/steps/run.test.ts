@@ -210,15 +210,6 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     },
   ],
   [
-    'a proof of transfer takes the fee of another way off',
-    [
-      ['', 'orders/o1', order({ extraChargeOnPayment: { charge: 10 }, totalAmountToPaid: 150 })],
-      ['meera', 'orders/o1', { payment: { completed: true, mode: 'upiManual' } }],
-      ['anita', 'orders/o1', { totalAmountToPaid: 100 }],
-    ],
-    { 'orders/o1': { totalAmountToPaid: 90 } },
-  ],
-  [
     'a subscription keeps count of what it has delivered',
     [
       ['meera', 'subscriptions/s1', plan],

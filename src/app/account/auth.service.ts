@@ -287,7 +287,6 @@ export class AuthService {
       'checkPincode',
       'deliverySettings',
       'unrecordedPayments',
-      'openWalletParts',
       'uncreditedTopUps',
     );
     // The store may have signed somebody out in the middle of something.

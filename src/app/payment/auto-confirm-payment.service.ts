@@ -3,7 +3,6 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { doc } from 'firebase/firestore';
 import { rounded } from '../../../common/money.ts';
 import type { OrderProblem } from '../../../common/placing.ts';
-import { isCalledOff } from '../../../common/order-status.ts';
 import { amountLeft } from '../../../common/taken-off.ts';
 import { ConfigService } from '../core/config.service';
 import { Database } from '../core/cloud';
@@ -12,10 +11,9 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { showAmount } from '../core/money';
-import { PhoneMemory } from '../core/phone-memory';
 import { Uploads } from '../core/uploads';
-import { runTransaction, updateNow } from '../core/write-now';
-import { type Order, type OrderPayment, type PaymentMode, isPayable } from '../orders/order';
+import { updateNow } from '../core/write-now';
+import type { OrderPayment, PaymentMode } from '../orders/order';
 import { OrderService } from '../orders/order.service';
 import { GatewayPaymentsService } from './gateway-payments.service';
 import type { GatewayWay } from './gateways/gateways';
@@ -35,7 +33,6 @@ export class AutoConfirmPaymentService {
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly functions = inject(ServerFunctions);
-  private readonly memory = inject(PhoneMemory);
   private readonly uploads = inject(Uploads);
   private readonly nav = inject(NavController);
   private readonly orders = inject(OrderService);
@@ -129,17 +126,10 @@ export class AutoConfirmPaymentService {
     return this.outcome.attempt(operation, withOrder, { mode, undo });
   }
 
-  /** Makes an order one that can be paid again. */
+  /** Its screens offer to pay once more. */
   @logged()
   private async paymentFailedUpdate(orderDocId: string): Promise<void> {
-    await updateNow(doc(this.db, `orders/${orderDocId}`), {
-      'payment.completed': false,
-      'payment.status': 'failed',
-      walletAmount: 0,
-      cashbackAmount: 0,
-      extraChargeOnPayment: { charge: 0 },
-      status: 'Pending',
-    });
+    await updateNow(doc(this.db, `orders/${orderDocId}`), { 'payment.status': 'failed' });
   }
 
   private orderPlacedAlert(): Promise<void> {
@@ -190,63 +180,34 @@ export class AutoConfirmPaymentService {
     });
   }
 
-  /** Takes the proof for an order of either flow. */
+  /** Takes the proof for an order of either flow. With it, the wallet pays its part. */
   private async complete(
     operation: string,
     order: PayableOrder,
     storeProof: (orderDocId: string) => Promise<Partial<OrderPayment>>,
   ): Promise<void> {
     const orderDocId = order.orderDocId ?? order.id!;
+    const amount = rounded(amountLeft(order));
     const steps = async () => {
-      const proof = await storeProof(orderDocId);
-      // First: the answer to the proof may get lost.
-      await this.keepWalletPart(orderDocId, order);
-      const ref = doc(this.db, `orders/${orderDocId}`);
-      const isOff = await runTransaction(this.db, async (write) => {
-        const now = (await write.get(ref)).data() as Order;
-        const isLate = isCalledOff(now);
-        // It has arrived with an earlier try, whose answer got lost.
-        if (now.payment.completed && now.payment.mode === proof.mode) return isLate;
-        if (isLate ? now.payment.completed : !isPayable(now)) {
-          // The customer has paid already, outside the app.
-          const message = this.labels.text('ORDER_SERVICE.razorpay_payment_failed_msg');
-          throw new PaymentRefused(message);
-        }
-        write.update(ref, {
-          payment: { completed: true, status: 'completed', ...proof },
-          ...(now.status === 'Pending' && { status: 'Confirmed' }),
-        });
-        return isLate;
-      });
-      if (!isOff) return true;
-      // The store looks for the money all the same.
-      const amount = showAmount(amountLeft(order), this.environment.currencyCode);
-      throw new PaymentRefused(this.labels.text('TRANSFER.comes_back_msg', { amount }));
+      const transfer = await storeProof(orderDocId);
+      const { walletAmount, cashbackAmount } = order;
+      const paid = { order: { orderDocId, walletAmount, cashbackAmount }, transfer, amount };
+      const answer = await this.functions.call<{ status: 'success' | 'failed' | 'late' }>(
+        'payments-payByTransfer',
+        paid,
+      );
+      if (answer.status === 'success') return true;
+      // The customer has paid, outside the app: the store looks for the money all the same.
+      const label =
+        answer.status === 'late'
+          ? 'TRANSFER.comes_back_msg'
+          : 'ORDER_SERVICE.razorpay_payment_failed_msg';
+      const money = { amount: showAmount(amount, this.environment.currencyCode) };
+      throw new PaymentRefused(this.labels.text(label, money));
     };
     if (!(await this.outcome.attempt(operation, steps, { retry: 'proof_not_sent_msg' }))) return;
     this.orders.settled();
     await this.orderPlacedAlert();
-    await this.takeWalletParts([orderDocId]);
-  }
-
-  private async keepWalletPart(orderId: string, order?: PayableOrder): Promise<void> {
-    const { [orderId]: _, ...others } = (await this.memory.get('openWalletParts')) ?? {};
-    if (!order) return this.memory.set('openWalletParts', others);
-    const { walletAmount = 0, cashbackAmount = 0, userId } = order;
-    const transferred = rounded(amountLeft(order));
-    const part = { walletAmount, cashbackAmount, transferred, orderId, userId };
-    await this.memory.set('openWalletParts', { ...others, [orderId]: part });
-  }
-
-  /** For paid orders, also earlier ones: the app may have been closed, or the connection lost, before the server had answered. */
-  @logged()
-  async takeWalletParts(orderIds: string[]): Promise<void> {
-    const open = (await this.memory.get('openWalletParts')) ?? {};
-    for (const id of orderIds) {
-      if (!open[id]) continue;
-      await this.functions.call('payments-updateUserWalletAmount', open[id]);
-      await this.keepWalletPart(id);
-    }
   }
 
   // ---- writing the order

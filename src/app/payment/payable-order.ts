@@ -22,14 +22,6 @@ export interface TakenPayment {
   isOpen?: true;
 }
 
-/** What the store takes from the wallet when the rest was paid outside the app. */
-export type WalletPart = Pick<PayableOrder, 'userId' | 'walletAmount' | 'cashbackAmount'> & {
-  /** The document's id. */
-  orderId: string;
-  /** That rest, as the customer has read it: the order may cost less by now. */
-  transferred: number;
-};
-
 /** The order's total without the fee of a payment. */
 export const priceOf = ({
   totalAmountToPaid,

@@ -1,11 +1,13 @@
 import { computed, inject, signal } from '@angular/core';
-import { type ExtraCharge, chargeOn, rounded } from '../../../common/money.ts';
+import { type ExtraCharge, rounded } from '../../../common/money.ts';
+import { agreedOf, orderAmounts, sinceOf } from '../../../common/order-amounts.ts';
 import {
+  type PayParts,
   type Purse,
   type WalletRules,
   feeField,
   isCashAllowed,
-  paymentFee,
+  payAmounts,
   splitPayment,
   usableWallet,
 } from '../../../common/payment.ts';
@@ -28,28 +30,11 @@ export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
   >;
 
 /** Puts a payment's fee on an order, in place of the one that an earlier attempt has left there. */
-export function withPaymentFee(
-  order: PayableOrder,
-  rule: ExtraCharge | undefined,
-  isTaxed: boolean,
-): PayableOrder {
-  const { products, walletAmount = 0, cashbackAmount = 0, deliveryGstObj } = order;
-  const earlier = order.extraChargeOnPayment?.charge ?? 0;
-  const price = priceOf(order);
-  const fee = paymentFee(rule, price - walletAmount - cashbackAmount, products, isTaxed);
-  const earlierFee = paymentFee({ charge: earlier, type: 'flat' }, 0, products, isTaxed);
-  const taxChange = fee.tax - earlierFee.tax;
-  return {
-    ...order,
-    totalAmountToPaid: rounded(price + fee.charge),
-    extraChargeOnPayment: { charge: fee.charge, name: fee.name },
-    defaultGst: order.defaultGst + taxChange,
-    deliveryGstObj: {
-      ...deliveryGstObj,
-      extraChargeGst: (deliveryGstObj.extraChargeGst ?? 0) + taxChange,
-    },
-  };
-}
+export const withPaymentFee = (order: PayableOrder, fee: PayParts['fee']): PayableOrder => ({
+  ...order,
+  ...orderAmounts(agreedOf(order), { ...sinceOf(order), fee: fee.charge }),
+  extraChargeOnPayment: fee,
+});
 
 /** The staff may have counted its pieces since: each still costs what it did. */
 function asOrdered(line: OrderLine): OrderLine {
@@ -117,11 +102,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     return rounded(this.price() - walletAmount - cashbackAmount);
   });
   /** With the fee of the way in which the customer has last begun to pay. */
-  readonly toPay = computed(() => {
-    const left = this.getFinalAmount();
-    const way = this.way();
-    return rounded(left + (way ? chargeOn(left, this.chosen(way).rule) : 0));
-  });
+  readonly toPay = computed(() => this.chosen(this.way()).due);
   /** How the amount left would be split; its status tells whether the store offers that for this order. */
   readonly partialPayment = computed<PartialPayment>(() => {
     const { cod, online } = splitPayment(this.getFinalAmount(), this.codPercent());
@@ -152,33 +133,26 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     return way.choice === 'cash' ? this.paymentInfo().extraCharge : undefined;
   }
 
-  /** How the amount is divided, and the rule of the fee. What a proof or the wallet pays bears no fee and isn't split. */
-  chosen(way?: PaymentWay) {
+  /** How the total is paid in this way. What a proof or the wallet pays bears no fee and isn't split. */
+  chosen(way?: PaymentWay): PayParts & { partialPayment: PartialPayment } {
     const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
-    const isSplit = canSplit && this.paymentType() === 'partial';
-    const partialPayment = { ...this.partialPayment(), status: isSplit };
-    return {
-      rule: isSplit ? this.paymentInfo().extraCharge : way && this.feeOf(way),
-      parts: { ...this.getUsableWalletAmnt(), partialPayment },
-    };
+    const status = canSplit && this.paymentType() === 'partial';
+    const inParts = { fee: this.paymentInfo().extraCharge, cashPercent: this.codPercent() };
+    const rules = status ? inParts : { fee: way && this.feeOf(way) };
+    const parts = payAmounts(this.price(), this.getUsableWalletAmnt(), rules);
+    return { ...parts, partialPayment: { ...this.partialPayment(), status } };
   }
 
   /** The order as it is handed on for payment. */
   orderToPay(order: PayableOrder, way?: PaymentWay): PayableOrder {
     this.way.set(way);
-    return this.paidBy(order, way);
+    const { fee, walletAmount, cashbackAmount, partialPayment } = this.chosen(way);
+    return { ...withPaymentFee(order, fee), walletAmount, cashbackAmount, partialPayment };
   }
 
-  /** The order for the price card: before a way to pay is chosen, without the fee that an earlier attempt may have left. */
-  orderToShow(order: PayableOrder): PayableOrder {
-    const way = this.way();
-    return way ? this.paidBy(order, way) : withPaymentFee(order, undefined, this.isGstApplicable());
-  }
-
-  private paidBy(order: PayableOrder, way?: PaymentWay): PayableOrder {
-    const { rule, parts } = this.chosen(way);
-    return withPaymentFee({ ...order, ...parts }, rule, this.isGstApplicable());
-  }
+  /** The order for the price card, with the fee of the way in which the customer has last begun to pay. */
+  orderToShow = (order: PayableOrder): PayableOrder =>
+    withPaymentFee(order, this.chosen(this.way()).fee);
 
   /** Whether the order can still be had as it is: its goods haven't changed, and there is enough of them. */
   async checkOrderUpdation({

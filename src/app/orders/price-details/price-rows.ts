@@ -103,8 +103,9 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
   // Of what is off, nobody has to pay the rest.
   if (parts.length === 0 || (isOff(order) && !payment.completed)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
+  if (rounded(rest) <= 0) return parts;
   return [
     ...parts,
-    { title: own(payment.completed ? 'amount_paid' : 'amount_payable'), amount: Math.max(0, rest) },
+    { title: own(payment.completed ? 'amount_paid' : 'amount_payable'), amount: rest },
   ];
 }

@@ -9,7 +9,6 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { Session } from '../../../core/session';
 import { SignInFirstComponent } from '../../../core/sign-in-first.component';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { AutoConfirmPaymentService } from '../../../payment/auto-confirm-payment.service';
 import { GatewayPaymentsService } from '../../../payment/gateway-payments.service';
 import { type StoredOrder, isOnItsWay } from '../../order';
 import { OrderCardComponent } from '../../order-card.component';
@@ -31,7 +30,6 @@ import { OrderRecordsService } from '../../order-records.service';
   ],
 })
 export default class UserOrderHistoryPage {
-  private readonly autoConfirm = inject(AutoConfirmPaymentService);
   private readonly gateways = inject(GatewayPaymentsService);
   private readonly records = inject(OrderRecordsService);
   protected readonly session = inject(Session);
@@ -53,8 +51,6 @@ export default class UserOrderHistoryPage {
   /** What was paid when the network broke. */
   private settle(orders: StoredOrder[]): void {
     void this.gateways.settleEarlier(orders);
-    const paid = orders.filter(({ payment }) => payment.completed);
-    void this.autoConfirm.takeWalletParts(paid.map(({ id }) => id));
   }
 
   ionViewWillEnter(): void {
