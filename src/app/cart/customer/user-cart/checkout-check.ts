@@ -14,10 +14,11 @@ export interface OrderLimits {
   maxOrderAmount: number;
 }
 
-/** Why a cart can't be ordered: a label, and the amount that belongs to it. */
+/** Why a cart can't be ordered: a label, and the amount or the line that belongs to it. */
 export interface CheckoutIssue {
   label: Label;
   amount?: number;
+  lineId?: string;
 }
 
 const issue = (key: KeyOf<'USER_CART'>, amount?: number): CheckoutIssue => ({
@@ -43,7 +44,7 @@ export function checkoutIssue(
   }
   for (const line of lines) {
     const found = lineIssue(line, lines);
-    if (found) return found;
+    if (found) return { ...found, lineId: line.id };
   }
   return undefined;
 }

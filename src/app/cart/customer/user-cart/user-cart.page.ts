@@ -221,6 +221,8 @@ export default class UserCartPage {
     if (total && shopInactive) return inactiveMsg || this.labels.text('SHARED.shop_closed');
     const issue = checkoutIssue(lines, total, this.limits);
     if (!issue) return undefined;
+    // The cart may be long.
+    document.getElementById(`line-${issue.lineId}`)?.scrollIntoView({ block: 'center' });
     const amount = showAmount(issue.amount, this.environment.currencyCode);
     return this.labels.text(issue.label, { amount });
   }
