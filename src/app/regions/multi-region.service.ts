@@ -130,7 +130,7 @@ export class MultiRegionService {
   async getAllActiveRegions(): Promise<StoredRegion[]> {
     const active = query(this.regions, where('active', '==', true));
     const found = convertSnaps<Region>(await getDocsFromServer(active));
-    return found.sort((a, b) => a.name.localeCompare(b.name, language()));
+    return found.sort((a, b) => a.name.localeCompare(b.name, language(), { numeric: true }));
   }
 
   @logged(toCaller)

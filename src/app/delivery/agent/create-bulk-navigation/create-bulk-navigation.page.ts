@@ -9,7 +9,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
+import { Drawn } from '../../../core/drawn';
 import { LabelService } from '../../../core/label.service';
+import { ListEndComponent } from '../../../core/list-end.component';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
@@ -27,6 +29,7 @@ import { DeliveryService } from '../../delivery.service';
     IonContent,
     IonItem,
     IonList,
+    ListEndComponent,
     ModalHeaderComponent,
     SaveBarComponent,
     TranslatePipe,
@@ -45,6 +48,7 @@ export default class CreateBulkNavigationPage {
   protected readonly orders = new Answer(() =>
     this.delivery.getOrdersByDeliveryStatus('notStarted'),
   );
+  protected readonly drawn = new Drawn(() => this.orders.value() ?? [], 20);
   /** Their documents' ids. */
   protected readonly selected = signal<ReadonlySet<string>>(new Set());
   private isSelectAll = false;
