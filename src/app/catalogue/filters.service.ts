@@ -41,7 +41,7 @@ export class FiltersService {
     by: ProductOrder['by'],
     order: ProductOrder['order'],
   ): CustomerListing {
-    return this.lists.getProducts(id, type, orderBy(by, order), { isLive: true });
+    return this.lists.getProducts(id, type, { by, order } as ProductOrder, { isLive: true });
   }
 
   /** No index could answer every mix of choices, so the phone compares. */
@@ -51,7 +51,7 @@ export class FiltersService {
     type: ListingType,
     sort?: ProductOrder,
   ): CustomerListing {
-    return this.lists.getProducts(id, type, sort && orderBy(sort.by, sort.order), {
+    return this.lists.getProducts(id, type, sort, {
       isWanted: (product) => passes(product, filters),
     });
   }

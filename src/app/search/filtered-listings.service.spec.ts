@@ -8,7 +8,13 @@ import { FilteredListings } from './filtered-listings.service';
 import { SearchClients } from './search-clients';
 
 vi.mock('firebase/firestore', async (original) =>
-  Object.assign({}, await original<object>(), { collection: () => ({}), doc: () => ({}) }),
+  Object.assign({}, await original<object>(), {
+    collection: () => ({}),
+    doc: () => ({}),
+    query: () => ({}),
+    // No deals.
+    getDocsFromServer: async () => ({ docs: [] }),
+  }),
 );
 
 const chosen: AppliedFilters = {

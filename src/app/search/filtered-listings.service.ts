@@ -28,7 +28,7 @@ export class FilteredListings {
     order?: ProductOrder,
   ): CustomerListing {
     if (this.clients.hasNone) return this.filters.filterByAttributes(filters, id, type, order);
-    return this.lists.getProducts(id, type, undefined, {
+    return this.lists.getProducts(id, type, order, {
       isWanted: (product) => passes(product, filters),
       find: async (page) => {
         const { vendorId } = await this.display.checkRegionIdForApi();

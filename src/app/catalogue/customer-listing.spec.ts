@@ -1,0 +1,72 @@
+import type { Query } from 'firebase/firestore';
+import { CustomerListing } from './customer-listing';
+import { ListingOrder } from './listing-order';
+import type { ProductWithId } from './product';
+
+const store = vi.hoisted(() => ({ tell: (_ids: string) => {} }));
+
+vi.mock('firebase/firestore', async (original) =>
+  Object.assign({}, await original<object>(), { query: () => ({}), limit: () => ({}) }),
+);
+vi.mock('../core/live-query', () => ({
+  followList: (_: Query, show: (page: object) => void) => {
+    const docsOf = (ids: string) => Array.from(ids).map((id) => ({ id, data: () => ({}) }));
+    store.tell = (ids) => show({ docs: docsOf(ids), size: ids.length });
+    store.tell('abc');
+    return () => {};
+  },
+}));
+
+const goods = [
+  { id: 'on request', discountedPrice: 0 },
+  { id: 'tea', discountedPrice: 10 },
+  { id: 'jam', discountedPrice: 20 },
+  { id: 'lamp in a deal', discountedPrice: 30 },
+  { id: 'rug', discountedPrice: 40 },
+] as ProductWithId[];
+
+it.each([
+  ['asc', ['lamp in a deal', 'tea', 'jam', 'rug', 'on request']],
+  ['desc', ['rug', 'jam', 'tea', 'lamp in a deal', 'on request']],
+] as const)(
+  'sorts goods by the price that the customer pays, %s, those without one last',
+  async (order, expected) => {
+    const stored = order === 'asc' ? goods : goods.toReversed();
+    const listing = new CustomerListing(async () => ({}) as Query, {
+      pageSize: () => 2,
+      failed: () => {},
+      find: async (page) => ({
+        products: stored.slice(2 * page, 2 * page + 2),
+        isWhole: page === 2,
+      }),
+      order: new ListingOrder({ by: 'discountedPrice', order }),
+      misplaced: async () => goods.filter(({ id }) => id.includes('deal')),
+      prepare: async (products) =>
+        products.map((one) => ({ ...one, ...(one.id.includes('deal') && { discountedPrice: 5 }) })),
+    });
+    while (!listing.isWhole()) await listing.more();
+    expect(listing.value()!.map(({ id }) => id)).toEqual(expected);
+  },
+);
+
+it('takes away what is hidden while the listing is open, and shows what is new', async () => {
+  const listing = new CustomerListing(async () => ({}) as Query, {
+    pageSize: () => 3,
+    failed: () => {},
+    isLive: true,
+    order: new ListingOrder({ by: 'nameToSearch', order: 'asc' }),
+    prepare: async (products) => products.map((one) => ({ ...one, nameToSearch: one.id })),
+  });
+  await listing.more();
+  const shown = async (page: string) => {
+    store.tell(page);
+    await vi.waitFor(() => {});
+    return listing
+      .value()!
+      .map(({ id }) => id)
+      .join('');
+  };
+  expect(await shown('acd')).toBe('acd');
+  // It pushes the last one out of the page that is followed.
+  expect(await shown('abc')).toBe('abcd');
+});
