@@ -91,50 +91,35 @@ const ownWords: Record<string, OwnWords> = {
 /** Of the calendar and the digits that the store's papers have. */
 const tagOf = (code: string) => `${code}-u-ca-gregory-nu-latn`;
 
-type Part = 'month' | 'weekday' | 'dayPeriod';
+const formats = new Map<string, Intl.DateTimeFormat>();
 
-const parts: [Part, Intl.DateTimeFormatOptions][] = [
-  // Beside a day, months have another ending in some languages.
-  ['month', { month: 'long', day: 'numeric' }],
-  ['month', { month: 'short', day: 'numeric' }],
-  ['weekday', { weekday: 'long' }],
-  ['weekday', { weekday: 'short' }],
-  ['dayPeriod', { hour: 'numeric', hour12: true }],
-];
-
-/** Among them is every month, every weekday and both halves of the day. */
-const moments = Array.from(
-  { length: 84 },
-  (_, count) => new Date(Date.UTC(2026, count % 12, 1 + (count % 7), count % 24)),
-);
-
-function namesIn(code: string): string[] {
-  const own = ownWords[code];
-  return parts.flatMap(([part, options]) => {
-    const format = new Intl.DateTimeFormat(tagOf(own ? 'en' : code), {
-      ...options,
-      timeZone: 'UTC',
-    });
-    const alone = new Intl.DateTimeFormat(tagOf(code), { month: 'short', timeZone: 'UTC' });
-    return moments.map((moment) => {
-      if (own && part === 'month') return own.months.split(' ')[moment.getUTCMonth()];
-      if (own && part === 'weekday') return own.weekdays.split(' ')[moment.getUTCDay()];
-      const name = format.formatToParts(moment).find(({ type }) => type === part)?.value ?? '';
-      // Where months are counted, the word for "month" isn't part of the number.
-      return /^\d+$/.test(name) ? alone.format(moment) : name;
-    });
-  });
+function formatIn(code: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = code + JSON.stringify(options);
+  const format =
+    formats.get(key) ?? new Intl.DateTimeFormat(tagOf(code), { ...options, timeZone: 'UTC' });
+  formats.set(key, format);
+  return format;
 }
 
 const known = new Map<string, Map<string, string>>();
 
+/** The names of weekdays, and of months where browsers don't know them, by the English ones. */
 function wordsOf(code: string): Map<string, string> {
-  let words = known.get(code);
-  if (!words) {
-    const names = namesIn(code);
-    words = new Map(namesIn('en').map((name, position) => [name, names[position]]));
-    known.set(code, words);
+  const words = known.get(code) ?? new Map<string, string>();
+  if (words.size > 0) return words;
+  const own = ownWords[code];
+  for (const length of ['long', 'short'] as const) {
+    for (let at = 0; at < 7; at++) {
+      // It began with a Sunday.
+      const day = Date.UTC(2023, 0, 1 + at);
+      const name = own?.weekdays.split(' ')[at] ?? formatIn(code, { weekday: length }).format(day);
+      words.set(formatIn('en', { weekday: length }).format(day), name);
+    }
+    for (const [at, name] of own?.months.split(' ').entries() ?? []) {
+      words.set(formatIn('en', { month: length }).format(Date.UTC(2023, at)), name);
+    }
   }
+  known.set(code, words);
   return words;
 }
 
@@ -161,14 +146,53 @@ const inOrder = (written: string): string =>
       (_, month, day, year) => `${Number(day)} ${month}${year ? ` ${year}` : ''}`,
     );
 
+const weekdays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ');
+
+const time = String.raw`\d\d:\d\d\s[AP]M`;
+const day = String.raw`(?:(?:${weekdays.join('|')})[a-z]*, )?\b\d\d?\s(?:${months.join('|')})[a-z]*`;
+const dates = new RegExp(String.raw`${day}(?:\s\d{4})?(?:, ${time})?|${time}`, 'g');
+
+/** One of those, as the language has it: each puts the parts of a date into an order of its own. */
+function arranged(written: string, code: string): string {
+  const [, weekday, isLongDay] = /^([A-Z]..)([a-z]*), /.exec(written) ?? [];
+  const [, day, month = 'Jan', isLong, year] =
+    /\b(\d+)\s([A-Z]..)([a-z]*)(?:\s(\d{4}))?/.exec(written) ?? [];
+  const [, hour, minute, half] = /(\d\d):(\d\d)\s([AP])M$/.exec(written) ?? [];
+  const format = formatIn(code, {
+    ...(weekday && { weekday: isLongDay ? 'long' : 'short' }),
+    ...(day && { day: 'numeric', month: isLong ? 'long' : 'short' }),
+    ...(year && { year: 'numeric' }),
+    ...(hour && { hour: '2-digit', minute: '2-digit' }),
+  });
+  const moment = new Date(0);
+  moment.setUTCHours((Number(hour ?? 0) % 12) + (half === 'P' ? 12 : 0), Number(minute ?? 0));
+  // Without a year it is any that has this day, on this weekday.
+  const years = year ? [Number(year)] : Array.from({ length: 40 }, (_, count) => 2000 + count);
+  for (const each of years) {
+    moment.setUTCFullYear(each, months.indexOf(month), Number(day ?? 1));
+    const isThatDay = !weekday || weekdays[moment.getUTCDay()] === weekday;
+    if (isThatDay && moment.getUTCDate() === Number(day ?? 1)) break;
+  }
+  return format.format(moment).replace(/(?<!,) /g, '\u00a0');
+}
+
 /** A date, time or duration that is written in English, as records hold some, in the app's language: "19 Dec, 08:30 PM". */
 export function inWords(written: string): string {
   const code = language();
   // "10:00 AM" never breaks.
   const whole = inOrder(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
   if (code === 'en') return whole;
-  const words = wordsOf(code);
-  return whole.replace(
+  if (code in ownWords) return wordByWord(whole);
+  const found = whole.match(dates) ?? [];
+  return whole
+    .split(dates)
+    .map((between, at) => wordByWord(between) + (found[at] ? arranged(found[at], code) : ''))
+    .join('');
+}
+
+function wordByWord(written: string): string {
+  const words = wordsOf(language());
+  return written.replace(
     /([\d.]+)\s(month|day|hr|min)s?\b|[A-Za-z]+/g,
     (part, count?: string, unit?: string) =>
       count && unit ? inUnits(count, units[unit]) : (words.get(part) ?? part),

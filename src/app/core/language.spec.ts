@@ -16,12 +16,13 @@ afterEach(() => language.set('en'));
 
 it.each([
   ['en', '19 December 2026', '08:30 PM - 09:15 PM', '30 mins', '2 hours ago'],
-  ['de', '19 Dezember 2026', '08:30 PM - 09:15 PM', '30 Minuten', 'vor 2 Stunden'],
-  ['ru', '19 декабря 2026', '08:30 PM - 09:15 PM', '30 минут', '2 часа назад'],
+  ['de', '19. Dezember 2026', '20:30 - 21:15', '30 Minuten', 'vor 2 Stunden'],
+  ['ru', '19 декабря 2026 г.', '20:30 - 21:15', '30 минут', '2 часа назад'],
   // Other calendars and digits are usual there, but not on the store's papers.
-  ['th', '19 ธันวาคม 2026', '08:30 PM - 09:15 PM', '30 นาที', '2 ชั่วโมงที่ผ่านมา'],
+  ['th', '19 ธันวาคม 2026', '20:30 - 21:15', '30 นาที', '2 ชั่วโมงที่ผ่านมา'],
   ['ar', '19 ديسمبر 2026', '08:30 م - 09:15 م', '30 دقيقة', 'قبل ساعتين'],
-  ['zh', '19 12月 2026', '08:30 下午 - 09:15 下午', '30分钟', '2小时前'],
+  ['ko', '2026년 12월 19일', '오후 08:30 - 오후 09:15', '30분', '2시간 전'],
+  ['zh', '2026年12月19日', '20:30 - 21:15', '30分钟', '2小时前'],
   // Browsers don't know it.
   ['pa', '19 ਦਸੰਬਰ 2026', '08:30 PM - 09:15 PM', '30 ਮਿੰਟ', '2 ਘੰਟੇ ਪਹਿਲਾਂ'],
 ])('dates and times in %s', (code, date, times, duration, ago) => {
@@ -31,6 +32,17 @@ it.each([
   expect(shown('08:30 PM - 09:15 PM')).toBe(times);
   expect(shown('30 mins')).toBe(duration);
   expect(timeAgo(2, 'hour')).toBe(ago);
+});
+
+it.each([
+  ['de', 'Sa., 19. Dez. 2026, 20:30', 'Donnerstag, 29. Februar'],
+  ['ja', '2026年12月19日(土) 20:30', '2月29日木曜日'],
+  ['pa', 'ਸ਼ਨਿੱਚਰਵਾਰ, 19 ਦਸੰਬਰ 2026, 08:30 PM', 'ਵੀਰਵਾਰ, 29 ਫ਼ਰਵਰੀ'],
+])('arranges a whole day and moment as %s does', (code, moment, day) => {
+  language.set(code);
+  const shown = (written: string) => inWords(written).replaceAll('\u00a0', ' ');
+  expect(shown('Sat, Dec 19, 2026, 08:30 PM')).toBe(moment);
+  expect(shown('Thursday, February 29')).toBe(day);
 });
 
 describe('a chosen language', () => {
