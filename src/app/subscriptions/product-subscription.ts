@@ -1,3 +1,4 @@
+import type { AddOns } from '../../../common/add-ons.ts';
 import type { PlanTerms } from '../../../common/plan.ts';
 import type { ProductColor, Product } from '../catalogue/product';
 import { type Moment, addDays, toDate } from '../core/dates';
@@ -15,6 +16,8 @@ export interface SubscriptionPayment {
 export interface ProductSubscription extends PlanTerms {
   id: string;
   product: Pick<Product, 'prodName' | 'coverPic'> & { color?: ProductColor };
+  /** Of one delivery. */
+  addOns?: AddOns;
   amountPayable: number;
   active: boolean;
   createdAt: Moment;

@@ -13,6 +13,7 @@ import {
   refreshOutline,
 } from 'ionicons/icons';
 import { lineName } from '../../../common/line-name.ts';
+import { ProductAddonsComponent } from '../cart/product-addons/product-addons.component';
 import { ImagePreloader } from '../core/image-preloader.directive';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
@@ -45,6 +46,7 @@ import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
     IonButton,
     IonCard,
     IonIcon,
+    ProductAddonsComponent,
     ShowAmountPipe,
     ShowDatePipe,
     TranslatePipe,

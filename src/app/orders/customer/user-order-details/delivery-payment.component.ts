@@ -11,7 +11,7 @@ import type { AgentRecord } from '../../../../../common/records.ts';
 import { AddressComponent } from '../../../addresses/address.component';
 import { isCalledOff } from '../../../../../common/order-status.ts';
 import { isByProof } from '../../../../../common/payment.ts';
-import { isBrought } from '../../../../../common/supplied.ts';
+import { hasGoods, isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
@@ -76,6 +76,11 @@ export class DeliveryPaymentComponent {
     return payment.mode === 'cash' && !payment.completed && !isOff(this.order());
   });
 
+  /** Somebody comes with goods, or for the cash. */
+  protected readonly isAwaited = computed(
+    () => hasGoods(this.order()) || (isBrought(this.order()) && !this.order().payment.completed),
+  );
+
   protected readonly progress = computed(() => {
     const { deliveryStatus = 'notStarted', status } = this.order();
     if (isStorePickup(this.order()) || !isBrought(this.order())) return undefined;
@@ -85,7 +90,6 @@ export class DeliveryPaymentComponent {
   });
 
   protected readonly outsideAmount = outsideAmount;
-  protected readonly isBrought = isBrought;
   protected readonly isByProof = isByProof;
   protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;
