@@ -91,6 +91,16 @@ it.each([
   expect(TestBed.inject(DomSanitizer).sanitize(SecurityContext.HTML, safe)).toBe(shown);
 });
 
+it("shows no picture in a vendor's text", () => {
+  const html = '<p>Jam<img src="https://example.com/drawing.svg" alt="<img src=x>"> of figs</p>';
+  const pipe = TestBed.runInInjectionContext(() => new SafeHtmlPipe());
+  const shown = TestBed.inject(DomSanitizer).sanitize(
+    SecurityContext.HTML,
+    pipe.transform(html, true),
+  );
+  expect(shown).toBe('<p>Jam of figs</p>');
+});
+
 it("shows in the app's language what a phone has written, and what people write as it is", () => {
   const text = (label: string, values: object) => `${label} ${Object.values(values).join()}`;
   const pipe = TestBed.configureTestingModule({
