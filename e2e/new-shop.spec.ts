@@ -116,6 +116,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await add(customer, 'Green tea');
   await openCart(customer);
   await checkOut(customer);
+  await customer.getByText(en.APPLY_COUPONS.header_text).click();
   await fill(customer, { [en.APPLY_COUPONS.enter_coupon_ph]: 'HELLO' });
   await button(customer, en.APPLY_COUPONS.apply).click();
   // 100, less 10 %, and 40 for the way.
