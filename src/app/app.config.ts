@@ -28,6 +28,7 @@ import { IsolatingParser } from './core/isolating-parser';
 import { LanguageLoader } from './core/language-loader';
 import { goOnInNewerVersion } from './core/newer-version';
 import { beforeFirstScreen } from './core/once-there';
+import { nameSearches } from './core/screen-readers';
 import { PhoneMemory } from './core/phone-memory';
 import { Session } from './core/session';
 import { Shop } from './settings/shop.service';
@@ -44,6 +45,7 @@ async function prepare(): Promise<void> {
   const code = (await memory.get('appLang')) ?? config.environment.DEFAULT_APP_LANG ?? 'en';
   await beforeFirstScreen(() => firstValueFrom(translate.use(code)));
   labels.intializeSubscriptions();
+  void nameSearches(() => labels.text('SHARED.clear'));
 }
 
 /** Copies of what the store has. */

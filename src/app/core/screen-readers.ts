@@ -13,6 +13,21 @@ export async function quietIcons(): Promise<void> {
   };
 }
 
+interface SearchBar extends HTMLElement {
+  componentDidLoad?: (this: SearchBar) => void;
+}
+
+/** Ionic calls every search "search text", in English. Without that it has the name of its placeholder. */
+export async function nameSearches(clear: () => string): Promise<void> {
+  const bar: SearchBar = (await customElements.whenDefined('ion-searchbar')).prototype;
+  const load = bar.componentDidLoad;
+  bar.componentDidLoad = function () {
+    this.querySelector('input')?.removeAttribute('aria-label');
+    this.querySelector('.searchbar-clear-button')?.setAttribute('aria-label', clear());
+    load?.call(this);
+  };
+}
+
 /** Screen readers begin with a dialog's name: its title, or what it asks. Both stand before it is shown. */
 export function nameDialogs(): void {
   document.addEventListener('ionModalWillPresent', ({ target }) => {

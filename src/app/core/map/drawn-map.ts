@@ -32,6 +32,8 @@ export interface DrawnMap {
 
 export interface MapStart {
   centre: LatLng;
+  /** What its buttons are called. */
+  names: { zoomIn: string; zoomOut: string; close: string };
   /** Hears where the person put the pin. */
   pinMoved: (to: LatLng) => void;
 }

@@ -35,7 +35,7 @@ function loadMaps(key: string): Promise<GoogleMaps> {
     const options = new URLSearchParams({
       key,
       v: 'weekly',
-      language: 'en',
+      language: document.documentElement.lang,
       loading: 'async',
       callback: 'mapsReady',
     });

@@ -7,13 +7,20 @@ const pinSize = 40;
 /** A map that needs neither a key nor a network: places stand where they are, on streets that are only hinted at. */
 export async function openLocalMap(
   element: HTMLElement,
-  { centre, pinMoved }: MapStart,
+  { centre, names, pinMoved }: MapStart,
   pinPicture: string,
 ): Promise<DrawnMap> {
   const { default: leaflet } = await import('leaflet');
-  const map = leaflet.map(element, { attributionControl: false, scrollWheelZoom: false });
+  const map = leaflet.map(element, {
+    attributionControl: false,
+    scrollWheelZoom: false,
+    zoomControl: false,
+  });
   map.setView(centre, startZoom);
   leaflet.control.scale({ imperial: false }).addTo(map);
+  // Below the pin, whose bubble needs the room above it.
+  const [zoomInTitle, zoomOutTitle] = [names.zoomIn, names.zoomOut];
+  leaflet.control.zoom({ position: 'bottomright', zoomInTitle, zoomOutTitle }).addTo(map);
 
   class Streets extends leaflet.GridLayer {
     protected override createTile = (tile: Coords) => drawStreets(element, tile);
@@ -48,7 +55,8 @@ export async function openLocalMap(
     },
     pin(at, text) {
       if (pin) return void pin.setLatLng(at);
-      const marker = leaflet.marker(at, { icon: icon(pinPicture, pinSize), draggable: true });
+      const alt = text[0] ?? '';
+      const marker = leaflet.marker(at, { alt, icon: icon(pinPicture, pinSize), draggable: true });
       pin = marker.addTo(map);
       marker.on('dragend', () => pinMoved(marker.openPopup().getLatLng()));
       map.on('click', ({ latlng }) => pinMoved(latlng));
@@ -56,6 +64,8 @@ export async function openLocalMap(
       // In a dialog that is still opening, making room for the bubble would push the pin out of the middle.
       const stays = { autoClose: false, closeOnClick: false, autoPan: false };
       marker.bindPopup(bubble(text), { ...stays, offset: [0, 8 - pinSize] }).openPopup();
+      const close = marker.getPopup()?.getElement()?.querySelector('.leaflet-popup-close-button');
+      close?.setAttribute('aria-label', names.close);
     },
     // Without a map of the roads it is the straight line.
     async drawRoute({ from, to }) {

@@ -13,6 +13,7 @@ import {
   untracked,
 } from '@angular/core';
 import { ConfigService } from '../config.service';
+import { LabelService } from '../label.service';
 import { LogglyLoggerService } from '../loggly-logger.service';
 import type { LatLng } from '../platform/position';
 import type { DrawnMap, MapMark, MapRoute, MapStart, RouteAnswer } from './drawn-map';
@@ -29,6 +30,7 @@ import { openLocalMap } from './local-map';
 export class MapComponent {
   private readonly environment = inject(ConfigService).environment;
   private readonly destroyed = inject(DestroyRef);
+  private readonly labels = inject(LabelService);
   private readonly logger = inject(LogglyLoggerService);
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
@@ -71,7 +73,12 @@ export class MapComponent {
   }
 
   private async open(): Promise<DrawnMap> {
-    const start: MapStart = { centre: this.centre(), pinMoved: (to) => this.pin.set(to) };
+    const names = {
+      zoomIn: this.labels.text('SHARED.zoom_in'),
+      zoomOut: this.labels.text('SHARED.zoom_out'),
+      close: this.labels.text('SHOP_FILTERS.close'),
+    };
+    const start: MapStart = { centre: this.centre(), names, pinMoved: (to) => this.pin.set(to) };
     const { mapsKey, destinationMarkerUrl } = this.environment;
     if (mapsKey) {
       try {

@@ -14,6 +14,7 @@ import { SharedService } from '../../../core/shared.service';
 import {
   CardActions,
   type CardProduct,
+  getPriceListWeight,
   isPriceSlabsAvailable,
 } from '../../../product-cards/card-actions';
 import { VariantLabelComponent } from '../../variant-label.component';
@@ -42,7 +43,8 @@ export default class PricelistModalPage {
   protected readonly showProductPrices = pricesShown();
   protected readonly rows = computed(() => {
     const product = this.product();
-    return (product.priceList ?? []).map(({ weight, totalQuantity }) => ({
+    return (product.priceList ?? []).map(({ weight, totalQuantity }, index) => ({
+      name: getPriceListWeight(product, index),
       isGone: isSoldOut(product, totalQuantity),
       line: this.cart
         .cartProducts()
