@@ -43,5 +43,5 @@ test('a customer fills the wallet, as far as the gateway takes the money', async
 
   await button(page, USER_WALLET.view_all_transactions).click();
   const amounts = page.locator('app-wallet-transactions-modal .num');
-  await expect(amounts).toHaveText(['+80.5', '+500', '+25']);
+  await expect(amounts).toHaveText(['+₹80.50', '+₹500.00', '+₹25.00']);
 });

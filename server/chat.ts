@@ -54,3 +54,17 @@ export async function tellOfOrder(
   const message = { type: 'order', author, status, orderId };
   if (userId) await sayTo(host, userId, `${status.toLowerCase()}-${id}`, message);
 }
+
+/** Nobody is asked any more to pay for what doesn't come. */
+export async function withdrawRequests(
+  { db }: Pick<Host, 'db'>,
+  { orderId, userId }: Pick<Order, 'orderId' | 'userId'>,
+): Promise<void> {
+  const requests = await db.query(`chats/${userId}/messages`, {
+    where: [
+      ['orderId', '==', orderId],
+      ['status', '==', 'PaymentRequest'],
+    ],
+  });
+  for (const { path } of requests) await db.delete(path);
+}

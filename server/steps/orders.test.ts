@@ -48,6 +48,24 @@ it('a new order gets its number, code, vendors, time and notice', async () => {
   });
 });
 
+it('nobody is asked to pay for an order that is called off', async () => {
+  await Promise.all(['o1', 'o2'].map((id) => shop.order(id, { products: [TEA] })));
+  const request = (orderId: Order['orderId']) => ({
+    type: 'order',
+    status: 'PaymentRequest',
+    orderId,
+  });
+  for (const id of ['o1', 'o2']) {
+    const { orderId } = (await shop.read<Order>(`orders/${id}`))!;
+    await shop.db.set(`chats/meera/messages/pay-${id}`, request(orderId));
+  }
+  await set({ status: 'Cancelled' });
+  const messages = await shop.db.query('chats/meera/messages', {
+    where: [['status', '==', 'PaymentRequest']],
+  });
+  expect(messages.map(({ id }) => id)).toEqual(['pay-o2']);
+});
+
 it("goods are their own vendor's to prepare, whomever a phone has named", async () => {
   await shop.db.update('products/tea', { vendorId: 'vikram' });
   await shop.db.update('products/lamp', { vendorId: '' });

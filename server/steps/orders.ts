@@ -1,5 +1,6 @@
-import { isCalledOff, orderStatuses } from '../../common/order-status.ts';
+import { isCalledOff, isOff, orderStatuses } from '../../common/order-status.ts';
 import { isBrought } from '../../common/supplied.ts';
+import { withdrawRequests } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
 import {
@@ -68,6 +69,7 @@ const status = onOrder(async (host, id, order, before, { written }) => {
     if (numbered) await offerOrder(host, id, numbered.data);
   }
   if (order.status === before?.status) return;
+  if (isOff(order)) await withdrawRequests(host, order);
   if (order.status === 'Delivered') await rewardDelivery(host, id);
   if (order.status === 'Returned') await takeRewardsBack(host, id);
 });

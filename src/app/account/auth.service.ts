@@ -288,6 +288,8 @@ export class AuthService {
       'deliverySettings',
       'unrecordedPayments',
       'uncreditedTopUps',
+      // Pictures whose message the store has already; only the same conversation shows them.
+      'unsavedImages',
     );
     // The store may have signed somebody out in the middle of something.
     for (const dialog of document.querySelectorAll('ion-modal')) await dialog.dismiss();

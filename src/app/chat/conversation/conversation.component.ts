@@ -30,6 +30,7 @@ import { LogglyLoggerService } from '../../core/loggly-logger.service';
 import { PicturePicker } from '../../core/picture-picker.service';
 import { onKeyboard } from '../../core/platform/keyboard';
 import { PhoneMemory } from '../../core/phone-memory';
+import { Session } from '../../core/session';
 import { SharedService } from '../../core/shared.service';
 import { ToldFailure } from '../../core/told-failure';
 import {
@@ -71,6 +72,7 @@ export class ConversationComponent {
   private readonly labels = inject(LabelService);
   private readonly media = inject(MediaService);
   private readonly pictures = inject(PicturePicker);
+  private readonly session = inject(Session);
   private readonly shared = inject(SharedService);
   private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
@@ -181,6 +183,7 @@ export class ConversationComponent {
       await this.media.sendPictures(customerId, messageId, pictures);
     } catch (error) {
       this.isAttaching.set(false);
+      if (!this.session.uid()) return;
       const reason = error instanceof ToldFailure ? error.message : undefined;
       await this.shared.presentAlert(reason ?? this.labels.text('SHARED.some_issue_msg'));
     }

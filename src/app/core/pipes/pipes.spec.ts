@@ -112,7 +112,7 @@ it("shows in the app's language what a phone has written, and what people write 
     'Is tea back in stock?',
   ].map((stored) => pipe.transform(stored));
   expect(shown).toEqual([
-    'PRICE_REQUEST_SERVICE.interested_in_buying 3,Tea "Assam" 1.5 kg',
+    'PRICE_REQUEST_SERVICE.interested_in_buying Tea "Assam" 1.5 kg,3',
     'ORDER_PAYMENT.cancelled_reason ',
     'Is tea back in stock?',
   ]);

@@ -6,6 +6,7 @@ import { WaitingComponent } from '../../core/waiting.component';
 import { ParcelCardComponent } from '../parcel-card.component';
 import type { PickDropStatus } from '../pick-drop-order';
 import { PickDropService } from '../pick-drop.service';
+import { ShowAmountPipe } from '../../core/pipes/show-amount.pipe';
 import { StoredSentencePipe } from '../../core/pipes/stored-sentence.pipe';
 import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
 
@@ -19,7 +20,10 @@ import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
           <ion-badge class="state" [class]="looks[order.status]">
             {{ order.status | storedWord | uppercase }}
           </ion-badge>
-          <p><b>{{ 'PICK_AND_DROP_HISTORY.amount' | translate }}</b>: {{ order.delivery.cost }}</p>
+          <p>
+            <b>{{ 'PICK_AND_DROP_HISTORY.amount' | translate }}</b>:
+            {{ order.delivery.cost | showAmount }}
+          </p>
           @if (order.cancelData?.reason; as reason) {
             <p>
               <b>{{ 'PICK_AND_DROP_HISTORY.reason' | translate }}</b>: {{ reason | storedSentence }}
@@ -34,6 +38,7 @@ import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
     }
   `,
   imports: [
+    ShowAmountPipe,
     StoredSentencePipe,
     StoredWordPipe,
     IonBadge,

@@ -1,4 +1,4 @@
-import { computed, inject, signal } from '@angular/core';
+import { computed, effect, inject, signal } from '@angular/core';
 import {
   type MemberBenefits,
   goodsValue,
@@ -6,6 +6,9 @@ import {
   rounded,
 } from '../../../../../common/money.ts';
 import type { Membership } from '../../../../../common/records.ts';
+import { isSoldOut, stocksOf } from '../../../../../common/stock.ts';
+import type { Product } from '../../../catalogue/product';
+import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { Busy } from '../../../core/busy';
 import type { Moment } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
@@ -43,12 +46,18 @@ export function freeLine(tiers: FreeProductTier[], value: number): OrderLine | u
   return tier && ({ ...tier.freeProduct, gstObj, orderType: 'free' } as OrderLine);
 }
 
+const canBeHad = (product: Product): boolean =>
+  product.status !== false &&
+  !product.inactiveByVendor &&
+  !stocksOf(product).every((stock) => isSoldOut(product, stock));
+
 /** What comes off the order: a coupon, a member's discount, and a free product. */
 export class Discounts {
   private readonly busy = inject(Busy);
   private readonly coupons = inject(CouponCodesService);
   private readonly shared = inject(SharedService);
   private readonly labels = inject(LabelService);
+  private readonly products = inject(ProductListsService);
   private readonly dialogs = inject(Dialogs);
 
   readonly couponCode = signal('');
@@ -67,7 +76,8 @@ export class Discounts {
     memberGain(this.checkout.products(), this.goods() - this.couponDiscount(), this.membership()),
   );
 
-  private readonly freeProductsLimit = computed(() => this.checkout.store().freeProducts ?? []);
+  /** What the store gives away, as far as it has it. */
+  private readonly freeProductsLimit = signal<FreeProductTier[]>([]);
   /** What counts for a free product: all but the way to the customer. */
   private readonly orderValue = computed(() => {
     const prices = this.checkout.prices();
@@ -96,7 +106,19 @@ export class Discounts {
     return free ? [...lines, free] : lines;
   });
 
-  constructor(private readonly checkout: Checkout) {}
+  constructor(private readonly checkout: Checkout) {
+    effect(() => void this.readFreeProducts(this.checkout.store().freeProducts ?? []));
+  }
+
+  private async readFreeProducts(tiers: FreeProductTier[]): Promise<void> {
+    const isThere = await Promise.all(
+      tiers.map(async ({ freeProduct: { productId, parentProductId } }) => {
+        const product = await this.products.getProductWithId(parentProductId || productId);
+        return product && canBeHad(product);
+      }),
+    ).catch(() => []);
+    this.freeProductsLimit.set(tiers.filter((_, position) => isThere[position]));
+  }
 
   async applyCouponCode(): Promise<void> {
     const paymentDetails = this.checkout.prices();

@@ -18,7 +18,15 @@ import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { TransferComponent } from '../../../payment/transfer.component';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
-import { type StoredOrder, isOff, isOnItsWay, isPayable, isStorePickup } from '../../order';
+import { Shop } from '../../../settings/shop.service';
+import {
+  type StoredOrder,
+  isOff,
+  isOnItsWay,
+  isPayable,
+  isStorePickup,
+  openStatuses,
+} from '../../order';
 
 /** How the order is paid, and how it gets to the customer. */
 @Component({
@@ -41,6 +49,7 @@ import { type StoredOrder, isOff, isOnItsWay, isPayable, isStorePickup } from '.
 })
 export class DeliveryPaymentComponent {
   private readonly nav = inject(NavController);
+  private readonly store = inject(Shop).settings;
 
   readonly order = input.required<StoredOrder>();
   /** Who brings it. */
@@ -80,6 +89,14 @@ export class DeliveryPaymentComponent {
   protected readonly isAwaited = computed(
     () => hasGoods(this.order()) || (isBrought(this.order()) && !this.order().payment.completed),
   );
+
+  /** What the agent asks for at the door. */
+  protected readonly deliveryCode = computed(() => {
+    const { deliveryVerification, status } = this.order();
+    const isOpen = openStatuses.includes(status) && !isStorePickup(this.order());
+    const isAsked = isOpen && this.isAwaited() && this.store().verifyDeliveryOtp;
+    return isAsked ? deliveryVerification?.otp : undefined;
+  });
 
   protected readonly progress = computed(() => {
     const { deliveryStatus = 'notStarted', status } = this.order();

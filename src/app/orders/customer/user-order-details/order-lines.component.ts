@@ -12,6 +12,7 @@ import { packText } from '../../../../../common/line-name.ts';
 import { isPacked } from '../../../../../common/supplied.ts';
 import { ProductAddonsComponent } from '../../../cart/product-addons/product-addons.component';
 import { pricesShown } from '../../../core/shared-new.service';
+import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { SharedService } from '../../../core/shared.service';
@@ -60,6 +61,8 @@ export class OrderLinesComponent {
   private readonly shared = inject(SharedService);
   private readonly cards = inject(CardActions);
   private readonly vendors = inject(VendorService);
+
+  protected readonly hasRatings = inject(ConfigService).environment.productRatings;
 
   readonly order = input.required<StoredOrder>();
 
