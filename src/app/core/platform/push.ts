@@ -118,7 +118,7 @@ async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => vo
 /** The notice stands above it: what has changed shows at the top of the screen, with the button for it. */
 const openFooter = () =>
   [...document.querySelectorAll<HTMLElement>('ion-footer, ion-tab-bar')]
-    .filter((footer) => footer.offsetHeight > 0 && !footer.closest('.ion-page-hidden'))
+    .filter((footer) => footer.offsetParent && !footer.closest('.ion-page-hidden'))
     .toSorted(
       (one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top,
     )[0];
