@@ -7,12 +7,14 @@ export function withDiscount(product: Product): Product {
   if (!product.isPriceList) {
     const { prodPrice = 0 } = product;
     const discountedPrice = product.discountedPrice ?? prodPrice;
-    return { ...product, discountedPrice, discount: percentOff(prodPrice, discountedPrice) };
+    const discount = percentOff(prodPrice, discountedPrice);
+    return { ...product, prodPrice, discountedPrice, discount };
   }
-  const priceList = (product.priceList ?? []).map((row) => ({
-    ...row,
-    discountedPrice: row.discountedPrice ?? row.price,
-  }));
+  const priceList = (product.priceList ?? []).map((row) => {
+    // Left empty where customers ask for the price.
+    const price = row.price ?? 0;
+    return { ...row, price, discountedPrice: row.discountedPrice ?? price };
+  });
   return {
     ...product,
     priceList,

@@ -1,5 +1,5 @@
 import type { Product } from '../../product';
-import { asTyped, faultOf, newProduct } from './product-form';
+import { asTyped, faultOf, newProduct, toBeSaved } from './product-form';
 import { withDiscount } from '../../price-list';
 
 const row = (price: number | null, discountedPrice: number | null = null) => ({
@@ -50,6 +50,16 @@ it.each<[string | undefined, Partial<Product>]>([
   ['value_must_be_less_than_100', { gst: 100.5 }],
 ])('finds the fault %s', (fault, fields) => {
   expect(faultOf({ ...newProduct(), ...whole, ...fields }, [])).toBe(fault);
+});
+
+it('saves a price that was left open as none', () => {
+  const { prodPrice, discountedPrice } = toBeSaved({ ...newProduct(), prodName: 'Flowers' }, []);
+  expect([prodPrice, discountedPrice]).toEqual([0, 0]);
+  const rows = toBeSaved(
+    { ...newProduct(), prodName: 'Flowers', ...list(row(null)) },
+    [],
+  ).priceList;
+  expect(rows).toMatchObject([{ price: 0, discountedPrice: 0 }]);
 });
 
 it('asks for a cover only when there are pictures', () => {
