@@ -22,7 +22,12 @@ interface List {
   rows: string;
   /** The part of the screen to choose first. */
   tab?: string;
+  /** How many it asks for at a time, when that isn't the usual number. */
+  page?: number;
 }
+
+/** A page of most lists. The end of short rows is near at once, so that the next page comes too. */
+const usualPage = 20;
 
 /** Its sums need every open order. */
 export const addedUp = 'goods to deliver';
@@ -51,17 +56,18 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
     { name: 'bookings', path: 'booking-orders', rows: 'app-booking-orders ion-card' },
     { name: 'products', path: 'admin-products', rows: 'app-product-row' },
     { name: 'categories', path: 'admin-categories', rows: 'app-ordered-rows ion-item' },
-    { name: 'sold-out products', path: 'dashboard', rows: 'app-dashboard ion-item' },
-    {
-      name: 'subscriptions',
-      path: 'product-subscriptions',
-      rows: 'app-subscription-card',
-    },
+    { name: 'sold-out products', path: 'dashboard', rows: 'app-dashboard ion-item', page: 50 },
+    { name: 'subscriptions', path: 'product-subscriptions', rows: 'app-subscription-card' },
     { name: 'pincodes', path: 'delivery-settings', rows: 'app-delivery-settings app-text-field' },
   ],
   customer: [
     { name: "a customer's orders", path: 'tabs/tabs/user-order-history', rows: 'app-order-card' },
-    { name: "a brand's goods", path: 'shop;brandId=green-field', rows: 'app-general-face' },
+    {
+      name: "a brand's goods",
+      path: 'shop;brandId=green-field',
+      rows: 'app-general-face',
+      page: 50,
+    },
   ],
 };
 
@@ -78,7 +84,7 @@ export interface Opened {
 /** What each list takes in the sample shop and in the grown one, list by list. */
 export async function* openLists(
   app: string,
-): AsyncGenerator<{ name: string; sample: Opened; grown: Opened }> {
+): AsyncGenerator<{ name: string; page: number; sample: Opened; grown: Opened }> {
   const [small, large] = [new ShopWithLists(), new ShopWithLists()];
   try {
     await small.open(app, false);
@@ -87,7 +93,8 @@ export async function* openLists(
       const phones = [await small.phone(who), await large.phone(who)] as const;
       for (const list of LISTS[who]) {
         const sample = await small.look(phones[0], list);
-        yield { name: list.name, sample, grown: await large.look(phones[1], list) };
+        const { name, page = usualPage } = list;
+        yield { name, page, sample, grown: await large.look(phones[1], list) };
       }
     }
   } finally {
@@ -162,7 +169,7 @@ class ShopWithLists {
     }
   }
 
-  async look(page: Page, { path, rows, tab }: List): Promise<Opened> {
+  async look(page: Page, { path, rows, tab, page: size = usualPage }: List): Promise<Opened> {
     const row = page.locator(rows).filter({ visible: true });
     const before = this.line.records + this.atStart;
     const begin = performance.now();
@@ -173,7 +180,8 @@ class ShopWithLists {
     await this.silence();
     const records = this.line.records - before;
     await page.mouse.move(195, 500);
-    for (let i = 0; i < 10; i++) {
+    // A slow phone takes a while until the second page stands.
+    for (let i = 0; i < 10 || (i < 60 && (await row.count()) < 1.2 * size); i++) {
       await page.mouse.wheel(0, 2000);
       await page.waitForTimeout(300);
     }

@@ -82,19 +82,21 @@ async function app(): Promise<Figure[]> {
   }
 }
 
-/** A page of most lists. The end of short rows is near at once, so that the next page comes too. */
-const page = 20;
-
-/** The ten longest lists of the staff and of a customer, in a grown shop and in the sample shop. */
+/** The longest lists of the staff and of a customer, in a grown shop and in the sample shop. */
 async function* lists(): AsyncGenerator<Figure> {
   await buildIfOld();
-  for await (const { name, sample, grown } of openLists(built)) {
+  for await (const { name, page, sample, grown } of openLists(built)) {
     yield compared(`${name}: until the first rows`, [grown.time], [sample.time], 3);
     yield {
       what: `${name}: records sent to open it beyond the sample shop's, against a page of ${page}`,
       ratio: (grown.records - sample.records) / page,
       aim: name === addedUp ? undefined : 2,
       note: `${grown.records} against ${sample.records}`,
+    };
+    yield {
+      what: `${name}: a page of ${page} against the rows that could be scrolled to`,
+      ratio: page / grown.rows,
+      aim: 0.9,
     };
     yield {
       what: `${name}: records sent for each row that was scrolled to`,
