@@ -97,6 +97,7 @@ async function* lists(): AsyncGenerator<Figure> {
       what: `${name}: a page of ${page} against the rows that could be scrolled to`,
       ratio: page / grown.rows,
       aim: 0.9,
+      note: `${grown.rows} rows`,
     };
     yield {
       what: `${name}: records sent for each row that was scrolled to`,
