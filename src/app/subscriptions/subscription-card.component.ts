@@ -31,8 +31,8 @@ import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
   selector: 'app-subscription-card',
   templateUrl: './subscription-card.component.html',
   styles: `
-    bdi {
-      white-space: nowrap;
+    .link {
+      display: block;
     }
     ul {
       margin: 0;

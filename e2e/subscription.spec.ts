@@ -1,0 +1,45 @@
+import { expect } from '@playwright/test';
+import en from '../src/assets/i18n/en.json' with { type: 'json' };
+import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
+import { test } from './phones.ts';
+import { checkOut, confirmOrder, onShelf, openOrder, openShelf, placeOrder } from './shopping.ts';
+
+test('a subscription begins with the cash for its order', async ({ phone }) => {
+  const [customer, admin] = [await phone(), await phone()];
+  await Promise.all([
+    signUp(customer, 'Uma'),
+    signIn(admin, people.admin).then(() => openTab(admin, en.SIDEMENU.orders)),
+  ]);
+  await openShelf(customer);
+  await onShelf(customer, 'Tomatoes').getByText('Tomatoes').first().click();
+  await button(customer, en.PRODUCT_DETAILS.subscribe).click();
+  await customer
+    .locator('app-buynow-pricelist-modal')
+    .getByText(en.BUYNOW_PRICELIST_MODAL.subscribe)
+    .first()
+    .click();
+  const plan = customer.locator('app-plan-form');
+  await plan.getByRole('button', { name: en.CREATE_SUBSCRIPTION.subscribe }).click();
+  await button(customer, en.CREATE_SUBSCRIPTION.continue).click();
+  await checkOut(customer);
+  const number = await placeOrder(customer);
+  await confirmOrder(admin, number);
+
+  await openOrder(customer, number);
+  await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
+  await customer.getByRole('button', { name: en.SHARED.cash_on_delivery }).click();
+  await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
+
+  // Somebody has to go there for it.
+  await openOrder(admin, number);
+  await button(admin, en.ORDER_DETAILS.dispatch).click();
+  await confirm(admin, en.ORDER_DETAILS.order_dispatched_msg);
+  await openOrder(admin, number);
+  await button(admin, en.SHARED.delivered).click();
+
+  await openOrder(customer, number);
+  await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
+  await customer.goto('/user-subscriptions');
+  await expect(customer.getByText(en.USER_SUBSCRIPTIONS.next_order)).toBeVisible();
+});
