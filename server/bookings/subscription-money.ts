@@ -7,7 +7,7 @@ import type { Host } from '../host.ts';
 import { prepareSettling, settle } from '../orders/give-back.ts';
 import { ledgerPath } from '../orders/ledger.ts';
 import { madePart, type Progress, progressOf, readAccount, worthOf } from '../orders/worth.ts';
-import type { Subscription } from './plan.ts';
+import type { Subscription } from '../plan.ts';
 
 interface SubscriptionBook extends Book, Progress {
   /** Bought with this order, whose book has the money. */

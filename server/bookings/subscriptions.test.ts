@@ -3,7 +3,7 @@ import type { PlanWish } from '../../common/plan.ts';
 import type { Fields } from '../db.ts';
 import { runDaily } from '../steps/daily.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
-import type { Subscription } from './plan.ts';
+import type { Subscription } from '../plan.ts';
 
 let shop: Shop;
 beforeEach(async () => {

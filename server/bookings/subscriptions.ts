@@ -5,7 +5,7 @@ import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type PaymentSettings, read } from '../records.ts';
 import { isPaid, type Paid } from './payment.ts';
-import { daysOf, type Subscription, termsOf } from './plan.ts';
+import { daysOf, type Subscription, termsOf } from '../plan.ts';
 import { prepareShare } from './subscription-money.ts';
 
 /** Whether a delivery should have come by now. Most have none on most days, and are left alone. */

@@ -3,7 +3,7 @@ import { rounded } from '../../common/money.ts';
 import { hasCome, isByProof } from '../../common/payment.ts';
 import { settingsFrom } from '../../common/settings.ts';
 import { bookPath } from '../book.ts';
-import { subscriptionFrom, termsOf } from '../bookings/plan.ts';
+import { subscriptionFrom, termsOf } from '../plan.ts';
 import { hasGoods, supplied } from '../../common/supplied.ts';
 import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';

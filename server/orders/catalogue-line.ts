@@ -10,7 +10,7 @@ import {
 } from '../../common/line-price.ts';
 import { productLine } from '../../common/product-line.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
-import { soldTerms } from '../bookings/plan.ts';
+import { soldTerms } from '../plan.ts';
 import type { Host } from '../host.ts';
 import { type Line, type Product, read, type User } from '../records.ts';
 import { productPath } from './stock.ts';

@@ -1,7 +1,7 @@
 // What the store's settings say of paying for an order.
 import { type ExtraCharge, rounded } from '../../common/money.ts';
 import { feeField, isCashAllowed, usableWallet, type WalletRules } from '../../common/payment.ts';
-import { planSettings } from '../bookings/plan.ts';
+import { planSettings } from '../plan.ts';
 import { isId } from '../calls/arguments.ts';
 import { type GatewayName, providers } from '../gateways/all.ts';
 import type { Host } from '../host.ts';

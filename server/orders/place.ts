@@ -98,6 +98,8 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
     if (!cart) return failed({ reason: 'cart' });
     const user = await documents.get<User>(`users/${choices.uid}`);
 
+    // Of two orders at once, only one gets its last use.
+    if (choices.couponId) await documents.get(`features/coupons/codes/${choices.couponId}`);
     const isCounted = ledger.coupon !== undefined && ledger.coupon === choices.couponId;
     const offer = isRequest
       ? await withoutPrices(host, choices.lines)

@@ -1,6 +1,6 @@
 // Services, bookings, appointments, subscriptions and parcels.
 import { dayText, isoDay, weekday } from '../days.ts';
-import { subscriptionFrom } from '../bookings/plan.ts';
+import { subscriptionFrom } from '../plan.ts';
 import type { Fields } from '../db.ts';
 import type { Product } from '../records.ts';
 import { ADDRESSES, nameOf, phoneOf } from './people.ts';

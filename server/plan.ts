@@ -1,13 +1,13 @@
 // A subscription's terms, as they stand in the line that it is bought with, and the record that the store makes of them.
-import type { AddOns } from '../../common/add-ons.ts';
-import { planTypes } from '../../common/line-price.ts';
-import { rounded } from '../../common/money.ts';
-import { isPlanOffered, type PlanSettings, type PlanTerms } from '../../common/plan.ts';
-import { isRecord } from '../calls/arguments.ts';
-import { daysLater, isoDay, weekday } from '../days.ts';
-import type { Fields } from '../db.ts';
-import type { Host } from '../host.ts';
-import { type Address, type Line, type Payment, type Product, read } from '../records.ts';
+import type { AddOns } from '../common/add-ons.ts';
+import { planTypes } from '../common/line-price.ts';
+import { rounded } from '../common/money.ts';
+import { isPlanOffered, type PlanSettings, type PlanTerms } from '../common/plan.ts';
+import { isRecord } from './calls/arguments.ts';
+import { daysLater, isoDay, weekday } from './days.ts';
+import type { Fields } from './db.ts';
+import type { Host } from './host.ts';
+import { type Address, type Line, type Payment, type Product, read } from './records.ts';
 
 export interface Subscription extends PlanTerms, Fields {
   active: boolean;
