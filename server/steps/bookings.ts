@@ -70,8 +70,9 @@ const cancelledParcel: Step = {
 /** Whoever has removed it: the staff, or the store with a cancelled order or all that it knew of a customer. */
 const removedSubscription: Step = {
   on: 'subscriptions/{id}',
-  async run(host, { before, after }) {
-    if (before && !after) await giveBackRest(host, before.id, before.data as Removed);
+  async run(host, { before, written, after }) {
+    // An earlier write that is told of late finds it gone too, but not how far it came.
+    if (before && !written && !after) await giveBackRest(host, before.id, before.data as Removed);
   },
 };
 
