@@ -3,14 +3,16 @@ interface Ordered<Line> {
   unavailable?: Record<number, number>;
 }
 
-/** The lines of an order without the units that the store doesn't have. */
-export const supplied = <Line extends { quantity: number }>({
+/** Each line of an order without the units that the store doesn't have: of some, none is left. */
+export const unitsLeft = <Line extends { quantity: number }>({
   products,
   unavailable = {},
 }: Ordered<Line>): Line[] =>
-  products
-    .map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }))
-    .filter(({ quantity }) => quantity > 0);
+  products.map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }));
+
+/** What is left of it. */
+export const supplied = <Line extends { quantity: number }>(order: Ordered<Line>): Line[] =>
+  unitsLeft(order).filter(({ quantity }) => quantity > 0);
 
 /** Goods that come day by day, and memberships. */
 export const isPlan = ({ orderType = '' }: { orderType?: string }): boolean =>

@@ -60,10 +60,7 @@ test('what the staff hand over is off the way of its agent, who still takes the 
   await expect(button(agent, en.SHARED.delivered)).toBeVisible();
 
   await openTab(admin, en.SIDEMENU.orders);
-  await admin
-    .getByRole('button', { name: en.DELIVERY_ORDERS.status_delivery_in_progress })
-    .filter({ visible: true })
-    .click();
+  await openOrder(admin, number);
   await button(admin, en.SHARED.delivered).click();
   await confirm(admin, en.ORDER_DETAILS.order_delivered_msg);
 

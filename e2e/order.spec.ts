@@ -70,6 +70,12 @@ test('an order, from the first tap to the door', async ({ phone }) => {
     .getByRole('alertdialog')
     .getByRole('button', { name: en.DELIVERY_NAVIGATION.finish })
     .click();
+  // The agent has read what to collect.
+  await confirm(
+    agent,
+    en.DELIVERY_ORDER_DETAILS.cash_received_sure_alert_msg.split(' {{')[0]!,
+    en.SHARED.yes,
+  );
   const otp = await customer.locator('.code').innerText();
   await agent.getByPlaceholder('Enter OTP').fill(otp);
   await button(agent, 'Verify').click();

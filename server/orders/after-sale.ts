@@ -65,13 +65,16 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
       { name: 'Tax', width: 80, right: true },
       { name: 'Total', width: 90, right: true },
     ],
-    rows: products.map(({ resaleAt, quantity, gstObj }, position) => [
-      order.products[position]?.name ?? '',
-      String(quantity),
-      money(resaleAt),
-      money(gstObj?.total ?? 0),
-      money(resaleAt * quantity),
-    ]),
+    rows: products
+      .map(({ resaleAt, quantity, gstObj }, position) => [
+        order.products[position]?.name ?? '',
+        String(quantity),
+        money(resaleAt),
+        money(gstObj?.total ?? 0),
+        money(resaleAt * quantity),
+      ])
+      // Of these, nothing came that could be sold on.
+      .filter(([, quantity]) => quantity !== '0'),
     totals: [
       ['Subtotal', money(priceDetails.subtotal)],
       ['Tax', money(priceDetails.gst)],

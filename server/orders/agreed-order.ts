@@ -48,6 +48,8 @@ export interface Offer {
   agreed: Agreed<Line>;
   /** To the address, also where the customer fetches the goods. */
   delivery: Delivery;
+  /** What a member would have paid for that without the membership. */
+  savedDelivery?: number;
   chargeName: string;
   coupon?: { id: string; name: string; codAvailable: boolean };
   /** What an order has to come to for the next gift, in the store's own order; without the way to the customer. */
@@ -119,6 +121,7 @@ export async function agreedOrder(
   return {
     agreed,
     delivery,
+    savedDelivery: isPickup ? 0 : prices.delivery.deliveryCost - delivery.deliveryCost,
     chargeName,
     coupon,
     missingToGift: freeProducts.length > 0 ? Math.max(0, rounded(least - value)) : undefined,

@@ -1,11 +1,12 @@
 // What follows when an order can no longer be in doubt: the store has accepted it, and its payment is settled.
 import { rounded } from '../../common/money.ts';
 import { hasCome, isByProof } from '../../common/payment.ts';
+import { isCalledOff } from '../../common/order-status.ts';
 import { settingsFrom } from '../../common/settings.ts';
 import { bookPath } from '../book.ts';
 import { subscriptionFrom, termsOf } from '../plan.ts';
 import { hasGoods, supplied } from '../../common/supplied.ts';
-import type { Fields, Transaction } from '../db.ts';
+import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
 import { type Line, type Order, type User } from '../records.ts';
@@ -124,6 +125,24 @@ function monthsBefore(date: Date, months: number): Date {
 const usedShare = (from: Date, to: Date, now: Date): number =>
   Math.min(1, Math.max(0, (now.getTime() - from.getTime()) / (to.getTime() - from.getTime())));
 
+/** What a membership has saved its customer with other orders. */
+async function savedSince(documents: Transaction, { id, data }: Doc<Order>, from: Date) {
+  const since = await documents.query<Order>('orders', {
+    where: [
+      ['userId', '==', data.userId],
+      ['createdAt', '>=', from],
+    ],
+    orderBy: [['createdAt', 'desc']],
+  });
+  const others = since.filter((order) => order.id !== id && !isCalledOff(order.data));
+  const books = await Promise.all(others.map((one) => documents.get<Ledger>(ledgerPath(one.id))));
+  return others.reduce(
+    (sum, { data: { membershipDiscount = 0 } }, at) =>
+      sum + membershipDiscount + (books[at]?.data.savedDelivery ?? 0),
+    0,
+  );
+}
+
 /**
  * With an order that comes to nothing, its subscriptions and its membership end. `book` notes what they have brought by then:
  * that stays paid. Nothing when that has been done.
@@ -141,8 +160,11 @@ export async function prepareEnd(
   const changes: Fields = {};
   if (customer && membership) {
     const { price, endsAt, months = 0, from = monthsBefore(endsAt, months) } = membership;
-    const used = usedShare(from, endsAt, host.now());
-    brought += Math.min(price, order.data.totalAmountToPaid) * used;
+    const paid = Math.min(price, order.data.totalAmountToPaid);
+    const saved = await savedSince(documents, order, from);
+    // Who has saved more with it than the time that is over has cost has used that much of it.
+    const used = Math.max(usedShare(from, endsAt, host.now()), Math.min(1, saved / (paid || 1)));
+    brought += paid * used;
     // Only what is paid back is taken away: another order may have lengthened it.
     const unused = (1 - used) * (endsAt.getTime() - from.getTime());
     const end = new Date((customer.data.membership?.endsAt ?? endsAt).getTime() - unused);

@@ -43,6 +43,8 @@ export interface Ledger extends Book {
   /** What went back when it was returned, and what the customer was to pay for it from then on. */
   returned?: number;
   agreed?: number;
+  /** What its customer would have paid for the delivery without a membership. */
+  savedDelivery?: number;
   /** What has begun with it: a membership may be lengthened by several orders. Older books have its months, and no `from`. */
   membership?: { price: number; from?: Date; months?: number; endsAt: Date } | null;
 }

@@ -390,3 +390,36 @@ it('knows the price of each piece, so that the staff can correct their number', 
   await place({ products, totalAmountToPaid: 136 });
   expect((await order()).products).toMatchObject([{ price: 48, pack: { perPcPrice: 8 } }]);
 });
+
+it.each([
+  ['an order', {}, 'Confirmed', 'Confirmed'],
+  ['an offer', { orderType: 'quotation' }, 'Pending', 'PaymentRequest'],
+])(
+  'a request for a price is answered by %s of the staff in its place',
+  async (_, more, status, told) => {
+    const products = [{ ...TEA, commentMsg: 'For the 12th' }];
+    const url = await shop.files.write('orders/o1/list.png', new Uint8Array(1), 'image/png');
+    const uploadedDoc = { uploads: [{ url }] };
+    await place({ orderType: 'quotation', products, uploadedDoc });
+    const { orderId } = await order();
+    const confirm = { orderDocId: 'o1', status: 'Confirmed' };
+    expect(await shop.call('orders-setStatus', confirm, 'anita')).toEqual({ status: 'changed' });
+    const staff = { userId: 'meera', autoConfirmOrder: true, delivery: 20, additionalDiscount: 10 };
+    const answer = { ...more, ...staff, products };
+    // Sent twice, it is one answer.
+    for (let tries = 0; tries < 2; tries++) {
+      expect(await place(answer, 'anita')).toMatchObject({ status: 'success', total: 110 });
+    }
+    expect(await order()).toMatchObject({ orderId, status, totalAmountToPaid: 110, uploadedDoc });
+    const notices = await shop.db.query('chats/meera/messages');
+    expect(notices.map(({ data }) => data['status'])).toEqual(expect.arrayContaining([told]));
+    expect(notices).toHaveLength(2);
+    // The customer's own phone may ask once more: it stands.
+    expect(await place({ orderType: 'quotation', products, uploadedDoc })).toMatchObject({
+      problem: { reason: 'stands' },
+    });
+    await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
+    expect(await order()).toMatchObject({ status: 'Confirmed', payment: { mode: 'cash' } });
+    expect(await stock()).toBe('3');
+  },
+);

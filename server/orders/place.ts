@@ -8,6 +8,7 @@ import { isPlan } from '../../common/supplied.ts';
 import type { Doc, Transaction } from '../db.ts';
 import { amount, id as idIn, isId, text } from '../calls/arguments.ts';
 import { refused } from '../calls/callers.ts';
+import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { type Order, read, type StoreSettings, type User } from '../records.ts';
 import { prepareMoves, walletOf } from '../wallet.ts';
@@ -16,7 +17,7 @@ import { amountsOf } from './amounts.ts';
 import { askedLine, type LineChoice } from './catalogue-line.ts';
 import { lineChoices, picturesIn, type SentOrder, wishes } from './choices.ts';
 import { makeInvoice } from './invoice.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
 import { choiceOf, walletMoves } from './pay.ts';
 import { allowsCash, payRules } from './pay-rules.ts';
 import { orderChanges } from './payment-record.ts';
@@ -72,8 +73,11 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
 
   let known: Doc<Order> | undefined;
   let isChanged = false;
+  /** The staff answer a request for a price: their order takes its place. */
+  let isAnswer = false;
   const answer = await host.db.transaction(async (documents) => {
     isChanged = false;
+    isAnswer = false;
     known = await documents.get<Order>(path);
     const ledger = (await documents.get<Ledger>(ledgerPath(id)))?.data ?? {};
     const done = ({ totalAmountToPaid, extraChargeOnPayment: fee }: Order): PlaceAnswer => ({
@@ -88,10 +92,12 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
       const isPaid = wished.autoConfirmOrder && !isCash && known.data.payment?.completed;
       if (isSame && !isPaid && !isCalledOff(known.data)) {
         const isNewer = JSON.stringify(known.data.uploadedDoc) !== JSON.stringify(uploadedDoc);
-        if (writes && isNewer) documents.update(path, { uploadedDoc });
+        if (writes && isNewer && !isByStaff) documents.update(path, { uploadedDoc });
         return done(known.data);
       }
-      const mayChange = isUntouched(known.data, ledger) && (isByStaff || !ledger.byStaff);
+      isAnswer = isByStaff && !ledger.byStaff && isPriceRequest(known.data);
+      const mayChange =
+        isAnswer || (isUntouched(known.data, ledger) && (isByStaff || !ledger.byStaff));
       if (!mayChange) return failed({ reason: 'stands' });
     }
     const cart = known || isByStaff ? [] : await fromCart(documents, uid, choices.lines);
@@ -108,6 +114,10 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
     const written = { ...wished, uploadedDoc, msgId: id, createdAt: host.now() };
     const order = writtenOrder(written, offer);
     if (known) Object.assign(order, kept(known.data, order));
+    if (known && isAnswer) {
+      const { customField, uploadedDoc: documents } = known.data;
+      Object.assign(order, { ...(customField && { customField }), uploadedDoc: documents });
+    }
     const goods = isQuotation ? undefined : await prepareTaking(host, documents, order, ledger);
     const refusal =
       isByStaff || !goods
@@ -131,6 +141,7 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
       request: mark,
       ...(amounts && { wallet: amounts.walletAmount, cashback: amounts.cashbackAmount }),
       ...(!isRequest && { byStaff: isByStaff, isPriced: true }),
+      savedDelivery: offer.savedDelivery ?? 0,
       ...goods?.take(),
     });
     isChanged = known !== undefined;
@@ -139,6 +150,10 @@ async function place(host: Host, request: Request, writes: boolean): Promise<Pla
   if (isChanged) {
     await registerOrder(host, id, true);
     if (known?.data.invoice) await makeInvoice(host, id);
+    if (isAnswer) {
+      const isAgreed = wished.status === 'Confirmed';
+      await tellOfOrder(host, id, isAgreed ? 'Confirmed' : 'PaymentRequest');
+    }
   }
   return answer;
 }
@@ -163,14 +178,16 @@ function writtenOrder(
       storePickupObj: { ...wished.storePickupObj, charges: agreed.carriage },
     }),
     metaData: { ...wished.metaData, inventoryManaged: !isQuotation },
-    payment: isByStaff
-      ? { completed: false, mode: 'cash', details: { amount: amounts.totalAmountToPaid } }
-      : {
-          completed: false,
-          mode: null,
-          details: null,
-          ...(wished.autoConfirmOrder && { status: 'pending' }),
-        },
+    // Whether and how they pay what they are offered, customers say themselves.
+    payment:
+      isByStaff && !isQuotation
+        ? { completed: false, mode: 'cash', details: { amount: amounts.totalAmountToPaid } }
+        : {
+            completed: false,
+            mode: null,
+            details: null,
+            ...(wished.autoConfirmOrder && { status: 'pending' }),
+          },
   };
 }
 

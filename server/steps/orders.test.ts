@@ -230,6 +230,23 @@ it.each([
   },
 );
 
+it('what a membership has saved with other orders counts as used when it ends', async () => {
+  const plans = [{ months: 2, price: 100 }];
+  const benefits = { discount: 10, maxDiscount: 50, isDeliveryFree: true };
+  await shop.db.set('features/membership', { ...benefits, plans });
+  const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
+  await shop.order('o1', { products: [{ ...LAMP, ...settings }] });
+  const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(100) };
+  await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
+  // 10 off the tea, and 40 for the delivery; of what is called off, nothing counts.
+  await shop.order('o2', { totalAmountToPaid: 90 });
+  await shop.order('o3', { totalAmountToPaid: 90 }, { status: 'Cancelled' });
+  expect(await shop.read('orders/o2')).toMatchObject({ membershipDiscount: 10, delivery: 0 });
+  await shop.db.update('orders/o1', { status: 'Cancelled' });
+  await shop.settled();
+  expect(await wallet()).toMatchObject({ balance: 150 });
+});
+
 /** A subscription and a membership. */
 async function orderPlans(): Promise<void> {
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };

@@ -229,6 +229,19 @@ export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
 export const isOnItsWay = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
   order.deliveryStatus === 'inProgress' && isUnderWay(order);
 
+/** It has a price of its own: the days of a subscription are paid with that, and a request waits for one. */
+export const hasPrice = ({ orderType, totalAmountToPaid }: Order): boolean =>
+  orderType === 'quotation' ? totalAmountToPaid > 0 : !orderType;
+
+/** Something is said of when it comes. */
+export const hasSchedule = (order: Order): boolean =>
+  Boolean(
+    order.deliveryOption ||
+    order.scheduledDate ||
+    order.estimatedDeliveryTime ||
+    order.instantDelivery?.time,
+  );
+
 /** Of a whole line. */
 export function linePrice({ pack, price, quantity }: OrderLine): number | undefined {
   if (pack && !pack.variantType) return undefined;

@@ -1,7 +1,7 @@
 import { resaleOrder } from './resale';
 
+/** As it was ordered. The staff have counted other pieces since. */
 const pieces = { variantType: 'pieces', weight: '6', price: 30 };
-const bag = { variantType: 'weight', weight: '5 kg', price: 80 };
 
 it.each([
   ['tax is inside the price', { price: 100, gst: 18, quantity: 2 }, 118, [200, 36, 236, 200, 36]],
@@ -13,8 +13,8 @@ it.each([
   ],
   ['no tax rate', { price: 50, gst: 0, quantity: 3 }, 60, [180, 0, 180, 150, 30]],
   ['an emptied price', { price: 50, gst: 5, quantity: 1 }, null, [0, 0, 0, 50, -50]],
-  ['pieces', { price: 180, gst: 0, quantity: 2, pack: pieces }, 40, [80, 0, 80, 60, 20]],
-  ['a variant', { price: 90, gst: 0, quantity: 2, pack: bag }, 100, [200, 0, 200, 180, 20]],
+  ['counted pieces', { price: 25, gst: 0, quantity: 2, pack: pieces }, 40, [80, 0, 80, 50, 30]],
+  ['none of it came', { price: 90, gst: 5, quantity: 0 }, 100, [0, 0, 0, 0, 0]],
 ])('prices a resale: %s', (_, line, price, expected) => {
   const { subtotal, gst, resaleAt, purchasedAt, profit } = resaleOrder(
     [{ gstExclusive: false, ...line }],

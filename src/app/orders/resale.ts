@@ -45,14 +45,12 @@ export interface ResaleTotals {
   profit: number;
 }
 
-type Bought = Pick<OrderLine, 'gst' | 'gstExclusive' | 'gstObj' | 'pack' | 'price'>;
+type Bought = Pick<OrderLine, 'gst' | 'gstExclusive' | 'gstObj' | 'price'>;
 
 /** What one unit cost the customer, tax included. */
-export function purchasePrice({ gst, gstExclusive, gstObj, pack, price }: Bought): number {
-  const unit = pack?.variantType === 'pieces' ? pack.price : price;
+export const purchasePrice = ({ gst, gstExclusive, gstObj, price }: Bought): number =>
   // The order knows whether the store took tax then.
-  return gstExclusive ? rounded(unit * (1 + (gstObj?.value ?? gst) / 100)) : unit;
-}
+  gstExclusive ? rounded(price * (1 + (gstObj?.value ?? gst) / 100)) : price;
 
 /** The record's part about prices: each line at the price that is asked for one unit, none counting as 0. */
 export function resaleOrder(

@@ -1,5 +1,4 @@
 import { Component, computed, input } from '@angular/core';
-import { IonCard } from '@ionic/angular/ion-card';
 import type { Order } from './order';
 
 /** What the customer has answered to the store's own questions, at checkout and when signing up. */
@@ -7,13 +6,9 @@ import type { Order } from './order';
   selector: 'app-store-questions',
   template: `
     @for (answer of answers(); track $index) {
-      <ion-card>
-        <h2>{{ answer.name }}</h2>
-        <p>{{ answer.value }}</p>
-      </ion-card>
+      <p class="fine">{{ answer.name }}: <b>{{ answer.value }}</b></p>
     }
   `,
-  imports: [IonCard],
 })
 export class StoreQuestionsComponent {
   readonly order = input.required<Order>();

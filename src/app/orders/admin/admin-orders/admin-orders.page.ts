@@ -21,7 +21,8 @@ import { Drawn } from '../../../core/drawn';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
-import { type StoredOrder, isOnItsWay } from '../../order';
+import { isCalledOff } from '../../../../../common/order-status.ts';
+import { type StoredOrder, isOnItsWay, isUnderWay } from '../../order';
 import { OrderListsService } from '../../order-lists.service';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
 import { calcTotalQtyPerOrder, asAvailable, productsToDeliver } from '../../products-to-deliver';
@@ -37,6 +38,14 @@ type Section = 'pending' | 'completed' | 'products';
 @Component({
   selector: 'app-admin-orders',
   templateUrl: './admin-orders.page.html',
+  styles: `
+    .badges {
+      display: flex;
+      flex-wrap: wrap;
+      gap: 6px;
+      margin-top: 8px;
+    }
+  `,
   imports: [
     ImagePreloader,
     IonBadge,
@@ -93,7 +102,9 @@ export default class AdminOrdersPage {
   protected readonly getPaymentStatus = getPaymentStatus;
   protected readonly givenName = givenName;
   protected readonly getVariantsQty = getVariantsQty;
+  protected readonly isCalledOff = isCalledOff;
   protected readonly isOnItsWay = isOnItsWay;
+  protected readonly isUnderWay = isUnderWay;
 
   constructor() {
     addIcons({ addOutline, closeCircleOutline, repeat });

@@ -26,6 +26,7 @@ import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { OrderCustomerService } from '../../order-customer.service';
+import type { StoredOrder } from '../../order';
 import { OrderService } from '../../order.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { AddressFieldsComponent } from './address-fields.component';
@@ -72,8 +73,11 @@ export default class CreateOrderPage {
   private readonly environment = inject(ConfigService).environment;
 
   private readonly createdAt = new Date();
-  /** Sent again after a failure, it is still the same order. */
-  private readonly orderDocId = newId();
+  private readonly state = inject(Router).currentNavigation()?.extras.state as
+    | { user: StoredUser; request?: StoredOrder }
+    | undefined;
+  /** Sent again after a failure, it is still the same order. One that answers a request for a price takes its place. */
+  private readonly orderDocId = this.state?.request?.id ?? newId();
   protected readonly steps = [
     { title: 'CREATE_ORDER.select_user', hint: '' },
     { title: 'CREATE_ORDER.user_details', hint: 'CREATE_ORDER.select_step1' },
@@ -115,10 +119,15 @@ export default class CreateOrderPage {
   constructor() {
     addIcons({ checkmarkCircle });
     // Somebody who has asked for a price.
-    const customer = inject(Router).currentNavigation()?.extras.state?.['user'] as
-      | StoredUser
-      | undefined;
-    if (customer) this.selectUser(customer);
+    const { user, request } = this.state ?? {};
+    if (user) this.selectUser(user);
+    if (!request) return;
+    this.userAddress.set(request.address);
+    void this.busy.while(() => this.lines.addRequested(request.products));
+  }
+
+  ionViewWillEnter(): void {
+    this.lines.readPrices();
   }
 
   private noAddress(): UserAddress {
@@ -178,6 +187,7 @@ export default class CreateOrderPage {
   }
 
   protected async saveOrder(): Promise<void> {
+    if (this.lines.productsAdded().some(({ price }) => !price)) return this.lines.askForPrice();
     const [role, id] = [this.session.role() ?? '', this.session.uid()];
     const name = (await this.memory.get('userName')) ?? '';
     const order = this.order();

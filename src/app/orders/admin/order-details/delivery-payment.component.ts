@@ -17,6 +17,7 @@ import { CashToCollectComponent } from '../../cash-to-collect.component';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { type StoredOrder, isStorePickup } from '../../order';
 import { PaymentRequestComponent } from '../../../payment/payment-request.component';
+import { StoreQuestionsComponent } from '../../store-questions.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 
@@ -43,6 +44,7 @@ import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
     NgTemplateOutlet,
     PaymentRequestComponent,
     ShowAmountPipe,
+    StoreQuestionsComponent,
     TranslatePipe,
   ],
 })

@@ -21,6 +21,8 @@ import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { Shop } from '../../../settings/shop.service';
 import {
   type StoredOrder,
+  hasPrice,
+  hasSchedule,
   isOff,
   isOnItsWay,
   isPayable,
@@ -58,15 +60,8 @@ export class DeliveryPaymentComponent {
   readonly payCashOnline = input.required<boolean | undefined>();
 
   protected readonly isDoPaymentAllowed = computed(
-    () => !this.order().orderType && isPayable(this.order(), this.payCashOnline()),
+    () => hasPrice(this.order()) && isPayable(this.order(), this.payCashOnline()),
   );
-
-  protected readonly hasSchedule = computed(() => {
-    const { deliveryOption, estimatedDeliveryTime, instantDelivery, scheduledDate } = this.order();
-    return Boolean(
-      deliveryOption || scheduledDate || estimatedDeliveryTime || instantDelivery?.time,
-    );
-  });
 
   /** What else goes back for a return is agreed on with the staff. */
   protected readonly goesBack = computed(() =>
@@ -107,6 +102,7 @@ export class DeliveryPaymentComponent {
   });
 
   protected readonly outsideAmount = outsideAmount;
+  protected readonly hasSchedule = hasSchedule;
   protected readonly isByProof = isByProof;
   protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;

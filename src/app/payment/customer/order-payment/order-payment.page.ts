@@ -150,9 +150,10 @@ export default class OrderPaymentPage {
       return undefined;
     }
     await this.shared.presentLoading();
-    // What is on its way, or to be paid in cash, is sold already: only the way of paying changes.
+    // What is on its way, or to be paid in cash, is sold already: only the way of paying changes. So is what the staff offer.
     const isSold =
       order.status === 'Dispatched' ||
+      order.metaData.source === 'manual' ||
       (order.payment?.mode === 'cash' && order.metaData.inventoryManaged !== false);
     const isUnchanged = isSold || (await this.amounts.checkOrderUpdation(order));
     await this.shared.dismissLoading();
