@@ -63,7 +63,8 @@ const listProducts: Step = {
 const firstLanguage: Step = {
   on: 'languages/{id}',
   async run(host, { before, written }) {
-    if (before?.data['isDefault'] === written?.data['isDefault']) return;
+    const [was, is] = [before, written].map((language) => language?.data['isDefault'] === true);
+    if (was === is) return;
     const isDefault = { where: [['isDefault', '==', true]], limit: 1 } satisfies Query;
     const [language] = await host.db.query('languages', isDefault);
     if (!language) return;
