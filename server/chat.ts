@@ -60,6 +60,8 @@ export async function withdrawRequests(
   { db }: Pick<Host, 'db'>,
   { orderId, userId }: Pick<Order, 'orderId' | 'userId'>,
 ): Promise<void> {
+  // Without a number, nobody was asked yet.
+  if (!orderId) return;
   const requests = await db.query(`chats/${userId}/messages`, {
     where: [
       ['orderId', '==', orderId],
