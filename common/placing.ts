@@ -1,4 +1,5 @@
-// What a client hears when it has sent an order.
+// What a client hears when it asks what an order costs, or has sent one.
+import type { Delivery } from './money.ts';
 
 /** Why a coupon can't be used, as the app's labels name it. */
 export type CouponProblem =
@@ -47,5 +48,19 @@ export interface PlaceAnswer {
   /** What it costs: the customer may have read a higher sum. */
   total?: number;
   /** Nothing when a payment is what failed. */
+  problem?: OrderProblem;
+}
+
+/** An order as the store would write it now. */
+export interface Offer<Priced> {
+  /** All of its record that says what it costs, with its goods and what is given away. */
+  order: Priced;
+  /** To the address, also where the customer fetches the goods. */
+  delivery: Delivery;
+  /** False when it has a coupon that allows no cash. */
+  codAvailable: boolean;
+  /** What it lacks to a gift; nothing when the store gives none. */
+  missingToGift?: number;
+  /** The first of what is wrong with it: the offer is for all the rest. */
   problem?: OrderProblem;
 }

@@ -119,6 +119,8 @@ export interface LineRecord extends PricedLine {
   membershipDiscount?: number;
   hsn?: string;
   membershipSettings?: MemberBenefits & { plan?: Plan };
+  /** The product's own extra charge on the whole line. Its price has it already. */
+  extraCharges?: { charge?: number; label?: string };
   /** What the customer has added to it. */
   commentMsg?: string;
   commentImgs?: Partial<Picture>[];

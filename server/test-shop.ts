@@ -32,8 +32,8 @@ export class Shop extends TestHost {
     const { userId: uid = 'meera', autoConfirmOrder = false } = more;
     await this.db.update('payment/info', { autoConfirmOrder });
     const sent = { ...ORDER, ...more };
-    const { totalPayable } = await this.call('orders-getOrderPaymentDetails', sent);
-    const request = { id, uid, sent: { totalAmountToPaid: Number(totalPayable), ...sent } };
+    const { order } = await this.call<{ order: Order }>('orders-getOrderPaymentDetails', sent, uid);
+    const request = { id, uid, sent: { totalAmountToPaid: order.totalAmountToPaid, ...sent } };
     const { problem } = await placeOrder(this, request);
     if (problem) throw new Error(`No order: ${JSON.stringify(problem)}`);
     await this.settled();

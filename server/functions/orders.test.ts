@@ -63,12 +63,23 @@ it('a gift that is sold out stops no order', async () => {
 
 it('prices a checkout with the settings of the store, not those that were sent', async () => {
   await shop.db.set('features/delivery/custom/Express', { defaultDeliveryAmt: '90' });
-  const asked = { products: [TEA], isGstApplicable: true, address: { pincode: '1' } };
-  const prices = (more: object) =>
-    shop.call('orders-getOrderPaymentDetails', { ...asked, ...more });
-  expect(await prices({})).toMatchObject({ totalPayable: 140, delivery: { status: true } });
-  const express = { customDeliverySettings: { id: 'Express', defaultDeliveryAmt: '0' } };
-  expect(await prices(express)).toMatchObject({ totalPayable: 190 });
+  const offer = (more: object) =>
+    shop.call('orders-getOrderPaymentDetails', { products: [TEA], address: {}, ...more }, 'meera');
+  expect(await offer({})).toMatchObject({
+    order: { totalAmountToPaid: 140 },
+    delivery: { status: true },
+  });
+  const free = { customDeliverySettings: { defaultDeliveryAmt: '0' }, delivery: 0 };
+  expect(await offer({ ...free, deliveryOption: 'Express' })).toMatchObject({
+    order: { totalAmountToPaid: 190 },
+  });
+  await shop.db.update('payment/info', { minOrderAmount: 500 });
+  // What can't be had is told with the price of the rest.
+  expect(await offer({ products: [TEA, { ...LAMP, productId: 'gone' }] })).toMatchObject({
+    order: { totalAmountToPaid: 140 },
+    problem: { reason: 'goods', text: 'Lamp' },
+  });
+  expect(await offer({})).toMatchObject({ problem: { reason: 'least', amount: 500 } });
   expect(await shop.call('orders-getOrderPaymentDetails', undefined)).toBeNull();
 });
 
@@ -106,18 +117,23 @@ it.each([
   ['not for tea', { notApplicableProducts: listed }, 'TEN', undefined],
 ])('coupon: %s', async (_, more, code, reason) => {
   await shop.db.set('features/coupons/codes/c1', { ...coupon, ...more });
-  const paymentDetails = { products: [TEA, LAMP], totalPayable: 440 };
-  const answer = await shop.call(
-    'orders-verifyCouponCode',
-    { code, paymentDetails, isGstApplicable: true, userId: 'meera' },
-    'meera',
-  );
+  const choices = { products: [TEA, LAMP], userId: 'meera' };
+  const answer = await shop.call('orders-verifyCouponCode', { code, ...choices }, 'meera');
   const discount = 'notApplicableProducts' in more ? 30 : 40;
   expect(answer).toMatchObject(
     reason
       ? { success: false, failureMsg: expect.stringContaining(reason) as string }
-      : { success: true, couponId: 'c1', couponDiscount: discount, totalPayable: 440 - discount },
+      : { success: true, couponId: 'c1', couponName: 'TEN' },
   );
+  if (reason) return;
+  const offer = await shop.call(
+    'orders-getOrderPaymentDetails',
+    { ...choices, couponId: 'c1' },
+    'meera',
+  );
+  expect(offer).toMatchObject({
+    order: { couponDiscount: discount, totalAmountToPaid: 440 - discount },
+  });
 });
 
 it('a coupon counts with each order, and not with one that was cancelled', async () => {
@@ -126,7 +142,7 @@ it('a coupon counts with each order, and not with one that was cancelled', async
     (
       await shop.call(
         'orders-verifyCouponCode',
-        { code: 'TEN', paymentDetails: { products: [TEA], totalPayable: 140 }, userId: 'meera' },
+        { code: 'TEN', products: [TEA], userId: 'meera' },
         'meera',
       )
     )['success'];

@@ -1,7 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { openShop, type Shop } from '../test-shop.ts';
-import { orderAmounts } from '../../common/order-amounts.ts';
 import { agreedOrder } from './agreed-order.ts';
 import { lineChoices, type SentOrder } from './choices.ts';
 
@@ -58,7 +57,7 @@ const goods = [
 
 async function offerFor(products: object[], sent: Partial<SentOrder> = {}) {
   const { address = { pincode: '1' }, couponId, deliveryOption, storePickupObj } = sent;
-  const { agreed, problem } = await agreedOrder(shop, {
+  const { order, problem } = await agreedOrder(shop, {
     uid: 'meera',
     lines: lineChoices(products),
     address,
@@ -66,8 +65,7 @@ async function offerFor(products: object[], sent: Partial<SentOrder> = {}) {
     deliveryOption,
     isPickup: storePickupObj !== undefined,
   });
-  const { totalAmountToPaid: total } = orderAmounts(agreed, { missing: {}, fee: 0 });
-  return { total: problem ? undefined : total, lines: agreed.lines };
+  return { total: problem ? undefined : order.totalAmountToPaid, lines: order.products };
 }
 
 const total = async (...order: Parameters<typeof offerFor>) => (await offerFor(...order)).total;

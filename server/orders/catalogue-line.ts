@@ -9,6 +9,7 @@ import {
   unitPrice,
 } from '../../common/line-price.ts';
 import { productLine } from '../../common/product-line.ts';
+import { isSoldOut, stocksOf } from '../../common/stock.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
 import { soldTerms } from '../plan.ts';
 import type { Host } from '../host.ts';
@@ -94,7 +95,8 @@ export async function catalogueLine(
     price: own.price + extra,
     ...(own.mrpPrice !== undefined && { mrpPrice: own.mrpPrice + extra }),
   });
-  return withAddOns(line);
+  const charged = { ...extraCharges, charge: extra * choice.quantity };
+  return withAddOns(extra > 0 ? { ...line, extraCharges: charged } : line);
 }
 
 /** Of a request for a price: the staff name it later. Nothing when nobody can ask for it any more. */
@@ -104,11 +106,13 @@ export async function askedLine(host: Host, choice: LineChoice): Promise<Line | 
   return isOffered ? written(choice, product, { price: 0 }) : undefined;
 }
 
-/** What the store gives away. Its own settings name it, with as much of the line as the staff have written. */
-export async function giftLine(host: Host, gift: Partial<Line>): Promise<Line> {
+/** What the store gives away, if it has it. Its own settings name it, with as much of the line as the staff have written. */
+export async function giftLine(host: Host, gift: Partial<Line>): Promise<Line | undefined> {
   const { productId = '', quantity = 1 } = gift;
   const choice = { ...gift, productId, quantity };
-  const product = (await productOf(host, choice)) ?? { prodName: '' };
+  const product = await productOf(host, choice);
+  if (!product || product.status === false || product.inactiveByVendor) return undefined;
+  if (stocksOf(product).every((stock) => isSoldOut(product, stock))) return undefined;
   const line = { ...written(choice, product, { price: 0 }), ...gift, productId, quantity };
   return { ...line, price: 0, mrpPrice: undefined, addOns: undefined, orderType: 'free' };
 }
@@ -124,7 +128,7 @@ function written(choice: LineChoice, product: Product, price: UnitPrice): Line {
     ? product.priceList?.find(({ weight }) => weight === pack?.weight)
     : undefined;
   const line = productLine({ productId, parentProductId }, product, quantity, price, row);
-  return { ...line, ...(id && { id }), commentMsg };
+  return { ...line, ...(id && { id }), extraCharges: { charge: 0 }, commentMsg };
 }
 
 async function planLine(host: Host, choice: LineChoice): Promise<Line | undefined> {

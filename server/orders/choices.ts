@@ -6,6 +6,7 @@ import { CallError } from '../calls/function.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
+import type { OrderChoices } from './agreed-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
 import { schedule } from './payment-record.ts';
 
@@ -45,6 +46,16 @@ const areSets = ({ options }: Partial<AddOns>) =>
       Array.isArray(set) &&
       set.every((choice) => Array.isArray(choice?.options) && choice.options.every(isRecord)),
   );
+
+/** What it depends on what an order costs. Guests look at prices too: they have no uid. */
+export const choicesIn = (sent: SentOrder, uid = ''): OrderChoices => ({
+  uid,
+  lines: lineChoices(sent.products),
+  address: sent.address,
+  couponId: isId(sent.couponId) ? sent.couponId : undefined,
+  deliveryOption: sent.deliveryOption,
+  isPickup: sent.storePickupObj?.charges !== undefined,
+});
 
 /** Where an order goes, when, and what else its customer has said about it. */
 export function wishes(sent: SentOrder, question = ''): Fields {

@@ -33,7 +33,7 @@ export async function regionProblem(
   if (!region?.data.active) return { reason: 'address' };
   const { pincodes = [] } = region.data;
   const isServed = pincodes.length === 0 || pincodes.includes(Number(address?.pincode));
-  if (!isServed && !storePickupObj) return { reason: 'address' };
+  if (!isServed && storePickupObj?.charges === undefined) return { reason: 'address' };
   const areSold = await Promise.all(products.map((line) => isSold(host, line, region.id)));
   const missing = products.filter((_, at) => !areSold[at]);
   return missing.length > 0 ? { reason: 'region', text: namesOf(missing) } : undefined;

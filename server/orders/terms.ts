@@ -4,7 +4,7 @@ import type { OrderProblem } from '../../common/placing.ts';
 import { mostPieces } from '../../common/stock.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read, type StoreSettings } from '../records.ts';
-import { namesOf, type Offer } from './agreed-order.ts';
+import { type AgreedOrder, namesOf } from './agreed-order.ts';
 import { deliveryRules } from './checkout.ts';
 import { canBePaid } from './pay-rules.ts';
 import { regionProblem } from './region.ts';
@@ -15,7 +15,7 @@ import type { Taking } from './taking.ts';
 export async function refusalOf(
   host: Host,
   order: Order,
-  offer: Offer,
+  offer: AgreedOrder,
   { goods, read: seen }: { goods: Taking; read: number },
 ): Promise<OrderProblem | undefined> {
   const [{ shopInactive, inactiveMsg }, payment] = await Promise.all([
@@ -35,7 +35,7 @@ export async function refusalOf(
   if (tooMany.length > 0) return { reason: 'goods', text: namesOf(tooMany) };
   if (!(seen >= order.totalAmountToPaid - 0.01)) return { reason: 'price' };
 
-  const limit = limitProblem(order, offer, payment);
+  const limit = limitProblem(offer, payment);
   if (limit) return limit;
   const rules = await deliveryRules(host, order.deliveryOption);
   if (!isBrought(host, order, rules ?? {})) return { reason: 'time' };
@@ -44,11 +44,12 @@ export async function refusalOf(
   return goods.hasRoom ? undefined : { reason: 'time' };
 }
 
-function limitProblem(
-  { products, totalAddonsPrice: addOns = 0 }: Order & { totalAddonsPrice?: number },
-  { agreed: { isPickup, isTaxed }, delivery }: Offer,
+/** The store may ask for so much, or take so much at most. */
+export function limitProblem(
+  { agreed: { isPickup, isTaxed }, delivery, order }: AgreedOrder,
   { minOrderAmount = 0, maxOrderAmount = 0 }: Partial<PaymentSettings>,
 ): OrderProblem | undefined {
+  const { products, totalAddonsPrice: addOns } = order;
   const least = Math.max(Math.trunc(minOrderAmount), isPickup ? 0 : (delivery.minAmount ?? 0));
   const most = Math.trunc(maxOrderAmount);
   // The cart, which tells of the most, shows prices without tax.

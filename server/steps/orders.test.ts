@@ -175,6 +175,25 @@ it('delivered orders bring the best cashback, so many times', async () => {
   expect(await wallet()).toMatchObject({ balance: 100, cashback: 60 });
 });
 
+it('what an order has brought goes back when it is returned, as far as it is still there', async () => {
+  await shop.db.set('settings/wallet/cashbacks/a', { cashback: 20, perUser: 9, orderAmount: 90 });
+  const referral = { active: true, referrerCashbackType: 'percentage' };
+  await shop.db.set('settings/referral', { ...referral, referrerCashbackPercent: 10 });
+  await shop.db.update('users/meera', { referrer: { userId: 'rahul' } });
+  await shop.order('o1');
+  await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
+  // One tea is missing: 90 are left, and count.
+  await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: 1 } }, 'anita');
+  await shop.call('orders-noteReceived', { orderDocId: 'o1', hasCome: true }, 'anita');
+  await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
+  expect(await wallet()).toMatchObject({ cashback: 40 });
+  expect(await shop.read('users/rahul')).toMatchObject({ wallet: { cashback: 9 } });
+  await shop.db.update('users/meera', { 'wallet.cashback': 15 });
+  await shop.call('orders-returnOrderByAdmin', { order: { id: 'o1' }, refundAmount: 90 }, 'anita');
+  expect(await wallet()).toMatchObject({ balance: 190, cashback: 0 });
+  expect(await shop.read('users/rahul')).toMatchObject({ wallet: { cashback: 0 } });
+});
+
 it('a membership begins with the order that paid for it, and a second one lengthens it', async () => {
   const plans = [{ months: 3, price: 299, discountedPrice: 249 }];
   await shop.db.set('features/membership', { discount: 10, maxDiscount: 50, plans });

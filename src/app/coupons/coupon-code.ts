@@ -1,7 +1,7 @@
-import type { CheckoutPrices, CouponAmount } from '../../../common/money.ts';
+import type { CouponAmount } from '../../../common/money.ts';
+import type { CartLine } from '../cart/cart-line';
 import type { ProductRecord } from '../catalogue/product';
 import { type Moment, isSameDay, toDate } from '../core/dates';
-import type { OrderLine } from '../orders/order';
 
 /** A coupon and its rules, `features/coupons/codes/{id}`. The store tests them all when a customer uses it. */
 export interface CouponCode extends CouponAmount {
@@ -39,20 +39,14 @@ export type EditedCoupon = Pick<
 /** What the checkout sends with a code. */
 export interface CouponRequest {
   code: string;
-  /** Without free lines. */
-  paymentDetails: CheckoutPrices<OrderLine>;
-  isGstApplicable: boolean;
+  products: CartLine[];
 }
 
 /** The store's word on a coupon that it accepts. */
 export interface AppliedCoupon {
   couponId: string;
   couponName: string;
-  couponDiscount: number;
   codAvailable: boolean;
-  /** The lines, each with its share. */
-  products: OrderLine[];
-  totalPayable: number;
 }
 
 /** Whether a customer finds it in the list; what depends on the cart shows when it is used. */

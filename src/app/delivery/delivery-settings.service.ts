@@ -8,7 +8,7 @@ import {
   query,
   where,
 } from 'firebase/firestore';
-import type { CheckoutPrices, PricedLine } from '../../../common/money.ts';
+import type { Offer } from '../../../common/placing.ts';
 import { settingsFrom } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
@@ -58,16 +58,10 @@ export class DeliverySettingsService {
     await this.memory.set('deliverySettings', { isAllowAllPincodes: count === 0 });
   }
 
-  /** What these goods cost at that address, as the store counts. */
+  /** What an order would cost with these choices. */
   @logged(toCaller)
-  async getOrderPaymentDetails<Line extends PricedLine>(
-    address: object | undefined,
-    products: Line[],
-    isGstApplicable: boolean,
-    customDeliverySettings?: CustomDeliveryOption,
-  ): Promise<CheckoutPrices<Line>> {
-    const request = { address, products, isGstApplicable, customDeliverySettings };
-    return this.functions.call('orders-getOrderPaymentDetails', request);
+  async getOrderPaymentDetails<Priced>(choices: object): Promise<Offer<Priced>> {
+    return this.functions.call('orders-getOrderPaymentDetails', choices);
   }
 
   /** Whether the store delivers there. */

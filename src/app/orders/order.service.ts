@@ -186,7 +186,8 @@ export class OrderService {
     this.stored.clear();
   }
 
-  private orderId(customer: string, products: OrderLine[] = []): string {
+  /** The same over all tries to order these goods. */
+  orderId(customer: string, products: OrderLine[] = []): string {
     const goods = products
       .filter(({ orderType }) => orderType !== 'free')
       .map(({ productId, pack, membershipSettings, quantity }) => [

@@ -54,7 +54,8 @@ function lineIssue(line: LineInCart, lines: LineInCart[]): CheckoutIssue | undef
   if (hasMinQty(line) && line.quantity < line.minQty) {
     return issue('min_qty_required_for_products_msg');
   }
-  if (exceedsLimit(line) || (!line.orderType && exceedsStock(line)))
+  const isStocked = hasMinQty(line) && line.orderType !== 'quotation';
+  if (exceedsLimit(line) || (isStocked && exceedsStock(line)))
     return issue('required_qty_unavailable');
   const isTwice = lines.some((other) => other.id !== line.id && isSameProduct(line, other));
   return isTwice ? notAvailable : undefined;

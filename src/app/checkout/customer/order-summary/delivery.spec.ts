@@ -45,7 +45,7 @@ it.each([
   });
   const checkout = {
     address: () => undefined,
-    prices: () => ({ delivery: { estimatedDeliveryTime: '2' } }),
+    offer: () => ({ delivery: { estimatedDeliveryTime: '2' } }),
   } as unknown as Checkout;
   const choices = TestBed.runInInjectionContext(() => new DeliveryChoices(checkout));
   await choices.load();

@@ -95,7 +95,7 @@ export class DeliveryChoices {
   );
   /** Hours, known for some areas. */
   private readonly timeToAddress = computed(
-    () => this.checkout.prices()?.delivery.estimatedDeliveryTime,
+    () => this.checkout.offer()?.delivery.estimatedDeliveryTime,
   );
   readonly estimatedDeliveryTime = computed(() => this.expectedDay(this.timeToAddress()));
   readonly instantTime = computed(() => {

@@ -21,19 +21,13 @@ import { ChosenAddressesComponent } from '../../../addresses/chosen-addresses.co
 import type { AddressType, SavedAddress } from '../../../addresses/user-address';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { CartCheckService } from '../../../cart/cart-check.service';
-import {
-  type CartLine,
-  exceedsLimit,
-  exceedsStock,
-  isSameProduct,
-  withExtraCharge,
-} from '../../../cart/cart-line';
+import { type CartLine, exceedsLimit, exceedsStock, isSameProduct } from '../../../cart/cart-line';
 import { CartService } from '../../../cart/cart.service';
 import { ProductAddonsComponent } from '../../../cart/product-addons/product-addons.component';
 import { ConfigService } from '../../../core/config.service';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
-import { LabelService } from '../../../core/label.service';
-import { showAmount, wholeAmount } from '../../../core/money';
+import { type Label, LabelService } from '../../../core/label.service';
+import { showAmount } from '../../../core/money';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -43,14 +37,14 @@ import { type NewOrder, deliveryCounts } from '../../../orders/order';
 import { OrderService } from '../../../orders/order.service';
 import { Attachments } from './attachments';
 import { AttachmentsComponent } from './attachments.component';
-import { Checkout, type CheckoutPriceDetails } from './checkout';
+import { Checkout, type PricedOrder } from './checkout';
 import { CommentComponent } from './comment.component';
 import { DeliveryChoices } from './delivery';
 import { DeliveryComponent } from './delivery.component';
 import { Discounts } from './discounts';
 import { DiscountsComponent } from './discounts.component';
 import { TotalsComponent } from './totals.component';
-import { Totals } from './totals';
+import { Totals, changesBetween } from './totals';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** The checkout: what the cart or a buy-now button handed over becomes an order. */
@@ -137,7 +131,7 @@ export default class OrderSummaryPage {
     this.checkout.products.update((earlier) =>
       lines.map((line) => {
         const typed = earlier.find((other) => isSameProduct(line, other));
-        return { ...withExtraCharge(line), commentMsg: (typed ?? line).commentMsg };
+        return { ...line, commentMsg: (typed ?? line).commentMsg };
       }),
     );
   }
@@ -154,7 +148,24 @@ export default class OrderSummaryPage {
     await this.memory.set('productsInCart', left);
     this.show(left);
     if (refusal === 'coupon') this.discounts.removeCouponCode();
+    const before = this.totals.amounts();
     if (left.length > 0) await this.totals.getPrices();
+    // The cart tells what is wrong with each of its goods.
+    else if (!(await this.memory.get('buyNowOrder'))) await this.nav.navigateBack('user-cart');
+    if (refusal === 'price' && before) await this.tellChanges(before);
+  }
+
+  /** The next tap orders it at the price that is shown now. */
+  private async tellChanges(before: PricedOrder): Promise<void> {
+    const now = this.totals.amounts();
+    const money = (amount: number) => showAmount(amount, this.environment.currencyCode);
+    const changes = (now ? changesBetween(before, now) : []).map(({ name, label, from, to }) => {
+      const title = name ?? this.labels.text(label as Label);
+      // From left to right, as the arrow does.
+      return `${title}: \u2066${money(from)}\u00A0→\u00A0${money(to)}\u2069`;
+    });
+    const message = this.labels.text('SHARED.total_changed_alert');
+    await this.shared.presentAnswer(message, changes.join('\n'));
   }
 
   ionViewWillLeave(): void {
@@ -163,7 +174,6 @@ export default class OrderSummaryPage {
 
   private async readUser(): Promise<void> {
     const user = await this.users.getUserDetails();
-    this.discounts.membership.set(user?.membership);
     this.attachments.customerGstNo.update((typed) => typed ?? user?.customerGstNo);
   }
 
@@ -173,13 +183,11 @@ export default class OrderSummaryPage {
     void this.nav.navigateForward('select-address', { state: { type } });
   }
 
-  /** The store prices each way of delivery by itself. */
-  protected async changeDeliveryOption(id: string): Promise<void> {
+  protected changeDeliveryOption(id: string): void {
     if (id === this.delivery.selectedCustomDeliveryType()) return;
     this.delivery.selectedCustomDeliveryType.set(id);
     this.discounts.dropCoupon();
     this.discounts.removeCouponCode();
-    await this.totals.getPrices();
   }
 
   protected showPriceDetails(): void {
@@ -190,15 +198,17 @@ export default class OrderSummaryPage {
 
   protected async placeOrder(): Promise<void> {
     const address = this.checkout.address();
-    const prices = this.checkout.prices();
-    if (!prices || this.isPlacing()) return;
+    const offer = this.checkout.offer();
+    if (!offer || this.totals.isAsking() || this.isPlacing()) return;
     if (!this.checkout.userId()) return this.shared.openLoginModal();
     if (!address) {
       await this.nav.navigateForward('new-address', { state: { routeFromCheckoutPage: true } });
       return;
     }
-    const problem = this.problem(prices);
-    if (problem) return this.shared.presentAlert(problem);
+    if (this.delivery.isTimeMissing()) {
+      return this.shared.presentAlert(this.labels.text('ORDER_PAYMENT.select_delivery_date_time'));
+    }
+    if (offer.problem) return this.refused(offer.problem);
 
     this.isPlacing.set(true);
     try {
@@ -211,48 +221,29 @@ export default class OrderSummaryPage {
 
   private async send(address: SavedAddress): Promise<void> {
     const order = this.newOrder(address);
-    const lines = this.discounts.lines();
+    const lines = this.checkout.lines();
     const pictures = this.attachments.listOfCommentImages();
     if (order.autoConfirmOrder) {
-      const isCodAvailable = this.discounts.isCodAvailableForCoupon();
+      const isCodAvailable = this.checkout.offer()?.codAvailable ?? true;
       return this.orders.autoConfirmPlaceOrder(lines, pictures, address, order, isCodAvailable);
     }
     const refusal = await this.orders.placeOrder(lines, pictures, address, order);
-    if (!refusal) return this.orderPlacedAlert();
-    const isOver = refusal.reason === 'stands';
-    const page = isOver ? 'tabs/tabs/user-order-history' : undefined;
-    await this.shared.presentAlert(this.orders.explain(refusal), page);
-    if (!isOver) await this.lookAgain(refusal.reason);
+    return refusal ? this.refused(refusal) : this.orderPlacedAlert();
   }
 
-  /** Why the store wouldn't take this order. */
-  private problem(prices: CheckoutPriceDetails): string | undefined {
-    const isPickup = this.delivery.isPickup();
-    if (!isPickup && !prices.delivery.status)
-      return this.labels.text('ORDER_SUMMARY.address_not_served');
-    if (this.delivery.isTimeMissing())
-      return this.labels.text('ORDER_PAYMENT.select_delivery_date_time');
-    const goods = prices.totalMrp - prices.discountOnMrp + this.totals.totalAddonsPrice();
-    const least = Math.max(
-      wholeAmount(this.checkout.paymentInfo()?.minOrderAmount),
-      (!isPickup && prices.delivery.minAmount) || 0,
-    );
-    if (this.checkout.isOnlyMembership() || goods >= least) return undefined;
-    const amount = showAmount(least, this.environment.currencyCode);
-    return this.labels.text('USER_CART.min_amount_for_order_place_msg', { amount });
+  private async refused(problem: OrderProblem): Promise<void> {
+    const isOver = problem.reason === 'stands';
+    const page = isOver ? 'tabs/tabs/user-order-history' : undefined;
+    // What has changed about the price shows when the new one is there.
+    if (problem.reason !== 'price') {
+      await this.shared.presentAlert(this.orders.explain(problem), page);
+    }
+    if (!isOver) await this.lookAgain(problem.reason);
   }
 
   private newOrder(address: SavedAddress): Omit<NewOrder, 'products' | 'address'> {
-    const coupon = this.discounts.coupon();
     return {
       ...this.totals.amounts()!,
-      productsPrice: this.checkout
-        .products()
-        .reduce((sum, line) => sum + line.price * line.quantity, 0),
-      totalAddonsPrice: this.totals.totalAddonsPrice(),
-      extraChargeOnOrder: this.totals.extraChargeOnOrder(),
-      couponId: coupon?.couponId ?? '',
-      couponName: coupon?.couponName ?? '',
       billingAddress: this.billingAddress() ?? address,
       ...this.delivery.orderFields(),
       ...this.attachments.orderFields(),

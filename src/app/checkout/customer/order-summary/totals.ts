@@ -1,86 +1,59 @@
 import { computed, effect, inject, signal, untracked } from '@angular/core';
-import { rounded, taxInside } from '../../../../../common/money.ts';
-import type { SavedAddress } from '../../../addresses/user-address';
+import type { NewOrder } from '../../../orders/order';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
+import { OrderService } from '../../../orders/order.service';
 import { itemsTax, listPrice } from '../../../orders/order';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import type { Checkout, CheckoutPriceDetails } from './checkout';
+import type { Checkout, PricedOrder } from './checkout';
 import type { DeliveryChoices } from './delivery';
 import type { Discounts } from './discounts';
 
-/** What the customer's choices change about the store's prices. */
-export interface PriceChoices {
-  /** The customer fetches the goods, for this charge. */
-  storePickupCharges?: number;
-  couponDiscount: number;
-  membershipDiscount: number;
-  /** The store's programme pays for the delivery. */
-  isDeliveryFree?: boolean;
+/** What differs between two offers, by its label or the name of the goods. */
+export function changesBetween(
+  before: PricedOrder,
+  after: PricedOrder,
+): { name?: string; label?: string; from: number; to: number }[] {
+  const goods = after.products.flatMap(({ name, pack, price, productId }) => {
+    const same = before.products.find(
+      (line) => line.productId === productId && line.pack?.weight === pack?.weight,
+    );
+    return same ? [{ name, from: same.price, to: price }] : [];
+  });
+  const amounts = (order: PricedOrder) => ({
+    coupon_discount: order.couponDiscount,
+    membership_discount: order.membershipDiscount,
+    extra_charge: order.extraChargeOnOrder?.charge ?? 0,
+    store_pickup_charges: order.storePickupObj?.charges ?? 0,
+    delivery_charges: order.delivery,
+    total_amount: order.totalAmountToPaid,
+  });
+  const now = Object.entries(amounts(after));
+  const all = Object.entries(amounts(before)).map(([key, from], at) => ({
+    label: `ORDER_SUMMARY.${key}`,
+    from,
+    to: now[at][1],
+  }));
+  return [...goods, ...all].filter(({ from, to }) => Math.abs(from - to) >= 0.005);
 }
 
-/** What the customer pays to have it brought. */
-const deliveryCharge = (
-  { delivery }: CheckoutPriceDetails,
-  { isDeliveryFree }: Pick<PriceChoices, 'isDeliveryFree'>,
-): number => (isDeliveryFree ? 0 : delivery.deliveryCost);
-
-/** The amounts that the order carries; worked out from the server's answer each time, so that none is taken off twice. */
-export function orderAmounts(prices: CheckoutPriceDetails, choices: PriceChoices) {
-  const { delivery, deliveryGstObj: tax, totalMrp, discountOnMrp } = prices;
-  const { storePickupCharges: pickup, couponDiscount, membershipDiscount } = choices;
-  const charge = pickup ?? deliveryCharge(prices, choices);
-  const chargeTax = taxInside(charge, tax.value);
-  const total = prices.totalPayable - delivery.deliveryCost + charge;
-  return {
-    totalMrp,
-    discountOnMrp,
-    couponDiscount,
-    membershipDiscount,
-    delivery: pickup === undefined ? charge : 0,
-    deliveryGstObj: { ...tax, total: chargeTax },
-    defaultGst: prices.totalGst - tax.total + chargeTax,
-    totalAmountToPaid: Math.max(0, rounded(total - couponDiscount - membershipDiscount)),
-  };
-}
-
-/** What the order costs: asks the store, and follows the customer's choices. */
+/** What the order costs: asks the store, each time that the customer chooses something else. */
 export class Totals {
   private readonly settings = inject(AdminSettingsService);
   private readonly deliverySettings = inject(DeliverySettingsService);
+  private readonly orders = inject(OrderService);
 
-  readonly showPriceInfoLoader = computed(() => !this.checkout.prices());
+  readonly showPriceInfoLoader = computed(() => !this.checkout.offer());
+  /** For other choices than the offer that is shown. */
+  readonly isAsking = signal(false);
   /** The store didn't answer; the customer may ask again. */
   readonly hasFailed = signal(false);
 
-  readonly choices = computed<PriceChoices>(() => {
-    const { delivery, discounts } = this;
-    const { discount, isDeliveryFree } = discounts.memberGain();
-    return {
-      ...(delivery.isPickup() && { storePickupCharges: delivery.storePickupCharges() }),
-      couponDiscount: discounts.couponDiscount(),
-      membershipDiscount: discount,
-      isDeliveryFree,
-    };
-  });
-
-  readonly amounts = computed(() => {
-    const prices = this.checkout.prices();
-    return prices && orderAmounts(prices, this.choices());
-  });
-  readonly deliveryCharge = computed(() => {
-    const prices = this.checkout.prices();
-    return prices ? deliveryCharge(prices, this.choices()) : 0;
-  });
-  readonly totalAddonsPrice = computed(() =>
-    this.checkout.products().reduce((sum, { addOns }) => sum + (addOns?.totalPrice ?? 0), 0),
-  );
-  readonly extraChargeOnOrder = computed(() => ({
-    name: this.checkout.prices()?.extraChargeName ?? '',
-    charge: this.checkout.prices()?.extraCharge ?? 0,
-  }));
+  readonly amounts = computed(() => this.checkout.offer()?.order);
+  /** To have it brought. */
+  readonly deliveryCharge = computed(() => this.checkout.offer()?.delivery.deliveryCost ?? 0);
   /** The order value from which delivery costs nothing; 0 when there is none. */
   readonly freeDeliveryAmt = computed(
-    () => this.checkout.prices()?.delivery.freeDeliveryAmount ?? 0,
+    () => this.checkout.offer()?.delivery.freeDeliveryAmount ?? 0,
   );
   readonly saved = computed(() => {
     const amounts = this.amounts();
@@ -91,8 +64,20 @@ export class Totals {
   readonly itemsTax = itemsTax;
   readonly listPrice = listPrice;
 
-  /** What the customer looks at was asked for this address. */
-  private asked?: { address?: SavedAddress };
+  private readonly choices = computed<Partial<NewOrder>>(() => {
+    const products = this.checkout.products().map((line) => ({ ...line, commentMsg: '' }));
+    const { deliveryOption, storePickupObj } = this.delivery.orderFields();
+    return {
+      msgId: this.orders.orderId(this.checkout.userId(), products),
+      products,
+      address: this.checkout.address(),
+      couponId: this.discounts.coupon()?.couponId,
+      deliveryOption,
+      storePickupObj,
+    };
+  });
+  /** What the offer was asked for; nothing while the customer is elsewhere. */
+  private asked?: string;
 
   constructor(
     private readonly checkout: Checkout,
@@ -100,45 +85,42 @@ export class Totals {
     private readonly discounts: Discounts,
   ) {
     effect(() => {
-      const address = checkout.address();
-      // It was corrected or deleted on another phone.
-      if (this.asked && this.asked.address !== address) untracked(() => void this.getPrices());
+      const isOther = JSON.stringify(this.choices()) !== this.asked;
+      if (this.asked && isOther) untracked(() => void this.ask());
     });
   }
 
-  /** The customer is elsewhere; who comes back asks anew. */
+  /** Who comes back asks anew. */
   leave(): void {
     this.asked = undefined;
   }
 
-  /** Asks for the prices, with the settings that decide on taxes and on how the store takes orders. */
+  /** Asks for the prices, with the settings that decide on how the store takes and brings orders. */
   async getPrices(): Promise<void> {
-    const { checkout, delivery, discounts } = this;
-    const { address, products, paymentInfo, isGstApplicable } = checkout;
-    this.asked = { address: address() };
     this.hasFailed.set(false);
-    this.checkout.prices.set(undefined);
+    this.checkout.offer.set(undefined);
     try {
-      const [info] = await Promise.all([this.settings.getPaymentInfoData(), delivery.load()]);
-      if (info) paymentInfo.set(info);
-      if (paymentInfo()) {
-        const request = [address(), products(), isGstApplicable(), delivery.option()] as const;
-        this.show(await this.deliverySettings.getOrderPaymentDetails(...request));
-      }
+      const [info] = await Promise.all([this.settings.getPaymentInfoData(), this.delivery.load()]);
+      if (info) this.checkout.paymentInfo.set(info);
+      if (this.checkout.paymentInfo()) return await this.ask();
     } catch {
-      // Unless a later request has been answered meanwhile, the customer may ask again.
+      // The customer may ask again.
     }
-    this.hasFailed.set(this.showPriceInfoLoader());
-    // Other goods may have been handed over since the store accepted it.
-    if (discounts.coupon()) await discounts.applyCouponCode();
+    this.hasFailed.set(true);
   }
 
-  private show(prices: CheckoutPriceDetails): void {
-    this.checkout.prices.set(prices);
-    // The store gives the lines back as it got them, each with its tax. Meanwhile the customer may have written something
-    // about them.
-    this.checkout.products.update((lines) =>
-      lines.map((line, position) => ({ ...line, gstObj: prices.products[position]?.gstObj })),
-    );
+  private async ask(): Promise<void> {
+    const choices = this.choices();
+    const asked = JSON.stringify(choices);
+    this.asked = asked;
+    this.isAsking.set(true);
+    const offer = await this.deliverySettings
+      .getOrderPaymentDetails<PricedOrder>(choices)
+      .catch(() => undefined);
+    // Something else may have been chosen meanwhile.
+    if (this.asked !== asked) return;
+    this.isAsking.set(false);
+    this.hasFailed.set(!offer);
+    this.checkout.offer.set(offer);
   }
 }

@@ -93,6 +93,11 @@ export default class AutoConfirmPaymentPage {
         this.orders.refusal = problem.reason;
         return this.nav.back();
       };
+      // The checkout shows the new price, and what has changed.
+      if (problem.reason === 'price') {
+        void leave();
+        return undefined;
+      }
       const ok = this.labels.text('SHARED.ok');
       await this.shared.showAlert(this.orders.explain(problem), ok, leave, false);
       return undefined;
