@@ -11,8 +11,43 @@ export interface Purpose {
     partialPayment?: { status: boolean };
   };
   /** Of anything else: what the store is then told, but for the provider's own record. */
-  note?: { payment: object };
+  note?: PaymentNote;
 }
+
+/** How somebody pays for a booking, or for a subscription that is bought alone. The store works out the rest. */
+export interface PaymentNote {
+  /** One of these two. */
+  bookingId?: string;
+  subscriptionId?: string;
+  /** "cash", "wallet", "upiManual", "custom" or a provider. */
+  mode: string;
+  /** What the customer takes from the wallet. */
+  walletAmount?: number;
+  cashbackAmount?: number;
+  /** A part is left for cash. */
+  isSplit?: boolean;
+  /** The provider's own record of what it has taken. */
+  details?: object;
+  /** Of a transfer: what the customer has to show of it. */
+  screenshot?: string;
+  optionName?: string;
+  textDetails?: string;
+}
+
+/** Whether something can be paid: its time may have gone to somebody else, and another phone may have paid. */
+export type PaymentState = 'open' | 'changed' | 'full' | 'rejected';
+
+/** What has come of a payment. */
+export type PaymentOutcome =
+  /** It is paid, or will be in cash. */
+  | 'settled'
+  /** What a provider has taken couldn't be used, and is in the customer's wallet. */
+  | 'inWallet'
+  /** The store has rejected what a transfer was made for. It looks for the money, and gives it back. */
+  | 'goesBack'
+  /** Nothing was taken. */
+  | Exclude<PaymentState, 'open'>
+  | 'failed';
 
 /** The customer shows that it is paid; the store has that money only when the staff say so. */
 export const isByProof = (mode?: string | null): boolean =>
@@ -25,16 +60,6 @@ interface Paid {
 /** Whether the store has the money. */
 export const hasCome = ({ payment }: Paid): boolean =>
   payment?.completed === true && (!isByProof(payment.mode) || payment.received === true);
-
-interface Booked {
-  item: { price: number };
-  payment: { walletAmount?: number; cashbackAmount?: number; details?: { amount?: number } | null };
-}
-
-/** What the customer of a booking has paid by a transfer: all but the wallet's part. The store says so where that was less. */
-export const transferred = ({ item, payment }: Booked): number =>
-  payment.details?.amount ??
-  rounded(item.price - (payment.walletAmount ?? 0) - (payment.cashbackAmount ?? 0));
 
 export interface Purse {
   balance: number;

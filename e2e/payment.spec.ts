@@ -71,7 +71,7 @@ test('money that was taken while the connection broke is recorded later, not tak
   await expect(customer.getByText(en.USER_ORDER_DETAILS.money_goes_back_msg)).toBeVisible();
 });
 
-test('a booking counts as paid, though every other answer gets lost', async ({ page }) => {
+test('a booking counts as paid, though the first answer gets lost', async ({ page }) => {
   await signIn(page, people.customer);
   // The home opens below the product, and takes its greeting with it.
   await page.goto('/product-details/deep-cleaning/');
@@ -82,17 +82,19 @@ test('a booking counts as paid, though every other answer gets lost', async ({ p
   await page.getByText(en.SHARED.credit_debit_cards).click();
   await confirm(page, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
 
-  let writes = 0;
-  await page.route(/documents:commit/, async (route) => {
-    if (writes++ % 2) return route.continue();
-    // Only browsers know the names under localhost.
-    const url = route
-      .request()
-      .url()
-      .replace(/\w+\.localhost/, 'localhost');
-    await route.fetch({ url });
-    return route.abort();
-  });
+  await page.route(
+    /bookings-pay$/,
+    async (route) => {
+      // Only browsers know the names under localhost.
+      const url = route
+        .request()
+        .url()
+        .replace(/\w+\.localhost/, 'localhost');
+      await route.fetch({ url });
+      return route.abort();
+    },
+    { times: 1 },
+  );
   await page.frameLocator('iframe').getByRole('button', { name: 'Pay', exact: true }).click();
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
 });

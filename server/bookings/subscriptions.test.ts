@@ -90,11 +90,8 @@ it.each([
   ['waits for its payment', 0, 0],
 ])('%s', async (_, amount, orders) => {
   await shop.subscribe('s1', {}, { isCash: false });
-  const payment = { completed: true, mode: 'razorpay', status: 'completed' };
-  const note = { userId: 'meera', mode: 'razorpay', subscriptionId: 's1', payment };
-  const details = await shop.paid(amount);
-  if (amount) await shop.writeAs('meera', 'payment/history/payments/n1', { ...note, details });
-  await shop.settled();
+  const note = { subscriptionId: 's1', mode: 'razorpay', details: await shop.paid(amount) };
+  if (amount) await shop.call('bookings-pay', note, 'meera');
   await onDay('2026-03-06');
   expect(await shop.db.count('orders')).toBe(orders);
   // Days that have passed by then are made up for.

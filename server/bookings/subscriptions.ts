@@ -4,7 +4,6 @@ import { dayText, isoDay } from '../days.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type PaymentSettings, read } from '../records.ts';
-import { isPaid, type Paid } from './payment.ts';
 import { daysOf, type Subscription, termsOf } from '../plan.ts';
 import { prepareShare } from './subscription-money.ts';
 
@@ -30,9 +29,7 @@ export async function deliverSubscriptions(host: Host): Promise<void> {
         continue;
       }
       const { completed, mode } = data.payment ?? {};
-      // The money may turn out not to have come.
-      const isPrepaid =
-        completed === true && (await isPaid(host, subscription as unknown as Doc<Paid>));
+      const isPrepaid = completed === true;
       if (isPrepaid || mode === 'cash') await deliverDue(host, subscription, isPrepaid);
     } catch (error) {
       host.log(error, `subscription ${id}`);

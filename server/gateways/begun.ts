@@ -23,7 +23,7 @@ export function purposeIn(sent: unknown): Purpose | undefined {
   text(JSON.stringify(sent), 'The purpose', 5000);
   const { order, note }: Purpose = sent;
   if (order) return isId(order.id) ? { order } : undefined;
-  return isRecord(note) && isRecord(note.payment) ? { note } : undefined;
+  return isRecord(note) ? { note } : undefined;
 }
 
 export const begunPath = (mode: string, ref: string) => `begunPayments/${mode}_${ref}`;

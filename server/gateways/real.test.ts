@@ -139,25 +139,6 @@ test.each<[GatewayName, RegExp]>([
   expect(there.taken).toBe(1);
 });
 
-test('a booking whose payment had no answer is paid by the next day', async () => {
-  const item = { id: 'tea', price: 50, allowPayment: true };
-  const open = { item, user: { id: 'meera' }, status: 'pending', payment: { required: true } };
-  await shop.writeAs('meera', 'bookings/b1', open);
-  await shop.settled();
-  const details = await checkouts.razorpay(50, 'pays');
-  const payment = { completed: true, mode: 'razorpay', details };
-  const note = { userId: 'meera', orderId: 'b1', mode: 'razorpay', details, payment };
-  await whileLost(/payments/, async () => {
-    await shop.writeAs('meera', 'payment/history/payments/p1', { ...note, status: 'pending' });
-    await expect(shop.settled()).rejects.toThrow('timeout');
-  });
-  shop.failures.length = 0;
-  expect(await shop.read('bookings/b1')).toMatchObject({ status: 'pending' });
-  await runDaily(shop);
-  await shop.settled();
-  expect(await shop.read('bookings/b1')).toMatchObject({ status: 'accepted', payment });
-});
-
 test('a card is charged once, though the answer gets lost and the order then costs more', async () => {
   const token = there.enterCard();
   const charge = (amount: number) => call('payWithStripe', { amount, currency: 'INR', token });
@@ -314,7 +295,7 @@ test('a booking is paid by the next day that money was taken for', async () => {
   const open = { item, user: { id: 'meera' }, status: 'pending', payment: { required: true } };
   await shop.writeAs('meera', 'bookings/b1', open);
   const payment = { completed: true, mode: 'razorpay' };
-  purpose = { note: { orderId: 'b1', payment } as Purpose['note'] };
+  purpose = { note: { bookingId: 'b1', mode: 'razorpay' } };
   await checkouts.razorpay(50, 'pays');
   await nextDay();
   expect(await shop.read('bookings/b1')).toMatchObject({ status: 'accepted', payment });

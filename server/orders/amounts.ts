@@ -25,13 +25,15 @@ export interface PayRules {
   codPercent: number;
 }
 
+type Bill = Pick<Order, 'extraChargeOnPayment' | 'totalAmountToPaid' | 'unavailablePrice'>;
+
 /** The order's total without the fee of a payment. */
-export const priceOf = ({ totalAmountToPaid, extraChargeOnPayment }: Order): number =>
+export const priceOf = ({ totalAmountToPaid, extraChargeOnPayment }: Bill): number =>
   rounded(totalAmountToPaid - (extraChargeOnPayment?.charge ?? 0));
 
 /** Nothing when the wallet can't give what is asked of it. */
 export function amountsOf(
-  order: Order,
+  order: Bill,
   ledger: Ledger,
   purse: Purse,
   choice: Choice,

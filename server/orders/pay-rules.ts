@@ -52,7 +52,10 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
 const isSubscription = ({ orderType }: Line) => orderType === 'subscription';
 
 /** Whether the whole order may be paid in cash: who may pay a part so has to pay the rest beforehand. */
-export async function allowsCash(host: Host, order: Order): Promise<boolean> {
+export async function allowsCash(
+  host: Host,
+  order: Pick<Order, 'couponId' | 'products'>,
+): Promise<boolean> {
   const [info, plans, coupon] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
     order.products.some(isSubscription) ? planSettings(host) : undefined,

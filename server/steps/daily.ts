@@ -1,7 +1,6 @@
 // The store's work that no write sets off.
 import { isDeepStrictEqual } from 'node:util';
 import { type ShopClock, clockOf } from '../../common/clock.ts';
-import { settleLate } from '../bookings/payment.ts';
 import { settleUntold } from './untold.ts';
 import { deliverSubscriptions } from '../bookings/subscriptions.ts';
 import type { Host } from '../host.ts';
@@ -13,7 +12,6 @@ const START = 15 * 60;
 
 export async function runDaily(host: Host): Promise<void> {
   await tellClock(host);
-  await settleLate(host);
   await deliverSubscriptions(host);
   await settleUntold(host);
 }

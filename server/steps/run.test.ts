@@ -69,12 +69,6 @@ const milk = {
   orderType: 'subscription',
   subData: { type: 'daily', qtyPerDay: 1, product: { id: 'milk' } },
 };
-const booking = {
-  item: { id: 'tea', price: 50, allowPayment: true },
-  user: { id: 'meera' },
-  status: 'pending',
-};
-const fromWallet = { status: 'accepted', payment: { completed: true, mode: 'wallet' } };
 const plan = {
   type: 'daily',
   active: true,
@@ -88,42 +82,13 @@ const vendor = 'features/multiVendor/vendors/vikram';
 
 const cases: [what: string, writes: Written[], outcome: Record<string, Fields | undefined>][] = [
   [
-    'a booking is paid with its note',
-    [
-      ['meera', 'bookings/b1', booking],
-      [
-        'meera',
-        'payment/history/payments/n',
-        { userId: 'meera', orderId: 'b1', mode: 'wallet', walletAmount: 50 },
-      ],
-      ['meera', 'bookings/b1', fromWallet],
-    ],
-    {
-      'bookings/b1': fromWallet,
-      'users/meera': { wallet: { balance: 50, cashback: 20 } },
-      'counters/invoices': { last: 1 },
-    },
-  ],
-  [
-    'a booking is not paid because the staff have written beside a claim',
-    [
-      ['meera', 'bookings/b1', booking],
-      ['anita', 'bookings/b1', { remark: 'At the door' }],
-      ['meera', 'bookings/b1', fromWallet],
-    ],
-    { 'bookings/b1': { status: 'pending', payment: { completed: false } } },
-  ],
-  [
-    'a transfer goes back once the staff have seen it, of a cancelled order and of a rejected booking',
+    'a transfer goes back once the staff have seen it, of a cancelled order',
     [
       ['', 'orders/o1', order(byTransfer)],
       ['meera', 'orders/o1', { status: 'Cancelled' }],
       ['anita', 'orders/o1', { payment: { ...byTransfer.payment, received: true } }],
-      ['meera', 'bookings/b1', { ...booking, ...byTransfer, status: 'accepted' }],
-      ['anita', 'bookings/b1', { status: 'rejected' }],
-      ['anita', 'bookings/b1', { payment: { ...byTransfer.payment, received: true } }],
     ],
-    { 'users/meera': { wallet: { balance: 290, cashback: 20 } } },
+    { 'users/meera': { wallet: { balance: 240, cashback: 20 } } },
   ],
   [
     'a subscription that is removed gives back what it has not delivered',

@@ -1,6 +1,6 @@
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
-import { settleNote } from '../bookings/payment.ts';
+import { pay } from '../bookings/payment.ts';
 import { providers } from '../gateways/all.ts';
 import type { Begun } from '../gateways/begun.ts';
 import { proofOf } from '../gateways/proof.ts';
@@ -26,7 +26,7 @@ export async function settleUntold(host: Host): Promise<void> {
   }
 }
 
-async function settle(host: Host, { id, path, data }: Doc<Begun>): Promise<void> {
+async function settle(host: Host, { path, data }: Doc<Begun>): Promise<void> {
   const { mode, ref, userId, createdAt, purpose = {} } = data;
   const age = host.now().getTime() - createdAt.getTime();
   // The phone may still tell.
@@ -38,12 +38,8 @@ async function settle(host: Host, { id, path, data }: Doc<Begun>): Promise<void>
     return;
   }
   if (purpose.note) {
-    const { details } = proof;
-    const payment = { ...purpose.note.payment, details };
-    const note = { ...purpose.note, userId, mode, details, payment, paidAt: createdAt };
-    const place = `payment/history/payments/${id}`;
-    await host.db.set(place, { ...note, status: 'pending' });
-    await settleNote(host, { id, path: place, data: note });
+    await pay(host, userId, { ...purpose.note, mode, details: proof.details });
+    return;
   }
   const found = purpose.order && (await host.db.get<Order>(`orders/${purpose.order.id}`));
   const order = found?.data.userId === userId ? found : undefined;

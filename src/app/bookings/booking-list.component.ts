@@ -15,7 +15,7 @@ import { PageHeaderComponent } from '../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
 import { WaitingComponent } from '../core/waiting.component';
-import type { Booking } from './booking';
+import { type Booking, leftToPay } from './booking';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
@@ -60,6 +60,8 @@ export class BookingListComponent implements OnInit, OnDestroy {
   readonly details = input.required<string>();
   /** Whether the cards tell who has paid, and how. */
   readonly showPayment = input(false);
+
+  protected readonly leftToPay = leftToPay;
 
   ngOnInit(): void {
     void this.bookings().load();

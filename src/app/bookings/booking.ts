@@ -1,8 +1,8 @@
+import { type BookingPayment, outsidePart } from '../../../common/booking.ts';
 import type { UserAddress } from '../addresses/user-address';
 import type { AddonSelection } from '../cart/addons';
 import type { BookingSchedule, Product } from '../catalogue/product';
 import type { Moment } from '../core/dates';
-import type { PaymentRecord } from '../payment/payment-record';
 
 /** In the order of a booking's way; a rejected one goes no further. */
 export type BookingStatus = 'pending' | 'accepted' | 'claimed' | 'completed' | 'rejected';
@@ -43,6 +43,13 @@ export interface BookedSlot {
   day: string;
 }
 
+type StoredPayment = BookingPayment & {
+  status?: 'pending' | 'completed';
+  /** Of a transfer: the address of the customer's proof, and the words with it. */
+  screenshot?: string;
+  textDetails?: string;
+};
+
 /** A booking that isn't written yet. */
 export interface NewBooking {
   item: BookedItem;
@@ -52,8 +59,7 @@ export interface NewBooking {
   vendor: { id: string };
   user: { id: string; name: string; address: UserAddress | null };
   status: BookingStatus;
-  /** `required` until the customer has tried to pay. */
-  payment: { required?: boolean } & Partial<PaymentRecord>;
+  payment: StoredPayment;
   /** With the customer's own input. */
   additionalInfo: Product['additionalInfo'] | null;
 }
@@ -83,11 +89,9 @@ export interface BookingSetup {
 export const isPaymentOpen = ({ partial, completed }: Booking['payment']): boolean =>
   partial ? partial.status !== 'completed' : !completed;
 
-/** Whether its customer can pay it still. */
-export const isPayable = ({ item, status, payment }: Booking): boolean =>
-  item.allowPayment &&
-  !payment.completed &&
-  (status === 'pending' || (status === 'accepted' && payment.required === true));
+/** Nothing of one that is off. */
+export const leftToPay = (booking: Booking): number =>
+  booking.status !== 'rejected' && isPaymentOpen(booking.payment) ? outsidePart(booking) : 0;
 
 /** A stored booking's price without its add-ons and the tax on top, and all that is due for it. */
 export function bookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment'>) {

@@ -95,10 +95,7 @@ export class ProductSubscriptionsService {
     bill: { id: string; userId: string; amount: number },
     way: GatewayWay,
   ): Promise<boolean> {
-    const { id: subscriptionId, userId, amount } = bill;
-    const mode = way.gateway.name;
-    const payment = { completed: true, mode, status: 'completed' };
-    const note = { subscriptionId, type: 'subscription', amount, userId, mode, payment };
+    const note = { subscriptionId: bill.id, mode: way.gateway.name };
     const taken = await this.payments.take({ ...bill, note }, way);
     if (taken) await this.payments.tell(taken);
     return taken !== undefined;

@@ -64,8 +64,12 @@ export default class SelectAddressPage {
   protected readonly addressesData = this.addressBook.addresses;
   protected readonly selected = linkedSignal<SavedAddress[] | undefined, SavedAddress | undefined>({
     source: this.addressesData,
-    computation: (addresses, before) =>
-      addresses?.find(({ id }) => id === before?.value?.id) ?? addresses?.at(0),
+    // Who has just added one wants that: it comes first.
+    computation: (addresses, before) => {
+      const isAdded = (addresses?.length ?? 0) > (before?.source?.length ?? 0);
+      const same = addresses?.find(({ id }) => id === before?.value?.id);
+      return (isAdded ? undefined : same) ?? addresses?.at(0);
+    },
   });
 
   constructor() {
