@@ -170,8 +170,8 @@ export class UserService {
   }
 
   /** A shop that has none yet asks later. When it can't be asked, the page tries again. */
-  async hasToAcceptTerms(user?: Pick<User, 'readTerms'>): Promise<boolean> {
-    if (user?.readTerms !== false) return false;
+  async hasToAcceptTerms(user?: Pick<User, 'readTerms' | 'role'>): Promise<boolean> {
+    if (user?.readTerms !== false || user.role !== 'user') return false;
     const policies = this.settings.getTermsAndPrivacyData();
     return policies.then(
       ({ terms }) => !!terms,
