@@ -6,16 +6,19 @@ import type { ProductWithId } from './product';
 const store = vi.hoisted(() => ({ tell: (_ids: string) => {} }));
 
 vi.mock('firebase/firestore', async (original) =>
-  Object.assign({}, await original<object>(), { query: () => ({}), limit: () => ({}) }),
+  Object.assign({}, await original<object>(), {
+    query: () => ({}),
+    limit: () => ({}),
+    onSnapshot: (_list: Query, _how: object, show: (page: object) => void) => {
+      const docsOf = (ids: string) =>
+        Array.from(ids).map((id) => ({ id, data: () => ({ nameToSearch: id }) }));
+      const metadata = { fromCache: false };
+      store.tell = (ids) => show({ docs: docsOf(ids), size: ids.length, metadata });
+      store.tell('abc');
+      return () => {};
+    },
+  }),
 );
-vi.mock('../core/live-query', () => ({
-  followList: (_: Query, show: (page: object) => void) => {
-    const docsOf = (ids: string) => Array.from(ids).map((id) => ({ id, data: () => ({}) }));
-    store.tell = (ids) => show({ docs: docsOf(ids), size: ids.length });
-    store.tell('abc');
-    return () => {};
-  },
-}));
 
 const goods = [
   { id: 'on request', discountedPrice: 0 },
@@ -55,7 +58,7 @@ it('takes away what is hidden while the listing is open, and shows what is new',
     failed: () => {},
     isLive: true,
     order: new ListingOrder({ by: 'nameToSearch', order: 'asc' }),
-    prepare: async (products) => products.map((one) => ({ ...one, nameToSearch: one.id })),
+    prepare: async (products) => products,
   });
   await listing.more();
   const shown = async (page: string) => {
