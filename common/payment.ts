@@ -61,6 +61,15 @@ interface Paid {
 export const hasCome = ({ payment }: Paid): boolean =>
   payment?.completed === true && (!isByProof(payment.mode) || payment.received === true);
 
+interface Priced {
+  totalAmountToPaid: number;
+  extraChargeOnPayment?: { charge?: number };
+}
+
+/** An order's total without the fee of a payment. */
+export const priceOf = ({ totalAmountToPaid, extraChargeOnPayment: fee }: Priced): number =>
+  rounded(totalAmountToPaid - (fee?.charge ?? 0));
+
 export interface Purse {
   balance: number;
   cashback: number;

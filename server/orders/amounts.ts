@@ -3,6 +3,7 @@ import { type ExtraCharge, rounded } from '../../common/money.ts';
 import {
   payAmounts,
   type PayParts,
+  priceOf,
   type Purse,
   usableWallet,
   type WalletParts,
@@ -26,10 +27,6 @@ export interface PayRules {
 }
 
 type Bill = Pick<Order, 'extraChargeOnPayment' | 'totalAmountToPaid' | 'unavailablePrice'>;
-
-/** The order's total without the fee of a payment. */
-export const priceOf = ({ totalAmountToPaid, extraChargeOnPayment }: Bill): number =>
-  rounded(totalAmountToPaid - (extraChargeOnPayment?.charge ?? 0));
 
 /** Nothing when the wallet can't give what is asked of it. */
 export function amountsOf(

@@ -1,6 +1,6 @@
 // What becomes of an order changes what it costs. Its amounts are written here alone, worked out anew each time.
 import { rounded } from '../../common/money.ts';
-import { agreedOf, orderAmounts, type Since, sinceOf } from '../../common/order-amounts.ts';
+import { amountsWith, type Since, sinceOf } from '../../common/order-amounts.ts';
 import { isCalledOff } from '../../common/order-status.ts';
 import { heldInAll } from '../book.ts';
 import type { Transaction } from '../db.ts';
@@ -8,10 +8,6 @@ import type { Order, Payment } from '../records.ts';
 import { prepareSettling } from './give-back.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { type Account, worthOf } from './worth.ts';
-
-/** What an order costs with this, beside all that has become of it before. */
-export const amountsWith = (order: Order, since: Partial<Since>) =>
-  orderAmounts(agreedOf(order), { ...sinceOf(order), ...since });
 
 /** What changes in the record with this: its amounts, and how it is paid. */
 export function changesWith(

@@ -4,7 +4,7 @@ import { type Order, read } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { findOrder, isPayable } from './pay.ts';
 import { schedule } from './payment-record.ts';
-import { isBrought, prepareSlotChange, type ScheduleRules, slotOf } from './slots.ts';
+import { hasOpenWindow, prepareSlotChange, type ScheduleRules, slotOf } from './slots.ts';
 
 /** Gives the order its place in the chosen window. Asked before any money moves, since that can't be refused any more. */
 export async function chooseTime(
@@ -28,7 +28,7 @@ export async function chooseTime(
     // What was agreed holds, whatever the store offers by now.
     if (slot && JSON.stringify(slot) === JSON.stringify(agreed)) return { status: 'success' };
     const window = await prepareSlotChange(documents, book?.data.slot, slot);
-    if (!window.hasRoom || !isBrought(host, changed, rules)) {
+    if (!window.hasRoom || !hasOpenWindow(host, changed, rules)) {
       return { status: 'failed' };
     }
     window.write();

@@ -3,7 +3,7 @@ import { rounded } from '../../common/money.ts';
 import type { Fields } from '../db.ts';
 import type { Order } from '../records.ts';
 import type { PayParts } from '../../common/payment.ts';
-import { amountsWith } from './change.ts';
+import { amountsWith } from '../../common/order-amounts.ts';
 import type { Proof } from '../gateways/proof.ts';
 
 /** "cash", "wallet", or what a gateway has confirmed. */

@@ -42,7 +42,7 @@ export function slotOf({ scheduledDate, scheduledTime }: Order, zone: string): S
 const oneDay = 24 * 60;
 
 /** Whether the store still brings orders in the window that this one has chosen. */
-export function isBrought(host: Host, order: Order, rules: ScheduleRules): boolean {
+export function hasOpenWindow(host: Host, order: Order, rules: ScheduleRules): boolean {
   const { scheduledDate: date, scheduledTime: time } = order;
   if (!(date instanceof Date) || !time || !time.start) return true;
   const { deliveryDays = [], timeSchedules = [], maxDaysOfDelivery = 0, minHrs } = rules;

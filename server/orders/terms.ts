@@ -1,5 +1,5 @@
 // Whether the store takes an order at this moment. A checkout may have stood open while something else was decided.
-import { goodsValue } from '../../common/money.ts';
+import { goodsValue, isAgreedPrice } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import { mostPieces } from '../../common/stock.ts';
 import type { Host } from '../host.ts';
@@ -8,7 +8,7 @@ import { type AgreedOrder, namesOf } from './agreed-order.ts';
 import { deliveryRules } from './checkout.ts';
 import { canBePaid } from './pay-rules.ts';
 import { regionProblem } from './region.ts';
-import { isBrought } from './slots.ts';
+import { hasOpenWindow } from './slots.ts';
 import type { Taking } from './taking.ts';
 
 /** What is against a customer's order, which would take these goods. `read` is the total that the customer has read. */
@@ -33,12 +33,12 @@ export async function refusalOf(
       orderType !== 'subscription' && orderType !== 'free' && quantity > mostPieces({ maxQty }),
   );
   if (tooMany.length > 0) return { reason: 'goods', text: namesOf(tooMany) };
-  if (!(seen >= order.totalAmountToPaid - 0.01)) return { reason: 'price' };
+  if (!isAgreedPrice(order.totalAmountToPaid, seen)) return { reason: 'price' };
 
   const limit = limitProblem(offer, payment);
   if (limit) return limit;
   const rules = await deliveryRules(host, order.deliveryOption);
-  if (!isBrought(host, order, rules ?? {})) return { reason: 'time' };
+  if (!hasOpenWindow(host, order, rules ?? {})) return { reason: 'time' };
   if (!(await canBePaid(host, order))) return { reason: 'payment' };
   if (goods.missing.length > 0) return { reason: 'goods', text: namesOf(goods.missing) };
   return goods.hasRoom ? undefined : { reason: 'time' };

@@ -3,6 +3,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import { doc } from 'firebase/firestore';
 import { rounded } from '../../../common/money.ts';
 import type { OrderProblem } from '../../../common/placing.ts';
+import { priceOf } from '../../../common/payment.ts';
 import { amountLeft } from '../../../common/taken-off.ts';
 import { ConfigService } from '../core/config.service';
 import { Database } from '../core/cloud';
@@ -17,7 +18,7 @@ import type { OrderPayment, PaymentMode } from '../orders/order';
 import { OrderService } from '../orders/order.service';
 import { GatewayPaymentsService } from './gateway-payments.service';
 import type { GatewayWay } from './gateways/gateways';
-import { type PayableOrder, priceOf } from './payable-order';
+import type { PayableOrder } from './payable-order';
 import { PaymentOutcomeService, PaymentRefused } from './payment-outcome.service';
 import type { CustomOption, CustomOptionAnswer, UpiManual } from '../settings/payment-settings';
 

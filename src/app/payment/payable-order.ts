@@ -22,13 +22,6 @@ export interface TakenPayment {
   isOpen?: true;
 }
 
-/** The order's total without the fee of a payment. */
-export const priceOf = ({
-  totalAmountToPaid,
-  extraChargeOnPayment,
-}: Pick<PayableOrder, 'extraChargeOnPayment' | 'totalAmountToPaid'>): number =>
-  rounded(totalAmountToPaid - (extraChargeOnPayment?.charge ?? 0));
-
 /** What a gateway is to take. */
 export const onlineAmount = (order: PayableOrder): number =>
   rounded(order.partialPayment?.status ? order.partialPayment.online.amount : amountLeft(order));

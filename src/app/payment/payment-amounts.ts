@@ -1,6 +1,6 @@
 import { computed, inject, signal } from '@angular/core';
 import { type ExtraCharge, rounded } from '../../../common/money.ts';
-import { agreedOf, orderAmounts, sinceOf } from '../../../common/order-amounts.ts';
+import { amountsWith } from '../../../common/order-amounts.ts';
 import {
   type PayParts,
   type Purse,
@@ -8,6 +8,7 @@ import {
   feeField,
   isCashAllowed,
   payAmounts,
+  priceOf,
   splitPayment,
   usableWallet,
 } from '../../../common/payment.ts';
@@ -17,7 +18,7 @@ import { AdminSettingsService } from '../settings/admin-settings.service';
 import { purseOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
 import { Gateways, type PaymentWay } from './gateways/gateways';
-import { type PayableOrder, priceOf } from './payable-order';
+import type { PayableOrder } from './payable-order';
 import type { PaymentInfoSettings } from '../settings/payment-settings';
 
 /** What the amounts of a payment are worked out from. */
@@ -32,7 +33,7 @@ export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
 /** Puts a payment's fee on an order, in place of the one that an earlier attempt has left there. */
 export const withPaymentFee = (order: PayableOrder, fee: PayParts['fee']): PayableOrder => ({
   ...order,
-  ...orderAmounts(agreedOf(order), { ...sinceOf(order), fee: fee.charge }),
+  ...amountsWith(order, { fee: fee.charge }),
   extraChargeOnPayment: fee,
 });
 
