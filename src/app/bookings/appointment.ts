@@ -12,41 +12,33 @@ export interface AppointmentItem {
   variant?: string;
 }
 
-/** An appointment that isn't written yet. */
-export interface NewAppointment {
+/** A date and a time for a product, `appointments/{id}`. The store writes it. */
+export interface Appointment {
+  id: string;
   item: AppointmentItem;
   schedule: BookedSlot;
-  /** The id is empty for the store's own products. */
-  vendor: { id: string };
   user: { id: string; name: string };
-}
-
-/** A date and a time for a product, `appointments/{id}`. */
-export interface Appointment extends NewAppointment {
-  id: string;
   status: 'accepted' | 'rejected';
   createdAt: Moment;
-  /** The number that people use; written by the store. */
+  /** The number that people use. */
   appointmentId?: string;
 }
 
 /** What the appointment dialog is opened with. */
 export interface AppointmentSetup {
   item: AppointmentItem;
-  vendor: { id: string };
   maxDays: number;
   schedules: ScheduleDay[];
 }
 
 /** Each row of a price list has its own price and its own times. */
 export function appointmentSetup(product: ProductWithId, row?: PriceListEntry): AppointmentSetup {
-  const { id, prodName: name, coverPic, vendorId = '', prodPrice, discountedPrice } = product;
+  const { id, prodName: name, coverPic, prodPrice, discountedPrice } = product;
   const { single, variant = [] } = product.appointment?.schedules ?? {};
   const week = row ? variant.find((entry) => entry.name === row.weight) : single;
   const price = (row ? (row.discountedPrice ?? row.price) : (discountedPrice ?? prodPrice)) ?? 0;
   return {
     item: { id, name, price, coverPic, ...(row && { variant: row.weight }) },
-    vendor: { id: vendorId },
     maxDays: week?.maxDays ?? 0,
     schedules: week?.schedules ?? [],
   };

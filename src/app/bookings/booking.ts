@@ -1,4 +1,4 @@
-import { type BookingPayment, outsidePart } from '../../../common/booking.ts';
+import { type BookingPayment, type BookingPrice, outsidePart } from '../../../common/booking.ts';
 import type { UserAddress } from '../addresses/user-address';
 import type { AddonSelection } from '../cart/addons';
 import type { BookingSchedule, Product } from '../catalogue/product';
@@ -7,22 +7,13 @@ import type { Moment } from '../core/dates';
 /** In the order of a booking's way; a rejected one goes no further. */
 export type BookingStatus = 'pending' | 'accepted' | 'claimed' | 'completed' | 'rejected';
 
-/** The tax in a booking's price. */
-export interface BookingTax {
-  /** In per cent. */
-  value: number;
-  /** It comes on top of the prices. */
-  isExclusive: boolean;
-  total: number;
-}
-
 export interface BookedItem {
   id: string;
   name: string;
   /** What the whole booking costs, tax and add-ons included. */
   price: number;
   totalGst: number;
-  gst: BookingTax;
+  gst: BookingPrice['gst'];
   addOns: AddonSelection & { totalGst: number };
   coverPic?: Product['coverPic'];
   /** HTML. */
@@ -50,8 +41,9 @@ type StoredPayment = BookingPayment & {
   textDetails?: string;
 };
 
-/** A booking that isn't written yet. */
-export interface NewBooking {
+/** A booked service, `bookings/{id}`. The store writes it. */
+export interface Booking {
+  id: string;
   item: BookedItem;
   /** Null for what needs no date. */
   schedule: BookedSlot | null;
@@ -62,13 +54,6 @@ export interface NewBooking {
   payment: StoredPayment;
   /** With the customer's own input. */
   additionalInfo: Product['additionalInfo'] | null;
-}
-
-/** A booked service, `bookings/{id}`. */
-export interface Booking extends NewBooking {
-  id: string;
-
-  // written by the store
   createdAt: Moment;
   /** The number that people use. */
   bookingId?: string;

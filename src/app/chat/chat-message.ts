@@ -1,7 +1,7 @@
+import type { OrderStatus } from '../../../common/order-status.ts';
 import type { LineRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
-import type { OrderEvent } from './order-notice';
 
 /** "user" is the customer; everybody who speaks for the store is "admin". */
 export type Author = 'user' | 'admin';
@@ -35,7 +35,7 @@ export interface ChatMessage {
 
   // order notices
   /** "Completed" only in messages of the older kind, which list the ordered lines themselves. */
-  status?: OrderEvent | 'Pending' | 'Completed';
+  status?: OrderStatus | 'Completed' | 'PaymentMsg' | 'PaymentRequest' | 'deliveryStarted';
   /** The visible order number; in messages of the older kind, the id of the customer's own order record. */
   orderId?: number | string;
   products?: Pick<LineRecord, 'productId' | 'name' | 'quantity'>[];

@@ -1,42 +1,8 @@
-export type OrderEvent =
-  | 'Confirmed'
-  | 'Rejected'
-  | 'Cancelled'
-  | 'Dispatched'
-  | 'deliveryStarted'
-  | 'Delivered'
-  | 'Returned'
-  | 'PaymentRequest'
-  | 'PaymentMsg';
+import type { NewMessage } from './chat-message';
 
-/** The message that an event of an order leaves in the customer's conversation. */
-export interface OrderNotice {
-  type: 'order';
-  status: OrderEvent;
-  /** The visible order number. */
-  orderId: number;
-  /** "user" for what the customer did. */
-  author: 'admin' | 'user';
-  isRead: true;
-  published: true;
-  /** Only with "PaymentMsg". */
-  paymentMode?: string;
-  /** Both only with "deliveryStarted". */
-  agentId?: string;
-  deliveryLatLng?: { lat: number; lng: number };
-}
-
-export function orderNotice(
-  status: OrderEvent,
+/** What a phone tells of an order in its customer's conversation. The store tells all else itself. */
+export const orderNotice = (
+  status: 'PaymentMsg' | 'PaymentRequest',
   orderId: number,
-  author: OrderNotice['author'] = 'admin',
-): OrderNotice {
-  return {
-    type: 'order',
-    status,
-    orderId,
-    author,
-    isRead: true,
-    published: true,
-  };
-}
+  author: 'admin' | 'user' = 'admin',
+): NewMessage => ({ type: 'order', status, orderId, author, isRead: true, published: true });

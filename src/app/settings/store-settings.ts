@@ -1,5 +1,4 @@
 import type { ShopClock } from '../../../common/clock.ts';
-import type { LineRecord } from '../../../common/records.ts';
 
 /** A picture, link or text that the store can switch on. */
 interface Switched {
@@ -54,17 +53,7 @@ export interface StoreSettings {
   /** On unless it is false: the agent enters the order's code to finish a delivery. */
   verifyDeliveryOtp?: boolean;
   allowImageUpload?: { isActive?: boolean; name?: string };
-  extraCharge?: { chargeName?: string };
   custom?: Switched;
-  /** In order of preference. */
-  freeProducts?: FreeProductTier[];
-}
-
-/** What the store gives away with an order of a certain worth. */
-export interface FreeProductTier {
-  id: string;
-  orderAmount: number;
-  freeProduct: LineRecord;
 }
 
 /** `settings/invoice`: picture addresses or data URLs, empty when removed. */

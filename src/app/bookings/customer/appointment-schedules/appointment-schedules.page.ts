@@ -35,7 +35,6 @@ import { type ChosenSlot, SlotChoiceComponent } from '../../slot-choice.componen
 })
 export default class AppointmentSchedulesPage {
   readonly item = input.required<AppointmentItem>();
-  readonly vendor = input.required<{ id: string }>();
   readonly maxDays = input.required<number>();
   readonly schedules = input.required<ScheduleDay[]>();
 
