@@ -86,6 +86,6 @@ test('what was ordered on one phone is not ordered again by the other', async ({
   await confirm(first, en.ORDER_SUMMARY.order_placed_alert_message);
   await button(second, en.ORDER_SUMMARY.place_order).click();
   await confirm(second, en.ORDER_SERVICE.not_in_cart_msg);
-  const summary = second.locator('app-order-summary');
-  await expect(summary.getByText(en.USER_CART.no_product_in_cart)).toBeVisible();
+  const cart = second.locator('app-user-cart');
+  await expect(cart.getByText(en.USER_CART.no_product_in_cart)).toBeVisible();
 });

@@ -42,7 +42,8 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await enterCode(page, code);
   await expect(page.getByText(en.AUTH_SERVICE.otp_used_up)).toBeVisible();
   await button(page, HOME.resend_otp).click();
-  await expect(button(page, HOME.submit)).toBeEnabled();
+  // It is on its way.
+  await expect(page.getByRole('timer')).toBeVisible();
   await enterCode(page, code);
 
   await expect(page.getByText(HOME.personal_details)).toBeVisible();
