@@ -15,6 +15,12 @@ it.each([
   expect(parts).toMatchObject({ fee: { charge }, due: 900 + charge, online: 900 + charge });
 });
 
+it('a total that has sunk below what the wallet gave bears no fee, and none below 0', () => {
+  const given = { walletAmount: 9000, cashbackAmount: 0 };
+  const parts = payAmounts(300, given, { fee: { charge: 5 } });
+  expect(parts).toMatchObject({ fee: { charge: 0 }, due: 0 });
+});
+
 it('splits to whole hundredths, with the fee on the part in cash', () => {
   const way = { cashPercent: 30, fee: { charge: 10, type: 'flat' } };
   expect(payAmounts(999.99, none, way)).toMatchObject({ online: 699.99, due: 1009.99 });

@@ -130,7 +130,9 @@ export function payAmounts(
   paidBefore = 0,
 ): PayParts {
   const left = rounded(total - walletAmount - cashbackAmount);
-  const fee = { charge: rounded(chargeOn(left, rule)), name: rule?.chargeName ?? '' };
+  // What the wallet holds beyond the total goes back, and is no reason to make the order cheaper.
+  const charge = left < 0 ? 0 : rounded(chargeOn(left, rule));
+  const fee = { charge, name: rule?.chargeName ?? '' };
   const due = Math.max(0, rounded(left + fee.charge - paidBefore));
   const online = cashPercent === undefined ? due : splitPayment(left, cashPercent).online;
   return { walletAmount, cashbackAmount, fee, due, online };
