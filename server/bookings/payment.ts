@@ -64,12 +64,15 @@ const pathOf = ({ bookingId, subscriptionId }: PaymentNote): string | undefined 
   return isId(bookingId) ? `bookings/${bookingId}` : undefined;
 };
 
+const isBooking = (path = '') => path.startsWith('bookings/');
+
 /** Told again, it comes to the same. What a provider has taken for nothing is in the customer's wallet. */
 export async function pay(host: Host, uid: string, note: PaymentNote): Promise<PaymentOutcome> {
   const path = pathOf(note);
   const { mode, details } = note;
   if (!isGateway(mode)) {
-    const isKnown = mode === 'cash' || mode === 'wallet' || isByProof(mode);
+    // Nobody collects cash for a whole subscription, or looks for a transfer: each delivery of one in cash asks for its own.
+    const isKnown = mode === 'wallet' || (isBooking(path) && (mode === 'cash' || isByProof(mode)));
     return path && isKnown ? settle(host, uid, path, note) : 'failed';
   }
   const names = namesOf(path?.split('/')[1]);
@@ -93,7 +96,11 @@ async function settle(
   const { mode } = note;
   const isTold = isByProof(mode);
   const [rules, isAllowed] = await Promise.all([
-    payRules(host, isTold ? 'none' : (mode as 'cash' | 'wallet' | GatewayName)),
+    payRules(
+      host,
+      isTold ? 'none' : (mode as 'cash' | 'wallet' | GatewayName),
+      isBooking(path) ? { products: [] } : undefined,
+    ),
     mode !== 'cash' || allowsCash(host, { products: [] }),
   ]);
   return host.db.transaction(async (documents) => {
@@ -132,7 +139,8 @@ async function settle(
       cashback: (before.cashback ?? 0) + parts.cashbackAmount,
     };
     const [kind, id] = path.split('/');
-    const keyOf = (purse: string) => `paid-${kind}-${purse}-${before.round ?? 0}-${id}`;
+    const keyOf = (purse: string, now: number) =>
+      `paid-${kind}-${purse}-${Math.round(now * 100)}-${before.round ?? 0}-${id}`;
     const message = kind === 'bookings' ? 'Booking payment' : 'Subscription payment';
     const money = await prepareMoves(documents, uid, [
       ...toHold(before, held, keyOf, message),

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
+import type { PaymentNote } from '../../common/payment.ts';
 import type { PlanWish } from '../../common/plan.ts';
 import type { Fields } from '../db.ts';
 import { runDaily } from '../steps/daily.ts';
@@ -96,6 +97,19 @@ it.each([
   expect(await shop.db.count('orders')).toBe(orders);
   // Days that have passed by then are made up for.
   expect(await days('s1')).toEqual(orders ? ['06', '07'] : ['07', '08']);
+});
+
+it.each<[string, PaymentNote]>([
+  ['a part in cash', { mode: 'razorpay', isSplit: true }],
+  ['cash for all of it', { mode: 'cash', walletAmount: 1 }],
+  ['a transfer that nobody looks for', { mode: 'custom' }],
+])('is not begun by %s', async (_, way) => {
+  await shop.db.update('payment/info', { codPercentage: way.isSplit ? 90 : 100 });
+  await shop.subscribe('s1', {}, { isCash: false });
+  const note = { subscriptionId: 's1', details: await shop.paid(10), ...way };
+  expect(await shop.call('bookings-pay', note, 'meera')).not.toEqual({ outcome: 'settled' });
+  await onDay('2026-03-06');
+  expect(await shop.db.count('orders')).toBe(0);
 });
 
 it('never takes the place of another order', async () => {

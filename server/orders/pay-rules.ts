@@ -13,18 +13,21 @@ import type { Coupon } from './coupon.ts';
 export async function payRules(
   host: Host,
   mode: 'cash' | 'wallet' | 'none' | GatewayName,
+  /** What is paid, where a part may be left for cash. */
+  order?: InCash,
 ): Promise<PayRules> {
   const hasFee = mode !== 'wallet' && mode !== 'none' && mode !== 'cash';
-  const [info, wallet, gateway] = await Promise.all([
+  const [info, wallet, gateway, isSplit] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
     read<WalletRules>(host.db, 'settings/wallet'),
     hasFee ? read<Record<string, ExtraCharge>>(host.db, `payment/${mode}`) : undefined,
+    hasFee && order !== undefined && takesCash(host, order),
   ]);
   return {
     wallet,
     fee: hasFee ? gateway?.[feeField(mode)] : mode === 'cash' ? info.extraCharge : undefined,
     cashFee: info.extraCharge,
-    codPercent: hasFee ? (info.codPercentage ?? 100) : 100,
+    codPercent: isSplit ? (info.codPercentage ?? 100) : 100,
   };
 }
 
@@ -51,11 +54,15 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
 
 const isSubscription = ({ orderType }: Line) => orderType === 'subscription';
 
+type InCash = Pick<Order, 'couponId' | 'products'>;
+
 /** Whether the whole order may be paid in cash: who may pay a part so has to pay the rest beforehand. */
-export async function allowsCash(
-  host: Host,
-  order: Pick<Order, 'couponId' | 'products'>,
-): Promise<boolean> {
+export async function allowsCash(host: Host, order: InCash): Promise<boolean> {
+  const { codPercentage = 100 } = await read<PaymentSettings>(host.db, 'payment/info');
+  return codPercentage === 100 && takesCash(host, order);
+}
+
+async function takesCash(host: Host, order: InCash): Promise<boolean> {
   const [info, plans, coupon] = await Promise.all([
     read<PaymentSettings>(host.db, 'payment/info'),
     order.products.some(isSubscription) ? planSettings(host) : undefined,
@@ -63,7 +70,6 @@ export async function allowsCash(
       ? read<Coupon>(host.db, `features/coupons/codes/${order.couponId}`)
       : undefined,
   ]);
-  const isWhole = (info.codPercentage ?? 100) === 100;
   if (plans && !plans.isCashAllowed) return false;
-  return isWhole && isCashAllowed(info.isCod, order.products, coupon?.codAvailable ?? true);
+  return isCashAllowed(info.isCod, order.products, coupon?.codAvailable ?? true);
 }

@@ -90,7 +90,7 @@ async function recordPayment(
 ): Promise<PayAnswer> {
   const mode = typeof way === 'object' ? way.mode : way;
   const [rules, cashAllowed] = await Promise.all([
-    payRules(host, mode),
+    payRules(host, mode, data),
     mode !== 'cash' || allowsCash(host, data),
   ]);
   return host.db.transaction(async (documents) => {

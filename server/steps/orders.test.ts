@@ -209,16 +209,16 @@ it('a membership begins with the order that paid for it, and a second one length
   expect(await end()).toEqual(new Date('2026-06-05T06:30:00Z'));
   await shop.order('o2', { products: [plan] }, { payment });
   expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
-  // Partly online, the rest in cash.
+  // Not by a part of its price: who would go for the rest?
   await shop.db.update('payment/info', { codPercentage: 50 });
   await shop.order('o3', { products: [plan] }, { totalAmountToPaid: 140 });
   const order = { orderDocId: 'o3', partialPayment: { status: true } };
   const sent = { order, mode: 'razorpay', txnRes: await shop.paid(70) };
   await shop.call('payments-saveOrderPaymentDetails', sent, 'meera');
-  expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
+  expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
   // The staff have taken the plan off before it was paid.
   await shop.order('o4', { products: [TEA, plan] }, { unavailable: { 1: 1 }, payment });
-  expect(await end()).toEqual(new Date('2026-12-05T06:30:00Z'));
+  expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
 });
 
 it.each([
