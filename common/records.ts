@@ -107,7 +107,8 @@ export interface LineRecord extends PricedLine {
   description?: string;
   pack?: { weight: string; variantType?: string; price?: number; perPcPrice?: number };
   isCod?: boolean;
-  /** The most of it that one order may hold. */
+  /** The least and the most of it that one order may hold. */
+  minQty?: number;
   maxQty?: number;
   vendorId?: string;
   vendorStatus?: { id: string; status: string; unavailableQty: number };

@@ -252,7 +252,12 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'feedbacks/f', { userId: 'meera', images: Array(6).fill({ url: photo }) }, false],
   ['meera', 'feedbacks/f', { userId: 'meera', images: [{ url: photo }, { url: photo }] }, true],
   ['meera', 'feedbacks/f', { userId: 'meera', images: [] }, true],
-  ['meera', 'orders/o1', { payment: { mode: 'cash' } }, true],
+  ['meera', 'orders/o1', { payment: { mode: 'razorpay' } }, true],
+  // Where it isn't taken, or to leave the time for calling an order off behind.
+  ['meera', 'orders/o1', { payment: { mode: 'cash' } }, false],
+  ['meera', 'orders/away', { payment: { mode: 'razorpay' } }, false],
+  ['meera', 'orders/o2', { resale: { order: { products: [{}, {}] } } }, true],
+  ['meera', 'orders/o2', { resale: { order: { products: [{}, {}, {}] } } }, false],
   ['meera', 'orders/o1', { payment: { mode: 'cash', completed: true } }, false],
   ['meera', 'orders/o2', { payment: { mode: 'cash' } }, false],
   ['meera', 'orders/o2', { products: [] }, false],

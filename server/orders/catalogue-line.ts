@@ -22,6 +22,8 @@ export interface Buyer {
   isRetailer: boolean;
   /** The staff make the order. They also sell what customers don't find, or have to ask the price of. */
   isServed?: boolean;
+  /** Services are sold with a time alone, and so in no order. */
+  isBooking?: boolean;
 }
 
 /** A guest has no uid. */
@@ -67,6 +69,7 @@ export async function catalogueLine(
   // A booking names no row, and may cost no more than its add-ons.
   const isBooked = ['booking', 'appointment'].includes(product.productType ?? '');
   const isNamed = label !== undefined || !product.isPriceList;
+  if (isBooked && !buyer.isBooking && !buyer.isServed) return undefined;
   if (!unit || (!isBooked && !(unit.price && isNamed))) return undefined;
   const offer = {
     ...product,

@@ -1,5 +1,6 @@
 // What an order says of its payment.
 import { rounded } from '../../common/money.ts';
+import { readable } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
 import type { Order } from '../records.ts';
 import type { PayParts } from '../../common/payment.ts';
@@ -53,6 +54,6 @@ export function schedule({ scheduledDate, scheduledTime }: Partial<Order>): Fiel
     ...(scheduledDate !== undefined && {
       scheduledDate: Number.isNaN(date.getTime()) ? '' : date,
     }),
-    ...(scheduledTime !== undefined && { scheduledTime }),
+    ...(scheduledTime !== undefined && { scheduledTime: readable(scheduledTime, 'The time') }),
   };
 }

@@ -60,6 +60,24 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { reason: 'goods', text: 'Tea' },
   ],
   [
+    'one order may hold fewer in all its lines',
+    { products: [TEA, TEA] },
+    { 'products/tea': { maxQty: 3 } },
+    { reason: 'goods', text: 'Tea' },
+  ],
+  [
+    'one order has to hold more',
+    {},
+    { 'products/tea': { minQty: 3 } },
+    { reason: 'goods', text: 'Tea' },
+  ],
+  [
+    'a service is sold with a time alone',
+    {},
+    { 'products/tea': { productType: 'booking' } },
+    { reason: 'goods', text: 'Tea' },
+  ],
+  [
     'the goods are no longer sold',
     {},
     { 'products/tea': { status: false } },

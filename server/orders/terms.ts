@@ -2,8 +2,15 @@
 import { goodsValue, isAgreedPrice } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import { mostPieces } from '../../common/stock.ts';
+import { isPlan } from '../../common/supplied.ts';
 import type { Host } from '../host.ts';
-import { type Order, type PaymentSettings, read, type StoreSettings } from '../records.ts';
+import {
+  type Line,
+  type Order,
+  type PaymentSettings,
+  read,
+  type StoreSettings,
+} from '../records.ts';
 import { type AgreedOrder, namesOf } from './agreed-order.ts';
 import { deliveryRules } from './checkout.ts';
 import { canBePaid } from './pay-rules.ts';
@@ -27,12 +34,8 @@ export async function refusalOf(
   if (offer.problem) return offer.problem;
   const regional = await regionProblem(host, order);
   if (regional) return regional;
-  // A plan counts what all its deliveries bring.
-  const tooMany = order.products.filter(
-    ({ orderType, quantity, maxQty }) =>
-      orderType !== 'subscription' && orderType !== 'free' && quantity > mostPieces({ maxQty }),
-  );
-  if (tooMany.length > 0) return { reason: 'goods', text: namesOf(tooMany) };
+  const beyondLimits = linesBeyondLimits(order.products);
+  if (beyondLimits.length > 0) return { reason: 'goods', text: namesOf(beyondLimits) };
   if (!isAgreedPrice(order.totalAmountToPaid, seen)) return { reason: 'price' };
 
   const limit = limitProblem(offer, payment);
@@ -42,6 +45,19 @@ export async function refusalOf(
   if (!(await canBePaid(host, order))) return { reason: 'payment' };
   if (goods.missing.length > 0) return { reason: 'goods', text: namesOf(goods.missing) };
   return goods.hasRoom ? undefined : { reason: 'time' };
+}
+
+/** More or fewer than one order may have of it, over all lines that name the same. */
+function linesBeyondLimits(lines: Line[]): Line[] {
+  // A plan counts what all its deliveries bring.
+  const goods = lines.filter((line) => !isPlan(line) && line.orderType !== 'free');
+  return goods.filter(({ productId, pack, minQty = 0, maxQty }) => {
+    const same = goods.filter(
+      (other) => other.productId === productId && other.pack?.weight === pack?.weight,
+    );
+    const units = same.reduce((sum, { quantity }) => sum + quantity, 0);
+    return units < minQty || units > mostPieces({ maxQty });
+  });
 }
 
 /** The store may ask for so much, or take so much at most. */
