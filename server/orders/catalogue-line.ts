@@ -14,6 +14,7 @@ import type { MembershipProgramme } from '../../common/records.ts';
 import { soldTerms } from '../plan.ts';
 import type { Host } from '../host.ts';
 import { type Line, type Product, read, type User } from '../records.ts';
+import { withOwnPictures } from '../vendor-pictures.ts';
 import { productPath } from './stock.ts';
 
 export interface Buyer {
@@ -122,7 +123,9 @@ export async function giftLine(host: Host, gift: Partial<Line>): Promise<Line | 
 
 async function productOf(host: Host, choice: LineChoice): Promise<Product | undefined> {
   const path = productPath(choice);
-  return path ? (await host.db.get<Product>(path))?.data : undefined;
+  const product = path && (await host.db.get<Product>(path));
+  // They may be gone from its record only a moment later.
+  return product ? withOwnPictures(host, product.data) : undefined;
 }
 
 function written(choice: LineChoice, product: Product, price: UnitPrice): Line {

@@ -3,6 +3,7 @@ import type { Host } from '../host.ts';
 import { isCopy, makeCopies, withCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
+import { keepOwnPictures } from '../vendor-pictures.ts';
 import type { FileStep, Step } from './step.ts';
 
 type Stored = Required<Picture>;
@@ -154,7 +155,16 @@ const withPictures = (on: string): Step => ({
   },
 });
 
+const vendorPictures = (on: string): Step => ({
+  on,
+  async run(host, { after }) {
+    if (after) await keepOwnPictures(host, after.path);
+  },
+});
+
 export const pictureSteps: (Step | FileStep)[] = [
+  vendorPictures('products/{id}'),
+  vendorPictures('products/{id}/options/{option}'),
   onPicture(
     'products/{id}/images/{file}',
     productPicture(({ id }) => `products/${id}`),

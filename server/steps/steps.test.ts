@@ -2,7 +2,8 @@ import sharp from 'sharp';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Fields } from '../db.ts';
 import type { Identity } from '../hosts/local/accounts.ts';
-import { openShop, type Shop } from '../test-shop.ts';
+import type { Order } from '../records.ts';
+import { openShop, type Shop, TEA } from '../test-shop.ts';
 import { secondsToStart } from './daily.ts';
 
 let shop: Shop;
@@ -360,6 +361,30 @@ async function upload(path: string, bytes?: Buffer): Promise<void> {
   shop.background.uploaded({ path, contentType: 'image/png' });
   await shop.settled();
 }
+
+it('the lists of a vendor have no pictures from elsewhere, nor has an order of that moment', async () => {
+  const own = { url: 'assets/img/tea.png' };
+  const drawn = { url: 'https://example.com/drawing.svg' };
+  const row = { weight: '1 kg', price: 50 };
+  const tea = { ...(await shop.read('products/tea')), isPriceList: true, vendorId: 'vikram' };
+  const additionalInfo = { sizeChart: { name: 'Sizes', img: drawn } };
+  const written = shop.writeAs('vikram', 'products/tea', {
+    ...tea,
+    additionalInfo,
+    priceList: [{ ...row, images: [drawn, { ...own, thumb: drawn.url }, own] }],
+  });
+  const line = { ...TEA, pack: { weight: '1 kg' } };
+  const { order } = await shop.call<{ order: Order }>('orders-getOrderPaymentDetails', {
+    products: [line],
+  });
+  expect(order.products[0]).toMatchObject({ img: own });
+  await written;
+  await shop.settled();
+  expect(await shop.read('products/tea')).toMatchObject({
+    additionalInfo: { sizeChart: null },
+    priceList: [{ ...row, images: [own] }],
+  });
+});
 
 it('an uploaded picture gets its copies and its place', async () => {
   await shop.db.update('products/tea', { coverPic: { imageId: 'm1', url: 'later' } });
