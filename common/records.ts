@@ -192,30 +192,3 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   timeline?: Record<string, { time: Time }>;
   vendorIds?: string[];
 }
-
-/** All that a phone says of a new order. The store passes over what else comes with it, also in the lines. */
-export const sentWithOrder = [
-  'address',
-  'autoConfirmOrder',
-  'billingAddress',
-  'couponId',
-  'customField',
-  'customerGstNo',
-  'deliveryOption',
-  'estimatedDeliveryTime',
-  'instantDelivery',
-  'metaData',
-  'orderType',
-  'products',
-  'region',
-  'scheduledDate',
-  'scheduledTime',
-  'storePickupObj',
-  'uploadedDoc',
-  // What its customer has read that it costs.
-  'totalAmountToPaid',
-  // Only the staff's word counts.
-  'additionalDiscount',
-  'delivery',
-  'userId',
-] as const;

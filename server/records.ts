@@ -75,7 +75,7 @@ export interface StoreSettings {
   custom: { active?: boolean; name?: string };
   allowImageUpload: { isActive?: boolean; name?: string };
   loginPopup: { custom?: { name?: string } };
-  freeProducts: { id: string; orderAmount: number; freeProduct: Line }[];
+  freeProducts: { orderAmount: number; freeProduct: Partial<Line> }[];
 }
 
 export interface PaymentSettings {

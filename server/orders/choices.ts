@@ -1,6 +1,5 @@
 // What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
 import type { AddOns } from '../../common/add-ons.ts';
-import type { sentWithOrder } from '../../common/records.ts';
 import { isId, isRecord, readable, record, text, withTimes } from '../calls/arguments.ts';
 import { CallError } from '../calls/function.ts';
 import type { Fields } from '../db.ts';
@@ -10,8 +9,38 @@ import type { OrderChoices } from './agreed-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
 import { schedule } from './payment-record.ts';
 
-/** As it comes from a phone. */
-export type SentOrder = Partial<Pick<Order, (typeof sentWithOrder)[number]>>;
+/** All that a phone says of a new order. The store passes over what else comes with it, also in the lines. */
+export type SentOrder = Partial<
+  Pick<
+    Order,
+    | 'address'
+    | 'autoConfirmOrder'
+    | 'billingAddress'
+    | 'couponId'
+    | 'customField'
+    | 'customerGstNo'
+    | 'deliveryOption'
+    | 'estimatedDeliveryTime'
+    | 'instantDelivery'
+    | 'metaData'
+    | 'orderType'
+    | 'products'
+    | 'region'
+    | 'scheduledDate'
+    | 'scheduledTime'
+    | 'storePickupObj'
+    | 'uploadedDoc'
+    // What its customer has read that it costs.
+    | 'totalAmountToPaid'
+    // Only the staff's word counts.
+    | 'additionalDiscount'
+    | 'delivery'
+    | 'userId'
+    // Of one that is to be paid in cash.
+    | 'cashbackAmount'
+    | 'walletAmount'
+  >
+>;
 
 /** Gifts are the store's. 500 lines are more than any cart holds. */
 export function lineChoices(sent: unknown): LineChoice[] {

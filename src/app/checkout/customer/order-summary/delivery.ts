@@ -140,7 +140,6 @@ export class DeliveryChoices {
     const types = this.types();
     return types.find((type) => type === this.chosenType()) ?? types.at(0);
   });
-  readonly isPickup = computed(() => this.deliveryType() === 'pickup');
 
   /** The store insists on a day and a time that haven't been chosen. */
   readonly isTimeMissing = computed(() => {
