@@ -56,9 +56,6 @@ import type { AddressType, UserAddress } from './user-address';
     app-address {
       display: block;
     }
-    ion-button {
-      margin: 14px 0 0;
-    }
   `,
   imports: [AddressComponent, IonButton, IonCard, TranslatePipe],
 })

@@ -24,6 +24,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       </ion-button>
     </form>
   `,
+  styles: ':host { display: block; }',
   imports: [FormsModule, IonButton, IonInput, TranslatePipe],
 })
 export class CouponFormComponent {

@@ -14,11 +14,6 @@ import { PictureRowComponent } from './picture-row.component';
 @Component({
   selector: 'app-order-attachments',
   templateUrl: './attachments.component.html',
-  styles: `
-    .field {
-      margin-top: 12px;
-    }
-  `,
   imports: [
     FormsModule,
     IonCard,

@@ -12,7 +12,7 @@ import { PictureRowComponent } from './picture-row.component';
 @Component({
   selector: 'app-line-comment',
   templateUrl: './comment.component.html',
-  styles: '.field { margin-top: 10px; } app-picture-row { display: block; margin-top: 12px; }',
+  styles: '.field { margin-top: 10px; } app-picture-row { margin-top: 12px; }',
   imports: [IonIcon, IonTextarea, PictureRowComponent, TranslatePipe],
 })
 export class CommentComponent {

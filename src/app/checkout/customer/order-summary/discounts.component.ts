@@ -19,9 +19,6 @@ import type { Discounts } from './discounts';
       font-size: 24px;
       color: var(--brand-text);
     }
-    .link {
-      margin-top: 14px;
-    }
   `,
   imports: [CouponFormComponent, IonButton, IonIcon, TranslatePipe],
 })

@@ -15,6 +15,7 @@ import { PictureTileComponent } from '../../../core/picture-tile.component';
       }
     </div>
   `,
+  styles: ':host { display: block; }',
   imports: [PictureTileComponent, TranslatePipe],
 })
 export class PictureRowComponent {
