@@ -252,6 +252,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'feedbacks/f', { userId: 'meera', images: Array(6).fill({ url: photo }) }, false],
   ['meera', 'feedbacks/f', { userId: 'meera', images: [{ url: photo }, { url: photo }] }, true],
   ['meera', 'feedbacks/f', { userId: 'meera', images: [] }, true],
+  // Its way was paid for.
+  ['meera', 'orders/o1', { deliveryLatLng: { lat: 1, lng: 1 } }, false],
   ['meera', 'orders/o1', { payment: { mode: 'razorpay' } }, true],
   // Where it isn't taken, or to leave the time for calling an order off behind.
   ['meera', 'orders/o1', { payment: { mode: 'cash' } }, false],
