@@ -3,7 +3,6 @@
 
 const sentences = {
   backInStock: '{{name}} is back in stock.',
-  pricesChanged: 'The products or prices changed before payment.',
   notAvailable: 'Not available',
   priceWish: 'I would like to buy "{{product}}", quantity {{quantity}}. Please send me your price.',
   /** As older phones wrote it. */

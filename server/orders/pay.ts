@@ -122,7 +122,9 @@ async function recordPayment(
     ]);
     const mustTake = order.data.autoConfirmOrder === true && !ledger.stock;
     const goods = mustTake ? await prepareTaking(host, documents, order.data, ledger) : undefined;
-    if (!wallet.covered || goods?.missing.length) return FAILED;
+    // What the staff offer, they have agreed to, whatever the shelves hold by now.
+    const isThere = !goods?.missing.length || order.data.orderType === 'quotation';
+    if (!wallet.covered || !isThere) return FAILED;
 
     wallet.write();
     documents.update(path, {

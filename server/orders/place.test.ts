@@ -441,3 +441,11 @@ it.each([
     expect(await stock()).toBe('3');
   },
 );
+
+it('what the staff offer is paid at its price, whatever has become of the goods', async () => {
+  await place({ userId: 'meera', orderType: 'quotation', autoConfirmOrder: true }, 'anita');
+  await shop.db.update('products/tea', { prodPrice: 99, productQty: '1', status: false });
+  const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
+  expect(answer).toEqual({ status: 'success' });
+  expect(await order()).toMatchObject({ totalAmountToPaid: 100, payment: { mode: 'cash' } });
+});

@@ -95,21 +95,18 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
   );
 });
 
-it('gives retailers their own price, and checkout the extra charge on top', async () => {
+it('gives retailers their own price', async () => {
   subRole = 'retailer';
-  const extraCharges = { active: true, charge: 5, chargeAllQty: true };
   store.products = {
     'products/tea': {
       ...tea,
       discountedPrice: 190,
       retailDiscount: 15,
       deal,
-      extraCharges,
     },
   };
-  const price = async (page?: 'order-summary') =>
-    (await check.compareCartWithUpdatedCart([teaLine], page)).cartList[0].price;
-  expect([await price(), await price('order-summary')]).toEqual([170, 175]);
+  const { cartList } = await check.compareCartWithUpdatedCart([teaLine]);
+  expect(cartList[0].price).toBe(170);
 });
 
 it('keeps the cart as it is while offline', async () => {
@@ -118,7 +115,7 @@ it('keeps the cart as it is while offline', async () => {
   expect(result).toEqual({ cartList: [teaLine, riceLine], cartUpdated: false });
 });
 
-it('prices a subscription anew in the cart, but not one that is ordered', async () => {
+it('prices a subscription anew', async () => {
   const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
   const before = { ...tea, id: 'tea', discountedPrice: 150 };
   const schedule = scheduleOf(before, { ...choices, days: [], dates: [] });
@@ -129,8 +126,6 @@ it('prices a subscription anew in the cart, but not one that is ordered', async 
   expect(cartList).toMatchObject([
     { orderType: 'subscription', quantity: 6, price: 100, subData: { amountPayable: 600 } },
   ]);
-  const ordered = await check.compareCartWithUpdatedCart([line], 'order-summary');
-  expect(ordered).toEqual({ cartList: [line], cartUpdated: false });
 });
 
 it("keeps the picture of an option, whose rows have copies of its product's", async () => {

@@ -1,5 +1,4 @@
 import type { AddOns } from '../../../common/add-ons.ts';
-import { extraPerUnit } from '../../../common/line-price.ts';
 import type { MemberBenefits } from '../../../common/money.ts';
 import type { PlanTerms } from '../../../common/plan.ts';
 import { isSoldOut, isUsedUp, mostPieces } from '../../../common/stock.ts';
@@ -139,16 +138,4 @@ export function withGuestLines(own: LineInCart[], guest: LineInCart[]): LineInCa
     (lines, line) => (lines.some((other) => isSameProduct(line, other)) ? lines : [...lines, line]),
     own,
   );
-}
-
-/** For checkout: the product's own extra charge becomes part of the unit price, and is told for the whole line. */
-export function withExtraCharge<Line extends CartLine>(line: Line): Line {
-  const perUnit = extraPerUnit(line.extraCharges, line.quantity);
-  if (!perUnit) return line;
-  return {
-    ...line,
-    price: line.price + perUnit,
-    ...(line.mrpPrice !== undefined && { mrpPrice: line.mrpPrice + perUnit }),
-    extraCharges: { ...line.extraCharges, charge: perUnit * line.quantity },
-  };
 }

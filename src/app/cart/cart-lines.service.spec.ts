@@ -1,5 +1,5 @@
 import type { Product } from '../catalogue/product';
-import { type CartLine, type LineInCart, withExtraCharge, withGuestLines } from './cart-line';
+import { type CartLine, type LineInCart, withGuestLines } from './cart-line';
 import { CartLinesService } from './cart-lines.service';
 
 const lines = new CartLinesService();
@@ -49,15 +49,6 @@ it('counts what can be had, and add-ons once a line', () => {
   ];
   expect(lines.getCartPrice(cart)).toBe(130);
   expect(lines.getCartPrice([line({ totalQty: '0' })])).toBe(100);
-});
-
-it.each([
-  [{ charge: 10, chargeAllQty: true }, 60, 30],
-  [{ charge: 30, chargeAllQty: false }, 60, 30],
-  [{ charge: 0 }, 50, 0],
-])('puts the extra charge %o into the unit price', (extraCharges, price, charge) => {
-  const line = withExtraCharge({ ...lines.getCartObj(tea, 'tea', 3), extraCharges });
-  expect([line.price, line.extraCharges.charge]).toEqual([price, charge]);
 });
 
 const inCart = (id: string, weight?: string): LineInCart => ({

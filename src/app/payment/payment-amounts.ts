@@ -12,8 +12,7 @@ import {
   splitPayment,
   usableWallet,
 } from '../../../common/payment.ts';
-import { CartCheckService } from '../cart/cart-check.service';
-import type { OrderLine, PartialPayment } from '../orders/order';
+import type { PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { purseOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
@@ -37,17 +36,9 @@ export const withPaymentFee = (order: PayableOrder, fee: PayParts['fee']): Payab
   extraChargeOnPayment: fee,
 });
 
-/** The staff may have counted its pieces since: each still costs what it did. */
-function asOrdered(line: OrderLine): OrderLine {
-  const { pack } = line;
-  if (!pack?.perPcPrice) return line;
-  return { ...line, price: pack.perPcPrice * (Number.parseInt(pack.weight, 10) || 1) };
-}
-
 /** What a payment screen knows of the store's ways to pay, and how its order's total is divided among them. */
 export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   private readonly settings = inject(AdminSettingsService);
-  private readonly cartCheck = inject(CartCheckService);
   private readonly gateways = inject(Gateways);
   private readonly wallet = inject(WalletService);
 
@@ -154,23 +145,4 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** The order for the price card, with the fee of the way in which the customer has last begun to pay. */
   orderToShow = (order: PayableOrder): PayableOrder =>
     withPaymentFee(order, this.chosen(this.way()).fee);
-
-  /** Whether the order can still be had as it is: its goods haven't changed, and there is enough of them. */
-  async checkOrderUpdation({
-    id,
-    products,
-    metaData,
-    unavailable = {},
-  }: PayableOrder): Promise<boolean> {
-    const marker = 'order-summary';
-    const supplied = products.filter(({ quantity }, at) => unavailable[at] !== quantity);
-    const { cartUpdated } = await this.cartCheck.compareCartWithUpdatedCart(
-      supplied.map(asOrdered),
-      marker,
-    );
-    if (cartUpdated) return false;
-    // Nobody has reserved the goods of an order that isn't written yet.
-    const isReserved = id !== undefined && metaData.inventoryManaged !== false;
-    return isReserved || this.cartCheck.inventoryManagement({ products, orderId: id });
-  }
 }

@@ -108,12 +108,12 @@ it("shows in the app's language what a phone has written, and what people write 
   }).runInInjectionContext(() => new StoredSentencePipe());
   const shown = [
     sentence('priceWish', { quantity: 3, product: 'Tea "Assam" 1.5 kg' }),
-    sentence('pricesChanged'),
+    sentence('noAgent'),
     'Is tea back in stock?',
   ].map((stored) => pipe.transform(stored));
   expect(shown).toEqual([
     'PRICE_REQUEST_SERVICE.interested_in_buying Tea "Assam" 1.5 kg,3',
-    'ORDER_PAYMENT.cancelled_reason ',
+    'PICK_AND_DROP_HISTORY.no_agent ',
     'Is tea back in stock?',
   ]);
 });

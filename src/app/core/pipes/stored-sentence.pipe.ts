@@ -4,7 +4,6 @@ import { type Label, LabelService } from '../label.service';
 
 const labels: Record<Sentence, Label> = {
   backInStock: 'CHAT_BOT.back_in_stock',
-  pricesChanged: 'ORDER_PAYMENT.cancelled_reason',
   notAvailable: 'SHARED.not_available',
   priceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
   earlierPriceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
