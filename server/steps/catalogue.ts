@@ -6,6 +6,7 @@ import { forEachOf } from '../people.ts';
 import type { Picture } from '../../common/records.ts';
 import { sentence } from '../../common/sentences.ts';
 import { isUsedUp } from '../../common/stock.ts';
+import { supplied } from '../../common/supplied.ts';
 import { type Order, type Product, read } from '../records.ts';
 import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
 import type { Change, Step } from './step.ts';
@@ -234,7 +235,7 @@ async function hasBought(host: Host, uid: string, product: string): Promise<bool
     ],
   });
   return orders.some(({ data }) =>
-    data.products.some(
+    supplied(data).some(
       ({ productId, parentProductId }) => productId === product || parentProductId === product,
     ),
   );

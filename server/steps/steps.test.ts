@@ -159,8 +159,10 @@ it("one customer's senseless record keeps no message from the others", async () 
   expect(await shop.db.query('chats/rahul/messages')).toHaveLength(2);
 });
 
-it('a rating counts when its writer has bought the product', async () => {
+it('a rating counts when its writer has received the product', async () => {
   await shop.order('o1', {}, { status: 'Delivered' });
+  const missing = { userId: 'rahul', unavailable: { 0: 2 } };
+  await shop.order('o2', {}, { status: 'Delivered', ...missing });
   await shop.writeAs('meera', 'products/tea/ratings/meera', { rating: 4 });
   await shop.writeAs('rahul', 'products/tea/ratings/rahul', { rating: 1 });
   await shop.settled();
