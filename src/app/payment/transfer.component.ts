@@ -63,11 +63,18 @@ export class TransferComponent {
 
   protected readonly text = computed((): Label | undefined => {
     const { received } = this.payment();
-    if (!this.isTransfer() || received === false) return undefined;
+    if (!this.isTransfer()) return undefined;
+    if (received === false) return this.closed();
     if (this.isOff() && received) return 'TRANSFER.went_back_msg';
     if (this.isOff()) return this.isStaff() ? 'TRANSFER.owed_msg' : 'TRANSFER.comes_back_msg';
     return this.isStaff() && !received ? 'TRANSFER.check_msg' : undefined;
   });
+
+  /** The customer was told that the store looks for the money. */
+  private closed(): Label | undefined {
+    if (!this.isOff()) return undefined;
+    return this.isStaff() ? 'TRANSFER.nothing_to_give_back' : 'TRANSFER.nothing_left_msg';
+  }
 
   /** Asks first: it can't be taken back. */
   protected async receive(): Promise<void> {

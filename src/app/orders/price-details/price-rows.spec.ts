@@ -83,6 +83,17 @@ it.each<[string, PriceSection, Partial<Order>, string[]]>([
     ['delivery free', 'total_amount 500', 'wallet_amount -100', 'cashback_used -50'],
   ],
   [
+    'a cancelled order, whose transfer never came',
+    'USER_ORDER_DETAILS',
+    {
+      ...fromWallet,
+      walletDeducted: true,
+      status: 'Cancelled',
+      payment: { ...paid, mode: 'custom', received: false },
+    },
+    ['delivery free', 'total_amount 500', 'wallet_amount -100', 'cashback_used -50'],
+  ],
+  [
     'missing units of an order that is paid later',
     'ORDER_PAYMENT',
     { unavailablePrice: 60 },

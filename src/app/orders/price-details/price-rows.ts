@@ -100,8 +100,9 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
     ...fromWallet(order),
     { title: { label: 'USER_ORDER_DETAILS.paid_online' }, amount: -online },
   ].filter(hasAmount);
-  // Of what is off, nobody has to pay the rest.
-  if (parts.length === 0 || (isOff(order) && !payment.completed)) return parts;
+  // Of what is off, nobody has to pay the rest; a transfer may never have come.
+  const hasPaid = payment.completed && payment.received !== false;
+  if (parts.length === 0 || (isOff(order) && !hasPaid)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
   if (rounded(rest) <= 0) return parts;
   return [

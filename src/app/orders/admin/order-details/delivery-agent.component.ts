@@ -20,6 +20,9 @@ import { OrderStatusService } from '../../order-status.service';
     ion-card {
       padding: 2px 16px;
     }
+    ion-badge {
+      margin-top: 12px;
+    }
   `,
   imports: [IonBadge, IonCard, IonItem, IonSelect, IonSelectOption, TranslatePipe],
 })
