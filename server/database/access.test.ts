@@ -242,6 +242,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/o1', { uploadedDoc: { name: 'List', uploads: [{ url: photo }] } }, false],
   ['meera', 'orders/o1', { rating: { rating: 4, photos: [null] } }, false],
   ['meera', 'orders/o1', { rating: { rating: 4, photos: [] } }, true],
+  ['meera', 'orders/o1', { rating: { rating: 4, photos: [], review: endless } }, false],
+  ['meera', 'orders/o1', { rating: 4 }, false],
   ['meera', 'orders/o1', { rating: { rating: 4, photos: [{ url: photo }] } }, false],
   ['meera', 'orders/o1', { userSignUrl: {} }, false],
   ['meera', 'orders/o1', { userSignUrl: drawn }, false],
