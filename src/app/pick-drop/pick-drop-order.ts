@@ -9,7 +9,7 @@ export interface PickDropSettings extends ParcelRates {
 
 export type PickDropStatus = 'pending' | 'picked' | 'delivered' | 'cancelled';
 
-/** A parcel that isn't written yet. */
+/** What a customer says of a parcel. */
 export interface NewPickDropOrder {
   pickup: { address: string; date: string; time: string } & LatLng;
   drop: { address: string } & LatLng;
@@ -17,9 +17,6 @@ export interface NewPickDropOrder {
   /** In kilograms; 0 when none was given. */
   weight: number;
   delivery: { cost: number };
-  status: PickDropStatus;
-  user: { id: string; name: string };
-  payment: { completed: boolean; details: object; mode: 'wallet' };
 }
 
 /** A parcel that an agent fetches and brings, `features/pickDrop/orders/{id}`. */
@@ -29,6 +26,8 @@ export interface PickDropOrder extends NewPickDropOrder {
   // written by the store
   createdAt: Moment;
   orderId?: string;
+  status: PickDropStatus;
+  user: { id: string; name: string };
   delivery: { cost: number; agentId?: string };
   cancelData?: { reason: string };
 }

@@ -62,13 +62,9 @@ export class PickDropService {
   }
 
   /** What the way costs: null when it costs nothing, undefined when there is no answer. */
-  async getDeliveryCost(
-    obj: NewPickDropOrder,
-    settings: PickDropSettings | undefined,
-  ): Promise<number | null | undefined> {
-    const request = { obj, settings };
+  async getDeliveryCost(obj: NewPickDropOrder): Promise<number | null | undefined> {
     return this.functions
-      .call<number | null>('pickDrop-getPickDropCost', request)
+      .call<number | null>('pickDrop-getPickDropCost', { obj })
       .catch(() => undefined);
   }
 

@@ -1,3 +1,8 @@
-/** While somebody types, two letters find too much. In other scripts one sign can be a whole name. */
-export const isLongEnough = (text: string): boolean =>
-  text.trim().length > 2 || /[^\0-\u024f]/.test(text);
+/**
+ * Whether to search already. While somebody types, two letters find too much; in other scripts one sign can be a whole name.
+ * Of a text that is whole, any will do.
+ */
+export function isLongEnough(text: string, isWhole = false): boolean {
+  const word = text.trim();
+  return word.length > (isWhole ? 0 : 2) || /[^\0-\u024f]/.test(word);
+}

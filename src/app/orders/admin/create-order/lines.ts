@@ -92,7 +92,7 @@ export class OrderLines {
 
   /** While it is typed, the search waits for a long enough text. */
   fireSearchQueryForProduct(text: string, isWhole = false): void {
-    if (!(isWhole ? text.trim() : isLongEnough(text))) return;
+    if (!isLongEnough(text, isWhole)) return;
     this.searchProduct = text;
     this.page = 0;
     this.noMoreSearchProducts.set(false);

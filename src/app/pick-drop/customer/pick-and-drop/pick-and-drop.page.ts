@@ -26,7 +26,6 @@ import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
-import { PhoneMemory } from '../../../core/phone-memory';
 import { WalletService } from '../../../wallet/wallet.service';
 import { PickDropHistoryComponent } from '../../pick-drop-history/pick-drop-history.component';
 import type { NewPickDropOrder, PickDropMapResult, PickDropSettings } from '../../pick-drop-order';
@@ -87,13 +86,11 @@ export default class PickAndDropPage {
   private readonly service = inject(PickDropService);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
-  private readonly memory = inject(PhoneMemory);
   private readonly wallet = inject(WalletService);
 
   protected readonly ends: End[] = ['pickup', 'drop'];
   protected readonly bands: Band[] = ['less_than', 'more_than'];
 
-  private user = { id: '', name: '' };
   protected readonly obj = signal(this.initObjValues());
   protected readonly settings = signal<PickDropSettings | undefined>(undefined);
   protected readonly walletBalance = signal(0);
@@ -109,12 +106,7 @@ export default class PickAndDropPage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    const [settings, name = ''] = await Promise.all([
-      this.service.getPickDropSettings(),
-      this.memory.get('userName'),
-    ]);
-    this.user = { id: this.session.uid(), name };
-    this.obj.update((parcel) => ({ ...parcel, user: this.user }));
+    const settings = await this.service.getPickDropSettings();
     if (settings) this.settings.set(settings);
     else await this.shared.presentToast(this.labels.text('SHARED.some_issue_msg'));
     this.changeCost();
@@ -122,7 +114,7 @@ export default class PickAndDropPage {
   }
 
   private async readBalance(): Promise<void> {
-    const purse = await this.wallet.getPurse(this.user.id);
+    const purse = await this.wallet.getPurse(this.session.uid());
     if (purse) this.walletBalance.set(purse.balance);
   }
 
@@ -132,10 +124,7 @@ export default class PickAndDropPage {
       pickup: { address: '', lat: 0, lng: 0, date: new Date().toISOString(), time: '' },
       drop: { address: '', lat: 0, lng: 0 },
       packageDetails: '',
-      status: 'pending',
-      user: this.user,
       weight: 0,
-      payment: { completed: true, details: {}, mode: 'wallet' },
     };
   }
 
@@ -165,7 +154,7 @@ export default class PickAndDropPage {
 
   private async getChargeByKm(): Promise<void> {
     await this.shared.presentLoading();
-    const cost = await this.service.getDeliveryCost(this.obj(), this.settings());
+    const cost = await this.service.getDeliveryCost(this.obj());
     if (cost) this.deliveryCost = cost;
     this.changeCost();
     await this.shared.dismissLoading();

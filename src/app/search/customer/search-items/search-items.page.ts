@@ -91,7 +91,7 @@ export default class SearchItemsPage {
     this.location.replaceState(this.location.path(), '', { ...state, searchTxt: text });
     this.showNoProducts.set(false);
     this.hasFailed.set(false);
-    const isSearched = isWhole ? text.trim() !== '' : isLongEnough(text);
+    const isSearched = isLongEnough(text, isWhole);
     this.showSearchLoader.set(isSearched);
     if (!isSearched) return this.products.set([]);
     const search = () => {

@@ -33,7 +33,7 @@ export class ListingSearch {
     // The field tells late of what was typed, maybe after "Enter".
     if (!isWhole && text === this.searchText()) return;
     this.searchText.set(text);
-    this.isActive.set(isWhole ? text.trim() !== '' : isLongEnough(text));
+    this.isActive.set(isLongEnough(text, isWhole));
     this.searchProducts.set(undefined);
     this.noMoreProducts.set(false);
     this.page = 0;
