@@ -22,9 +22,7 @@ import { newId } from '../../../core/edit';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
-import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
-import { PhoneMemory } from '../../../core/phone-memory';
 import { OrderCustomerService } from '../../order-customer.service';
 import type { StoredOrder } from '../../order';
 import { OrderService } from '../../order.service';
@@ -68,8 +66,6 @@ export default class CreateOrderPage {
   private readonly nav = inject(NavController);
   private readonly orders = inject(OrderService);
   private readonly shared = inject(SharedService);
-  private readonly session = inject(Session);
-  private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
 
   private readonly createdAt = new Date();
@@ -188,11 +184,7 @@ export default class CreateOrderPage {
 
   protected async saveOrder(): Promise<void> {
     if (this.lines.productsAdded().some(({ price }) => !price)) return this.lines.askForPrice();
-    const [role, id] = [this.session.role() ?? '', this.session.uid()];
-    const name = (await this.memory.get('userName')) ?? '';
-    const order = this.order();
-    const metaData = { ...order.metaData, orderBy: { role, id, name } };
-    const placed = { ...order, msgId: this.orderDocId, metaData };
+    const placed = { ...this.order(), msgId: this.orderDocId };
     let problem: OrderProblem | undefined;
     const place = async () => (problem = await this.orders.placeOrderForUser(placed));
     if (!(await this.busy.while(place))) return;
