@@ -126,6 +126,16 @@ export function orderAmounts<Line extends LineRecord>(
   };
 }
 
+/** What the staff sell at their own charge for the delivery, and with their own discount. */
+export function agreedByStaff<Line extends LineRecord>(
+  lines: Line[],
+  { delivery, discount }: { delivery: number; discount: number },
+): Agreed<Line> {
+  const agreed: Agreed<Line> = { ...onlyGoods, lines, isTaxed: true, carriage: delivery };
+  const { totalAmountToPaid } = orderAmounts(agreed);
+  return { ...agreed, staffDiscount: Math.min(discount, totalAmountToPaid) };
+}
+
 /** Each piece keeps its price, and its list price. */
 function withPieces<Line extends LineRecord>(line: Line, pieces?: number): Line {
   const before = totalPieces(line);

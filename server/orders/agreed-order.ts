@@ -7,7 +7,7 @@ import {
   sharedOut,
   withCoupon,
 } from '../../common/money.ts';
-import { type Agreed, onlyGoods, orderAmounts } from '../../common/order-amounts.ts';
+import { type Agreed, agreedByStaff, orderAmounts } from '../../common/order-amounts.ts';
 import type { Offer, OrderProblem } from '../../common/placing.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
@@ -155,18 +155,16 @@ export async function agreedOrder(
   });
 }
 
-/** They promise what isn't there, at their own charge for the delivery and with their own discount. */
+/** They promise what isn't there. */
 async function madeByStaff(
   host: Host,
   choices: OrderChoices,
   buyer: Buyer,
-  { delivery, discount }: NonNullable<OrderChoices['byStaff']>,
+  terms: NonNullable<OrderChoices['byStaff']>,
 ): Promise<AgreedOrder> {
   const { lines, problem } = await sold(host, choices.lines, { ...buyer, isServed: true });
-  const agreed: Agreed<Line> = { ...onlyGoods, lines, isTaxed: true, carriage: delivery };
-  const { totalAmountToPaid } = orderAmounts(agreed);
-  agreed.staffDiscount = Math.min(discount, totalAmountToPaid);
-  return asOffered({ agreed, delivery: { deliveryCost: delivery, status: true }, problem });
+  const delivery = { deliveryCost: terms.delivery, status: true };
+  return asOffered({ agreed: agreedByStaff(lines, terms), delivery, problem });
 }
 
 async function sold(host: Host, chosen: LineChoice[], buyer: Buyer) {

@@ -107,8 +107,7 @@ export default class CreateOrderPage {
       billingAddress: this.shippingSameAsBilling() ? undefined : this.billingAddress(),
       customerGstNo: this.customerGstNo(),
       isQuotation: this.isQuotationOrder(),
-      prices: this.lines.prices(),
-      additionalDiscount: this.lines.additionalDiscount(),
+      amounts: this.lines.amounts(),
     }),
   );
 

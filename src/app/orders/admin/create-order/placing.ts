@@ -1,5 +1,4 @@
 import { isPlatform } from '@ionic/core/components';
-import { rounded } from '../../../../../common/money.ts';
 import type { StoredUser } from '../../../account/user';
 import type { UserAddress } from '../../../addresses/user-address';
 import type { Order } from '../../order';
@@ -14,8 +13,7 @@ export interface ManualOrder {
   billingAddress?: UserAddress;
   customerGstNo: string;
   isQuotation: boolean;
-  prices: ReturnType<OrderLines['prices']>;
-  additionalDiscount: number | null;
+  amounts: ReturnType<OrderLines['amounts']>;
 }
 
 /** The order as it stands. The store gives it its number, and the service the place of its notice. */
@@ -23,13 +21,9 @@ export function manualOrder({
   createdAt,
   customer,
   isQuotation,
-  prices,
+  amounts,
   ...typed
 }: ManualOrder): Order {
-  const { products, totalMrp, discountOnMrp, totalGst, totalPayable, deliveryGstObj, delivery } =
-    prices;
-  const additionalDiscount = Math.min(totalPayable, typed.additionalDiscount ?? 0);
-  const totalAmountToPaid = rounded(totalPayable - additionalDiscount);
   const { id = '', name = '', phoneNo = '' } = customer ?? {};
   const receiver = { name, phoneNo };
   const address = { ...typed.address, ...receiver };
@@ -55,23 +49,11 @@ export function manualOrder({
     billingAddress: typed.billingAddress ? { ...typed.billingAddress, ...receiver } : address,
     customerGstNo: typed.customerGstNo.trim(),
 
-    products,
-    productsPrice: rounded(
-      products.reduce((sum, { price, quantity }) => sum + price * quantity, 0),
-    ),
-    totalMrp,
-    discountOnMrp,
-    couponDiscount: 0,
+    ...amounts,
     couponId: '',
     couponName: '',
-    membershipDiscount: 0,
-    additionalDiscount,
-    delivery: delivery.deliveryCost,
-    deliveryGstObj: { value: deliveryGstObj.value, total: deliveryGstObj.total },
-    defaultGst: totalGst,
-    totalAmountToPaid,
     cashbackAmount: 0,
-    payment: { completed: false, mode: 'cash', details: { amount: totalAmountToPaid } },
+    payment: { completed: false, mode: 'cash', details: { amount: amounts.totalAmountToPaid } },
 
     scheduledDate: '',
     scheduledTime: '',
