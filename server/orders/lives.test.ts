@@ -84,6 +84,7 @@ async function open(): Promise<Shop> {
   ];
   const documents = {
     'templates/sizes': { sections },
+    'users/vikram': { name: 'Vikram', role: 'vendor' },
     'settings/store': { extraCharge: { type: 'flat', charge: PACKING } },
     'payment/razorpay': {
       id: 'sandbox',
@@ -202,6 +203,18 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       const unavailable = { [at]: units };
       await shop.call('orders-takeOff', { orderDocId: id, unavailable }, 'anita');
       expected.missing[at] = units;
+    },
+    async vendorMisses() {
+      const { products, status } = await read();
+      const index = bought.findIndex(({ name }) => name === 'jam');
+      if (index < 0 || !['Pending', 'Confirmed'].includes(status)) return;
+      const { quantity, vendorStatus: seen } = products[index]!;
+      const missing = Math.min(quantity, expected.missing[index]! + 1);
+      const lines = [{ index, quantity, seen, missing }];
+      const step = { orderDocId: id, step: 'notSet', lines };
+      const answer = await shop.call('orders-setVendorStatus', step, 'vikram');
+      expect(answer).toEqual({ status: 'success' });
+      expected.missing[index] = missing;
     },
     async receive() {
       const { payment, status } = await read();
