@@ -117,15 +117,16 @@ export class CardActions {
 
   // ---- booking
 
-  /** On a card, an appointment is for the first variant. */
+  /** On a card, the first variant is booked. */
   async book(product: CardProduct): Promise<void> {
     const row = product.isPriceList ? product.priceList?.[0] : undefined;
-    if (product.productType === 'booking') await this.bookings.startBookingProcess(product);
-    else await this.bookAppointment(product, row);
+    if (product.productType !== 'booking') await this.bookAppointment(product, row);
+    else await this.bookings.startBookingProcess(product, row?.weight);
   }
 
   /** For one row of its price list, if the product has any. Tells whether there is an appointment now. */
   async bookAppointment(product: CardProduct, row?: PriceListEntry): Promise<boolean> {
+    if (!(await this.shared.checkCartAvailability(product.inactiveByVendor))) return false;
     const dialog = import('../bookings/customer/appointment-schedules/appointment-schedules.page');
     const setup = appointmentSetup(product, row);
     return (await this.dialogs.open<{ booked?: boolean }>(dialog, setup))?.booked === true;
