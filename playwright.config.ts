@@ -23,6 +23,8 @@ export default defineConfig({
   testDir: 'e2e',
   outputDir: 'tmp/e2e',
   fullyParallel: true,
+  // They wait more than they reckon.
+  workers: '75%',
   // Long enough for a busy machine.
   timeout: 180_000,
   expect: { timeout: 30_000 },
