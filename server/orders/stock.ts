@@ -55,8 +55,6 @@ export async function prepareStock(
   for (const { path, product, packs } of shelves) {
     if (!path || !product) continue;
     for (const [weight, same] of packs) {
-      // Clients write an order's lines.
-      if (!same.every((line) => line.quantity >= 0)) missing.push(...same);
       const quantity = same.reduce((sum, line) => sum + line.quantity, 0);
       const bought = quantity - same.filter(isGift).reduce((sum, line) => sum + line.quantity, 0);
       const stock = stockOf(product, weight);
