@@ -34,8 +34,6 @@ export interface Ledger extends Book {
   byStaff?: boolean;
   /** The agents who may still take it. */
   offeredTo?: string[];
-  /** The store has found the total right; later prices don't change it. */
-  isPriced?: boolean;
   /** What has moved on with the days of its subscriptions, each of which is an order of its own. */
   onDays?: number;
   /** What the customer has had of it when it was called off. */

@@ -276,7 +276,6 @@ export function orders(calendar: Calendar): Records {
       online: order.paidBy === 'razorpay' ? total : 0,
       ...(order.paidBy === 'razorpay' && { mode: 'razorpay', ref: `razorpay_sandbox_${id}` }),
       ...(id === 'returned' && { received: 0, returned: total }),
-      isPriced: true,
       ...(id !== 'quotation' && { stock: [] }),
     };
   }
