@@ -12,7 +12,7 @@ import {
 } from '../orders/binding.ts';
 import { settle } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
-import { offerOrder, withdrawOffers } from '../orders/offers.ts';
+import { offerOrder, withdrawOffers } from '../orders/near-agents.ts';
 import { registerOrder } from '../orders/register.ts';
 import { rewardDelivery, takeRewardsBack } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';

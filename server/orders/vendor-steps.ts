@@ -1,5 +1,5 @@
-// Vendors note in an order how far they are with their lines, and customers what they think of each. All of them share one
-// list of lines, which no client may write whole.
+// Vendors note in an order how far they are with their lines. All of them share one list of lines, which no client may write
+// whole.
 import { isDeepStrictEqual } from 'node:util';
 import { isOff } from '../../common/order-status.ts';
 import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
@@ -80,21 +80,3 @@ const missingBy = (products: Line[], vendor: string): Units =>
       return [[position, own.status === 'cancelled' ? quantity : own.unavailableQty]];
     }),
   );
-
-/** What the customer thinks of a line that was delivered. */
-export function noteRating(
-  host: Host,
-  id: string,
-  uid: string,
-  { index, rating }: { index: number; rating: number },
-): Promise<void> {
-  return host.db.transaction(async (documents) => {
-    const order = await documents.get<Order>(`orders/${id}`);
-    const { userId, status, products = [] } = order?.data ?? {};
-    if (!order || userId !== uid || status !== 'Delivered' || !products[index]) throw refused();
-    const rated = products.map((line, position) =>
-      position === index ? { ...line, rating } : line,
-    );
-    documents.update(order.path, { products: rated });
-  });
-}

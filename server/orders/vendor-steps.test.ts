@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { VendorProgress } from '../../common/vendor-step.ts';
 import type { Line, Order } from '../records.ts';
 import { openShop, TEA } from '../test-shop.ts';
-import { withStep } from './notes.ts';
+import { withStep } from './vendor-steps.ts';
 
 type Own = [vendor: string, status: VendorProgress, missing?: number];
 

@@ -1,0 +1,21 @@
+import { refused } from '../calls/callers.ts';
+import type { Host } from '../host.ts';
+import type { Order } from '../records.ts';
+
+/** What the customer thinks of a line that was delivered. */
+export function noteRating(
+  host: Host,
+  id: string,
+  uid: string,
+  { index, rating }: { index: number; rating: number },
+): Promise<void> {
+  return host.db.transaction(async (documents) => {
+    const order = await documents.get<Order>(`orders/${id}`);
+    const { userId, status, products = [] } = order?.data ?? {};
+    if (!order || userId !== uid || status !== 'Delivered' || !products[index]) throw refused();
+    const rated = products.map((line, position) =>
+      position === index ? { ...line, rating } : line,
+    );
+    documents.update(order.path, { products: rated });
+  });
+}
