@@ -71,8 +71,9 @@ export const defaultPicture = 'assets/img/user-pic.gif';
 /** The name to show in a field: the placeholder of a new account reads as none. */
 export const givenName = (name = '') => (name === 'user' ? '' : name);
 
-/** Plain addresses only: no "+" before the at sign, endings of two or three letters. */
-export const isEmail = (text: string) => /^\w+([.-]\w+)*@\w+([.-]\w+)*(\.\w{2,3})+$/.test(text);
+/** Whether it can be one in any country's letters; only a message shows whether somebody reads it. */
+export const isEmail = (text: string) =>
+  /^[^\s@.,;:<>()"]+(\.[^\s@.,;:<>()"]+)*@([\p{L}\p{M}\d-]+\.)+[\p{L}\p{M}\d-]{2,}$/u.test(text);
 
 /** The record of a person's first sign-in. */
 export function newUser(
