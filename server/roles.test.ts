@@ -7,11 +7,11 @@ import { giveRole } from './roles.ts';
 
 test('a role goes to whoever has proven the number, not to whoever claims it', async () => {
   const host = new TestHost();
-  await host.accounts.create({ uid: 'manoj', phoneNo: '+911' });
+  await host.accounts.create({ uid: 'manoj', phoneNo: '+919000000001' });
   for (const uid of ['impostor', 'manoj']) {
-    await host.db.set(`users/${uid}`, { name: uid, phoneNo: '+911', role: 'user' });
+    await host.db.set(`users/${uid}`, { name: uid, phoneNo: '+919000000001', role: 'user' });
   }
-  expect(await giveRole(host, { phone: '1', role: 'admin', pages: [] })).toBe('manoj');
+  expect(await giveRole(host, { phone: '090000 00001', role: 'admin', pages: [] })).toBe('manoj');
   expect((await host.db.get('users/impostor'))!.data['role']).toBe('user');
 });
 
@@ -19,7 +19,7 @@ test("a new store belongs to whoever proves its owner's number, and keeps what i
   const host = new TestHost();
   await host.db.set('settings/store', { storeName: 'Hill Grocery' });
   const calendar = new Calendar(host.now(), host.zone);
-  await begin(host, firstRecords(calendar, { name: 'Another', owner: '90000 00009' }));
+  await begin(host, await firstRecords(calendar, { name: 'Another', owner: '90000 00009' }));
   expect((await host.db.get('settings/store'))!.data).toEqual({ storeName: 'Hill Grocery' });
   expect((await host.db.get('settings/states'))!.data['codes']).toHaveLength(36);
 

@@ -1,5 +1,5 @@
+import { accountNumber } from '../common/phone-number.ts';
 import type { Host } from './host.ts';
-import { wholeNumber } from './phone-number.ts';
 import { read } from './records.ts';
 
 /** What the store's owner asked for can't be done; the message says why. */
@@ -23,7 +23,7 @@ export async function giveRole(
     db,
     'settings/environment',
   );
-  const phoneNo = wholeNumber(phone, defaultCountryCode);
+  const phoneNo = (await accountNumber(phone, defaultCountryCode ?? '+91')) || phone;
   // Who has proven to have the number: anybody could write it into the own record.
   const account = await accounts.findByPhone(phoneNo);
   const person = account && (await db.get<{ name?: string }>(`users/${account.uid}`));

@@ -1,6 +1,7 @@
 // How a store of somebody's own begins.
 import { clockOf } from '../../common/clock.ts';
-import { countryCodeOf, wholeNumber } from '../phone-number.ts';
+import { accountNumber, countryCodeOf } from '../../common/phone-number.ts';
+import { StartError } from '../database/file.ts';
 import type { ServiceKeys } from '../services/keys.ts';
 import { languages } from './languages.ts';
 import type { Calendar, Records } from './sample.ts';
@@ -20,8 +21,13 @@ const NO_KEYS: ServiceKeys = {
 };
 
 /** What no screen can set, and no store does without. */
-export function firstRecords(calendar: Calendar, { name, owner }: Shop): Records {
-  const phoneNo = owner && wholeNumber(owner);
+export async function firstRecords(calendar: Calendar, { name, owner }: Shop): Promise<Records> {
+  const phoneNo = owner && (await accountNumber(owner, '+91'));
+  if (owner && !phoneNo) {
+    throw new StartError(
+      `"${owner}" is no phone number. Write it with its country: "+49 151 23456789".`,
+    );
+  }
   return {
     ...states(),
     ...languages(calendar),

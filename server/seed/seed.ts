@@ -36,7 +36,7 @@ export function sampleStore(calendar: Calendar, publicAddress: string): Records[
 
 /** A store that its owner will set up in the app, as whoever signs in with the number in `OWNER`. */
 export async function seedEmpty(host: Host): Promise<void> {
-  const records = firstRecords(new Calendar(host.now(), host.zone), {
+  const records = await firstRecords(new Calendar(host.now(), host.zone), {
     owner: process.env['OWNER'],
   });
   Object.assign(records['settings/environment']!, localSearch(host.publicAddress));

@@ -37,6 +37,15 @@ export class MultiCountriesService {
     return this.multiCountriesSettings.countries;
   }
 
+  /** "+49" for the name of one of them; undefined for any other. */
+  async dialCodeOf(name: string): Promise<string | undefined> {
+    const country = (await this.getCountries()).find(({ countryName }) => countryName === name);
+    if (!country) return undefined;
+    const { default: all } = await import('intl-tel-input/data');
+    const known = all.find(({ iso2 }) => iso2 === country.countryCode);
+    return known && `+${known.dialCode}`;
+  }
+
   async getDefaultCountry(): Promise<Country> {
     await this.getCountries();
     return (

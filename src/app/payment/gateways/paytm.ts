@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { rounded } from '../../../../common/money.ts';
 import type { Purpose } from '../../../../common/payment.ts';
 import { paytmAddress, paytmParameters } from '../../../../common/paytm.ts';
+import { withoutCountryCode } from '../../../../common/phone-number.ts';
 import { UserService } from '../../account/user.service';
 import { ConfigService } from '../../core/config.service';
 import { ServerFunctions } from '../../core/server-functions';
@@ -78,7 +79,7 @@ export class PaytmCheckout implements Gateway {
       orderId,
       customerId: this.session.uid(),
       // without its country code
-      phoneNo: this.users.getPhoneNo().slice(3),
+      phoneNo: withoutCountryCode(this.users.getPhoneNo()),
       txnAmount: String(rounded(amount)),
     };
     const { mid, checksum, token } = await this.functions.call<{

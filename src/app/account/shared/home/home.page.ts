@@ -21,6 +21,7 @@ import {
   logoFacebook,
   logoGoogle,
 } from 'ionicons/icons';
+import { accountNumber, latinDigits } from '../../../../../common/phone-number.ts';
 import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { MultiCountriesService } from '../../../core/multi-countries.service';
@@ -32,7 +33,6 @@ import { givenName, isEmail } from '../../user';
 import { AuthService, type SignedIn, isUsedUp } from '../../auth.service';
 import { UserService } from '../../user.service';
 import { PhoneFieldComponent } from './phone-field.component';
-import { accountNumber, latinDigits } from './phone-number';
 import { Shop } from '../../../settings/shop.service';
 import type { StoreSettings } from '../../../settings/store-settings';
 
@@ -176,7 +176,7 @@ export default class HomePage {
     void this.setCountriesOptions();
     void this.chooseFirstStep();
     // What it takes to know numbers comes while one is typed.
-    void accountNumber('').catch(() => undefined);
+    void accountNumber('', '').catch(() => undefined);
   }
 
   ionViewWillLeave(): void {
@@ -236,7 +236,7 @@ export default class HomePage {
   private async checkPhone(): Promise<void> {
     if (this.newUser()) return this.sendCode();
     await this.attempt('verifying', async () => {
-      this.fullNumber = await accountNumber(this.defaultCountryCode() + this.phoneNo());
+      this.fullNumber = await accountNumber(this.phoneNo(), this.defaultCountryCode());
       this.phoneNotValid.set(!this.fullNumber);
       if (!this.fullNumber) return;
       const { isExist, mode } = await this.auth.checkUserStatus(this.fullNumber);
@@ -256,14 +256,15 @@ export default class HomePage {
   }
 
   private async saveIdentity(): Promise<void> {
-    if (this.userEmail() && !isEmail(this.userEmail())) {
+    const email = this.userEmail().trim();
+    if (email && !isEmail(email)) {
       void this.shared.presentToast(this.labels.text('HOME.please_enter_email_address'));
       return;
     }
     await this.attempt('saving', async () => {
       await this.users.updateNameOfNewUser(
         this.userName().trim(),
-        this.userEmail(),
+        email,
         this.userId,
         this.phoneNo(),
         this.birthday(),

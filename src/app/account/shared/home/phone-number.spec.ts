@@ -1,4 +1,4 @@
-import { accountNumber, nationalNumber, offeredCountries } from './phone-number';
+import { nationalNumber, offeredCountries } from './phone-number';
 
 it.each([
   ['98450 12345', '9845012345'],
@@ -10,19 +10,6 @@ it.each([
   ['abc', ''],
 ])('reads %s as %s', (typed, number) => {
   expect(nationalNumber(typed, '+91')).toBe(number);
-});
-
-it.each([
-  ['+919000000006', '+919000000006'],
-  ['+91900000000', ''],
-  ['+4915112345678', '+4915112345678'],
-  ['+49015112345678', '+4915112345678'],
-  ['+4930123456', '+4930123456'],
-  ['+4912', ''],
-  ['+12125550123', '+12125550123'],
-  ['+15550123', ''],
-])('knows %s as "%s"', async (typed, number) => {
-  expect(await accountNumber(typed)).toBe(number);
 });
 
 const all = [

@@ -24,6 +24,7 @@ import {
   locateOutline,
   mapOutline,
 } from 'ionicons/icons';
+import { accountNumber } from '../../../../../common/phone-number.ts';
 import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
@@ -238,12 +239,21 @@ export default class NewAddressPage {
       // The position was that of the address before.
       Object.assign(address, { lat: null, lng: null });
     }
-    const isSaved = await this.busy.while(() =>
-      this.edited()
+    const isSaved = await this.busy.while(async () => {
+      address.phoneNo = await this.wholeNumber(address);
+      await (this.edited()
         ? this.addressBook.editSavedAddress(this.edit(), address, this.type())
-        : this.addressBook.saveNewAddress(this.edit(), address, this.type(), this.isForCheckout),
-    );
+        : this.addressBook.saveNewAddress(this.edit(), address, this.type(), this.isForCheckout));
+    });
     if (isSaved) await this.goOn();
+  }
+
+  /** Who brings the order may call from another country. What is no such number stays as it was typed. */
+  private async wholeNumber({ country, phoneNo }: UserAddress): Promise<string> {
+    const dialCode = await this.multiCountries.dialCodeOf(country);
+    return (
+      (await accountNumber(phoneNo, dialCode ?? this.environment.defaultCountryCode)) || phoneNo
+    );
   }
 
   private async goOn(): Promise<void> {
