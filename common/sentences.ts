@@ -5,9 +5,6 @@ const sentences = {
   backInStock: '{{name}} is back in stock.',
   notAvailable: 'Not available',
   priceWish: 'I would like to buy "{{product}}", quantity {{quantity}}. Please send me your price.',
-  /** As older phones wrote it. */
-  earlierPriceWish:
-    'I would like to buy {{quantity}} units of "{{product}}". Please send me your price.',
   noAgent: 'No delivery agent available',
   walletTooLow: 'Wallet balance too low',
   serviceDone: 'We have completed your request for {{service}}',

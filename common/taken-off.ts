@@ -26,11 +26,6 @@ export interface Paid {
 export const keepsTotal = ({ autoConfirmOrder, payment }: Paid): boolean =>
   autoConfirmOrder === true && payment?.completed === true && payment.mode !== 'cash';
 
-/** What the total still has of the missing units' price: they were paid for by then, and their money goes back. */
-export const stillInTotal = (
-  order: Paid & Pick<OrderRecord<unknown, LineRecord>, 'stillInTotal' | 'unavailablePrice'>,
-): number => order.stillInTotal ?? (keepsTotal(order) ? (order.unavailablePrice ?? 0) : 0);
-
 type Amounts = Pick<
   OrderRecord<unknown, LineRecord>,
   'totalAmountToPaid' | 'walletAmount' | 'cashbackAmount'

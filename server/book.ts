@@ -16,8 +16,6 @@ export interface Book {
   received?: number;
   /** Who has said so. */
   receivedBy?: string;
-  /** Older books name what went back beside what came in. */
-  refunded?: number;
   /** How often money went back: the movements of each time have keys of their own. */
   round?: number;
 }
@@ -32,7 +30,7 @@ export function bookPath(target: string): string {
 const KINDS = ['online', 'received', 'wallet', 'cashback'] as const;
 
 export const heldInAll = (book: Book): number =>
-  rounded(KINDS.reduce((sum, kind) => sum + (book[kind] ?? 0), 0) - (book.refunded ?? 0));
+  rounded(KINDS.reduce((sum, kind) => sum + (book[kind] ?? 0), 0));
 
 /**
  * The one rule for what goes back: what came in, less what the customer gets for it (`worth`), less what went back before.
@@ -40,17 +38,14 @@ export const heldInAll = (book: Book): number =>
  */
 export function goesBack(book: Book, worth: number): { back: Purse; left: Book } {
   let open = heldInAll(book) - Math.max(0, worth);
-  let gone = book.refunded ?? 0;
   const back: Purse = { balance: 0, cashback: 0 };
-  const left: Book = { refunded: 0 };
+  const left: Book = {};
   for (const kind of KINDS) {
     const held = book[kind];
     if (held === undefined) continue;
-    const before = Math.min(gone, held);
-    const now = Math.max(0, Math.min(open, held - before));
-    gone -= before;
+    const now = Math.max(0, Math.min(open, held));
     open -= now;
-    left[kind] = rounded(held - before - now);
+    left[kind] = rounded(held - now);
     back[kind === 'cashback' ? 'cashback' : 'balance'] += now;
   }
   return { back: { balance: rounded(back.balance), cashback: rounded(back.cashback) }, left };

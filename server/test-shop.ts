@@ -52,14 +52,6 @@ export class Shop extends TestHost {
     const data = { productId: 'tea', terms: chosen, price: 1000, isCash: true, ...more };
     return this.call('bookings-addSubscription', { id, data }, 'meera');
   }
-
-  /** As phones once wrote it themselves: the store hasn't looked at it. */
-  async olderOrder(id: string, more: Partial<Order> = {}): Promise<void> {
-    const { userId = 'meera' } = more;
-    const order = { ...ORDER, userId, totalAmountToPaid: 140, createdAt: this.now(), ...more };
-    await this.writeAs(userId, `orders/${id}`, order);
-    await this.settled();
-  }
 }
 
 export const TEA = { productId: 'tea', name: 'Tea', quantity: 2, price: 50, gst: 0 };

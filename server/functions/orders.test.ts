@@ -32,16 +32,15 @@ it.each([
   expect(await shop.call('orders-manageInventory', { products }, 'meera')).toEqual({ status });
 });
 
-it('the goods of an older order are taken once, and the last one goes to one of two customers', async () => {
+it("the goods of a subscription's day are taken once, and the last one goes to one of two customers", async () => {
   await shop.db.update('products/tea', { productQty: '1' });
-  const sent = { products: [{ ...TEA, quantity: 1 }], metaData: { inventoryManaged: false } };
-  const { products } = sent;
-  await Promise.all([
-    shop.olderOrder('o1', sent),
-    shop.olderOrder('o2', { ...sent, userId: 'rahul' }),
-  ]);
+  const products = [{ ...TEA, quantity: 1 }];
+  const day = { products, orderType: 'subscription', status: 'Confirmed', totalAmountToPaid: 50 };
+  const write = (id: string, userId: string) => shop.db.set(`orders/${id}`, { ...day, userId });
+  await Promise.all([write('o1', 'meera'), write('o2', 'rahul')]);
+  await shop.settled();
   const managed = async (id: string) =>
-    (await shop.read<Order>(`orders/${id}`))!.metaData!.inventoryManaged;
+    (await shop.read<Order>(`orders/${id}`))!.metaData?.inventoryManaged === true;
   expect(await managed('o1')).toBe(!(await managed('o2')));
   const short = (await managed('o1')) ? 'o2' : 'o1';
   const owner = short === 'o1' ? 'meera' : 'rahul';

@@ -116,14 +116,6 @@ it("nobody uses another customer's payment, though its name can be guessed", asy
   expect(await claim({}, 'meera')).toEqual({ status: 'success' });
 });
 
-it('an order without a total is not paid with nothing', async () => {
-  await shop.olderOrder('o1', { ...waiting, totalAmountToPaid: undefined });
-  const sent = { orderDocId: 'o1' };
-  expect(await shop.call('wallet-orderPaymentWithWallet', sent, 'meera')).toEqual({
-    status: 'failed',
-  });
-});
-
 it('a cash order can be paid online later, at the price of its day', async () => {
   await shop.order('o1', { autoConfirmOrder: true, status: 'Pending' });
   const sent = { orderDocId: 'o1' };

@@ -99,12 +99,6 @@ export async function finishPlans(host: Host, id: string): Promise<void> {
   });
 }
 
-function monthsBefore(date: Date, months: number): Date {
-  const before = new Date(date);
-  before.setMonth(before.getMonth() - months);
-  return before;
-}
-
 const usedShare = (from: Date, to: Date, now: Date): number =>
   Math.min(1, Math.max(0, (now.getTime() - from.getTime()) / (to.getTime() - from.getTime())));
 
@@ -142,7 +136,7 @@ export async function prepareEnd(
   let brought = plans.reduce((sum, { price, made }) => sum + price * made, -onDays);
   const changes: Fields = {};
   if (customer && membership) {
-    const { price, endsAt, months = 0, from = monthsBefore(endsAt, months) } = membership;
+    const { price, endsAt, from } = membership;
     const paid = Math.min(price, order.data.totalAmountToPaid);
     const saved = await savedSince(documents, order, from);
     // Who has saved more with it than the time that is over has cost has used that much of it.

@@ -43,8 +43,8 @@ export interface Ledger extends Book {
   agreed?: number;
   /** What its customer would have paid for the delivery without a membership. */
   savedDelivery?: number;
-  /** What has begun with it: a membership may be lengthened by several orders. Older books have its months, and no `from`. */
-  membership?: { price: number; from?: Date; months?: number; endsAt: Date } | null;
+  /** What has begun with it: a membership may be lengthened by several orders. */
+  membership?: { price: number; from: Date; endsAt: Date } | null;
 }
 
 export const ledgerPath = (order: string) => `ledger/${order}`;

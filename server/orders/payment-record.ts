@@ -18,6 +18,7 @@ export function orderChanges(order: Order, amounts: PayParts, way: Paid): Fields
   const cod = rounded(amounts.due - amounts.online);
   return {
     payment: paymentRecord(amounts, way),
+    missingWhenPaid: order.unavailable ?? {},
     walletAmount,
     cashbackAmount,
     walletDeducted: walletAmount + cashbackAmount > 0,

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { PlaceAnswer } from '../../common/placing.ts';
 import type { Fields } from '../db.ts';
 import type { Order } from '../records.ts';
@@ -454,4 +454,16 @@ it('what the staff offer is paid at its price, whatever has become of the goods'
   const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
   expect(answer).toEqual({ status: 'success' });
   expect(await order()).toMatchObject({ totalAmountToPaid: 100, payment: { mode: 'cash' } });
+});
+
+it('asks once for the way to a customer, however many order at once', async () => {
+  await shop.db.update('features/delivery', { isKmBasedDelivery: true });
+  await shop.db.update('settings/store', { storeAddress: { lat: 28.6, lng: 77.2 } });
+  await shop.db.update('products/tea', { productQty: '99' });
+  const distance = vi.spyOn(shop.geo, 'distance').mockResolvedValue(2);
+  const address = { address: '8 Rose Street', pincode: '110001', lat: 28.5, lng: 77.1 };
+  const ids = Array.from({ length: 20 }, (_, at) => `o${at}`);
+  const answers = await Promise.all(ids.map((msgId) => place({ msgId, address })));
+  expect(answers).toEqual(answers.map(() => expect.objectContaining({ status: 'success' })));
+  expect(distance).toHaveBeenCalledTimes(20);
 });

@@ -2,7 +2,6 @@
 import { rounded } from '../../common/money.ts';
 import type { WalletRules } from '../../common/payment.ts';
 import { settingsFrom } from '../../common/settings.ts';
-import { stillInTotal } from '../../common/taken-off.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, read, type User } from '../records.ts';
@@ -17,7 +16,7 @@ interface CashbackRule {
 }
 
 /** Without the goods that were missing and paid back. */
-const valueOf = (order: Order) => rounded(order.totalAmountToPaid - stillInTotal(order));
+const valueOf = (order: Order) => rounded(order.totalAmountToPaid - (order.stillInTotal ?? 0));
 
 export async function rewardDelivery(host: Host, id: string): Promise<void> {
   const [rules, wallet] = await Promise.all([

@@ -43,8 +43,8 @@ export async function prepareTaking(
 }
 
 /**
- * For orders that took nothing when they were written: a day of a subscription, a request for a price that is agreed on by now,
- * and what an older store has left. False when goods are missing.
+ * For orders that took nothing when they were written: a day of a subscription, and a request for a price that is agreed on by
+ * now. False when goods are missing.
  */
 export function takeOnce(host: Host, id: string): Promise<boolean> {
   return host.db.transaction(async (documents) => {

@@ -16,7 +16,6 @@ it.each<[string, Book, number, [balance: number, cashback: number]]>([
   ['less came than it is worth', { wallet: 40 }, 140, [0, 0]],
   ['a part is missing', { wallet: 40, online: 100 }, 90, [50, 0]],
   ['money goes before cashback', { cashback: 20, received: 30 }, 15, [30, 5]],
-  ['some went back before', { online: 140, refunded: 50 }, 0, [90, 0]],
   ['it is worth less than nothing', { online: 140 }, -5000, [140, 0]],
   ['a third of a cent', { online: 10 }, 3.3333, [6.67, 0]],
 ])('what goes back: %s', (_, book, worth, [balance, cashback]) => {
@@ -31,13 +30,6 @@ const plan: Plan = { path: 'subscriptions/o1-0', price: 100, made: 0.25, isOver:
 it.each<[string, Partial<Order>, Ledger, Plan[], number]>([
   ['goods', {}, {}, [], 240],
   ['missing units left the total', { unavailablePrice: 50 }, {}, [], 240],
-  [
-    'missing units of an older record',
-    { unavailablePrice: 50, autoConfirmOrder: true },
-    {},
-    [],
-    190,
-  ],
   [
     'missing units before and after it was paid',
     { unavailablePrice: 50, stillInTotal: 30 },
@@ -81,12 +73,19 @@ it.each<[string, Partial<Order>, Partial<Order>]>([
     { products: [TEA, { ...LAMP, orderType: 'free' }], unavailable: { 0: 1 } },
     { status: 'Cancelled' },
   ],
-])('an older order without a unit: %s', async (_, order, changes) => {
+])('an order without a unit: %s', async (_, order, changes) => {
   const shop = await openShop();
   const known = { orderId: 1, userId: 'meera', status: 'Confirmed', createdAt: shop.now() };
   const products = [{ ...TEA, quantity: 3 }];
+  const delivery = 350;
   await shop.db.set('ledger/o1', { wallet: 150, stock: [] });
-  await shop.db.set('orders/o1', { ...known, products, totalAmountToPaid: 500, ...order });
+  await shop.db.set('orders/o1', {
+    ...known,
+    products,
+    delivery,
+    totalAmountToPaid: 500,
+    ...order,
+  });
   const unavailable = { 0: order.products ? 2 : 1 };
   await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable }, 'anita');
   expect(await shop.read('orders/o1')).toMatchObject(changes);

@@ -223,11 +223,10 @@ it('a membership begins with the order that paid for it, and a second one length
 
 it.each([
   ['halfway', '2026-03-05T06:30:00Z', '2026-04-04T18:30:00Z', 125],
-  ['halfway, of an older book', '2026-03-05T06:30:00Z', '2026-04-04T18:30:00Z', 125],
   ['at once, on the last day of a month', '2026-12-31T06:30:00Z', '2026-12-31T06:30:00Z', 150],
 ])(
   'a membership ends with its order, which pays back the time that is left: %s',
-  async (how, start, end, left) => {
+  async (_, start, end, left) => {
     const plans = [{ months: 2, price: 61 }];
     await shop.db.set('features/membership', { discount: 10, plans });
     const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
@@ -238,10 +237,6 @@ it.each([
     const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(50) };
     await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
     expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
-    if (how.includes('older')) {
-      const membership = { months: 2, price: 50, endsAt: new Date('2026-05-05T06:30:00Z') };
-      await shop.db.update('ledger/o1', { membership });
-    }
     shop.time = new Date(end);
     await set({ status: 'Cancelled' });
     expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: false } });

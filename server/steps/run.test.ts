@@ -133,8 +133,8 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     [
       ['', 'ledger/o1', { online: 140 }],
       ['', 'orders/o1', order({ ...online, autoConfirmOrder: true })],
-      ['anita', 'orders/o1', { unavailablePrice: 50 }],
-      ['anita', 'orders/o1', { unavailablePrice: 100 }],
+      ['anita', 'orders/o1', { unavailablePrice: 50, stillInTotal: 50 }],
+      ['anita', 'orders/o1', { unavailablePrice: 100, stillInTotal: 100 }],
     ],
     { 'users/meera': { wallet: { balance: 200, cashback: 20 } } },
   ],

@@ -6,7 +6,6 @@ const labels: Record<Sentence, Label> = {
   backInStock: 'CHAT_BOT.back_in_stock',
   notAvailable: 'SHARED.not_available',
   priceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
-  earlierPriceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
   noAgent: 'PICK_AND_DROP_HISTORY.no_agent',
   walletTooLow: 'PICK_AND_DROP.recharge_wallet',
   serviceDone: 'SERVICES_FEATURE_SERVICE.service_complete_msg',

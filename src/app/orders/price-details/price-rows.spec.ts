@@ -108,7 +108,7 @@ it.each<[string, PriceSection, Partial<Order>, string[]]>([
   [
     'missing units of an order that was paid before',
     'ORDER_DETAILS',
-    { unavailablePrice: 60, autoConfirmOrder: true, payment: paid },
+    { unavailablePrice: 60, stillInTotal: 60, autoConfirmOrder: true, payment: paid },
     ['delivery free', 'total_amount 500'],
   ],
 ])('%s (%s)', (_, section, order, rows) => {

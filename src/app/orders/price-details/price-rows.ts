@@ -1,5 +1,5 @@
 import { rounded } from '../../../../common/money.ts';
-import { amountLeft, stillInTotal } from '../../../../common/taken-off.ts';
+import { amountLeft } from '../../../../common/taken-off.ts';
 import { type Order, isOff, isStorePickup, itemsTax, listPrice } from '../order';
 
 /** The screens that show what an order costs, by the section of their labels. */
@@ -19,10 +19,8 @@ export interface PriceRow {
 }
 
 /** How much the units that the store can't supply have lowered the total. */
-const unavailablePrice = (order: Order): number =>
-  order.autoConfirmOrder === undefined
-    ? 0
-    : rounded((order.unavailablePrice ?? 0) - stillInTotal(order));
+const unavailablePrice = ({ unavailablePrice: price = 0, stillInTotal = 0 }: Order): number =>
+  rounded(price - stillInTotal);
 
 /** What an order costs, row by row. A row without an amount is left out, but for the delivery. */
 export function priceRows(order: Order, section: PriceSection, taxType: string): PriceRow[] {
