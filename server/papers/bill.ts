@@ -20,6 +20,8 @@ export interface Bill {
 }
 
 const MARGIN = 40;
+/** As high as it gets; it stands beside the totals, never on a page of its own. */
+const SIGNATURE = 60;
 const GREY = '#666666';
 
 /** No font here has them. */
@@ -57,9 +59,11 @@ export async function drawBill(written: Bill): Promise<Uint8Array> {
     rows: bill.totals,
     isLastBold: true,
   } as const;
-  page.x = MARGIN;
-  page.y = drawTable(page, totals, rows + 10, 300);
-  if (bill.signature) drawPicture(page, bill.signature, 60);
+  const hasRoom = rows + 10 + SIGNATURE <= page.page.height - MARGIN;
+  if (!hasRoom) page.addPage();
+  const below = hasRoom ? rows + 10 : MARGIN;
+  if (bill.signature) drawPicture(page, bill.signature, SIGNATURE, below);
+  drawTable(page, totals, below, 300);
   drawPageNumbers(page);
   page.end();
   return promise;
@@ -67,7 +71,7 @@ export async function drawBill(written: Bill): Promise<Uint8Array> {
 
 /** Answers where it ends; so do the next. */
 function drawHead(page: PDFKit.PDFDocument, { title, from, to, facts, logo }: Bill): number {
-  if (logo) drawPicture(page, logo, 48);
+  const belowLogo = logo ? drawPicture(page, logo, 48, MARGIN) : MARGIN;
   const width = (page.page.width - 2 * MARGIN) / 2;
   const x = MARGIN + width;
   const right = { size: 9, align: 'right' } as const;
@@ -75,7 +79,7 @@ function drawHead(page: PDFKit.PDFDocument, { title, from, to, facts, logo }: Bi
   y += write(page, title, width, { ...right, size: 16, isBold: true }, { x, y });
   page.fillColor(GREY);
   for (const fact of facts) y += write(page, fact.join(' '), width, right, { x, y });
-  const below = Math.max(y, page.y) + 10;
+  const below = Math.max(y, belowLogo) + 10;
   return Math.max(
     drawPerson(page, 'Seller', from, { x: MARGIN, y: below }, width - 10),
     drawPerson(page, 'Buyer', to, { x, y: below }, width),
@@ -155,14 +159,19 @@ function drawPageNumbers(page: PDFKit.PDFDocument): void {
 }
 
 /** JPEG and PNG only; a paper without its logo is better than none. */
-function drawPicture(page: PDFKit.PDFDocument, picture: string, height: number): void {
+function drawPicture(
+  page: PDFKit.PDFDocument,
+  picture: string,
+  height: number,
+  top: number,
+): number {
   const [, kind, data] = /^data:image\/(jpeg|png);base64,(.+)$/.exec(picture) ?? [];
-  if (!kind || !data) return;
-  if (page.y + height > page.page.height - MARGIN) page.addPage();
+  if (!kind || !data) return top;
   try {
-    page.image(Buffer.from(data, 'base64'), page.x, page.y, { fit: [160, height] });
-    page.y += height + 10;
+    page.image(Buffer.from(data, 'base64'), MARGIN, top, { fit: [160, height] });
+    return top + height;
   } catch {
     // Not the picture that it says it is.
+    return top;
   }
 }

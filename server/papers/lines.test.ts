@@ -1,3 +1,4 @@
+import { inflateSync } from 'node:zlib';
 import type { Font } from 'fontkit';
 import { beforeAll, expect, it } from 'vitest';
 import { drawBill } from './bill.ts';
@@ -80,4 +81,32 @@ it('breaks an endless word, and goes on with the next page', async () => {
       .match(/\/Type \/Page\b/g)?.length;
   expect(await pages([row])).toBe(1);
   expect(await pages(Array(20).fill(row))).toBeGreaterThan(1);
+});
+
+/** What the paper has drawn, a command a line. */
+const commands = (paper: Uint8Array) =>
+  [
+    ...Buffer.from(paper)
+      .toString('latin1')
+      .matchAll(/FlateDecode\n>>\nstream\n(.*?)\nendstream/gs),
+  ]
+    .map(([, packed]) => inflateSync(Buffer.from(packed, 'latin1')).toString('latin1'))
+    .join('\n');
+
+it.each([3, 33, 34])('shows the signature within the margins, below %i rows', async (count) => {
+  const dot =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  const paper = await drawBill({
+    title: 'Invoice',
+    from: [],
+    to: [],
+    facts: [],
+    columns: [{ name: 'Item', width: '*' }],
+    rows: Array(count).fill(['Tea']),
+    totals: [['Total', '5']],
+    signature: `data:image/png;base64,${dot}`,
+  });
+  const [, left, bottom] = /([\d.]+) ([\d.]+) cm\n\/I\d+ Do/.exec(commands(paper)) ?? [];
+  expect(Number(left)).toBe(40);
+  expect(Number(bottom)).toBeLessThan(802);
 });
