@@ -51,9 +51,7 @@ export async function prepareShare(
       // It is paid already, whatever its way to pay is called.
       ...(isPrepaid && { received: 0 }),
     };
-    // What the order that it was bought with has brought its customer counts for all its days.
-    const isRewarded = own.order !== undefined;
-    documents.set(ledgerPath(order), { ...book, isRewarded }, { merge: true });
+    documents.set(ledgerPath(order), book, { merge: true });
   };
   return { cost, moveTo };
 }

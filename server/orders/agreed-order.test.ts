@@ -11,7 +11,7 @@ beforeEach(async () => {
     'settings/store': {
       extraCharge: { type: 'flat', charge: 21 },
       freeProducts: [
-        { id: 'g', orderAmount: 371.5, freeProduct: { productId: 'tea', quantity: 1 } },
+        { id: 'g', orderAmount: 350.5, freeProduct: { productId: 'tea', quantity: 1 } },
       ],
     },
     'settings/environment': { priceForRetail: true },
@@ -97,7 +97,7 @@ it.each<[string, SentOrder, object, number | undefined, boolean?]>([
   const offer = await offerFor(goods, order);
   expect(offer.total).toBe(price);
   if (!price) return;
-  // What is given away, the store decides: after all discounts, and without the way to the customer.
+  // What is given away, the store decides: after all discounts, by the goods alone.
   const gift = { productId: 'tea', quantity: 1, price: 0, orderType: 'free', name: 'Tea' };
   expect(offer.lines.slice(2)).toMatchObject(hasGift ? [gift] : []);
 });

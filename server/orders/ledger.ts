@@ -10,6 +10,21 @@ export interface Slot {
   end: string;
 }
 
+export interface Earned {
+  /** For its customer. */
+  cashback: number;
+  /** For the one who has invited them. */
+  invitation: number;
+}
+
+/** On which an order earns: those of the moment when it was delivered and paid. */
+export interface Terms {
+  /** For orders from an amount on, the best first. */
+  cashbacks: { from: number; amount: number }[];
+  /** Who has invited its customer, and their part of the order. */
+  inviter?: { uid: string; part: number };
+}
+
 export interface Ledger extends Book {
   /** The last payment through a gateway, with its name there. */
   mode?: string;
@@ -19,13 +34,11 @@ export interface Ledger extends Book {
   coupon?: string;
   /** The number of its invoice. */
   invoice?: number;
-  /** What follows once from an order that is binding, or delivered. */
+  /** What follows once from an order that is binding. */
   isBinding?: boolean;
-  isRewarded?: boolean;
-  /** The cashback that it has brought its customer, for an order of so much at least. */
-  reward?: { amount: number; from: number };
-  /** What it has brought the one who invited its customer, in all and for each unit of money. */
-  invitation?: { uid: string; amount: number; part: number };
+  /** What it has earned when that was booked last, and how often that was. */
+  earned?: Earned & { times: number };
+  terms?: Terms;
   /** What was asked for when it was placed, so that the same request is known when it comes again. */
   request?: string;
   /** Somebody has begun to work on it. */

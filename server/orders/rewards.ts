@@ -1,13 +1,15 @@
-// What a delivered order brings: cashback for the customer, and for the one who invited them.
+// What an order earns goes to the wallets: cashback to its customer, and a part of it to the one who invited them.
 import { rounded } from '../../common/money.ts';
 import type { WalletRules } from '../../common/payment.ts';
 import { settingsFrom } from '../../common/settings.ts';
-import type { Doc, Transaction } from '../db.ts';
+import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, read, type User } from '../records.ts';
+import { prepareInvitation } from '../referral.ts';
 import { prepareMoves, walletOf } from '../wallet.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
-import { rewardReferrer } from '../referral.ts';
+import { countedPrice, earnedOf } from './earned.ts';
+import { type Ledger, ledgerPath, type Terms } from './ledger.ts';
+import { type Account, readAccount } from './worth.ts';
 
 interface CashbackRule {
   orderAmount: number;
@@ -15,96 +17,120 @@ interface CashbackRule {
   perUser: number;
 }
 
-/** Without the goods that were missing and paid back. */
-const valueOf = (order: Order) => rounded(order.totalAmountToPaid - (order.stillInTotal ?? 0));
+type Booking = { book: Pick<Ledger, 'earned' | 'terms'>; write: () => void } | undefined;
 
-export async function rewardDelivery(host: Host, id: string): Promise<void> {
-  const [rules, wallet] = await Promise.all([
+/** Books what an order has earned, and each time that this changes the difference. */
+export const bookEarned = (host: Host, id: string): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const account = await readAccount(documents, id);
+    if (!account) return;
+    const booking = account.book.terms
+      ? await prepareDifference(documents, account, account.book.terms)
+      : await prepareFirst(host, documents, account);
+    if (!booking) return;
+    booking.write();
+    documents.set(ledgerPath(id), booking.book, { merge: true });
+  });
+
+async function prepareFirst(
+  host: Host,
+  documents: Transaction,
+  account: Account,
+): Promise<Booking> {
+  const counted = countedPrice(account);
+  // Nothing of it has been delivered and paid yet.
+  if (counted === 0) return undefined;
+  const cashback = await prepareCashback(host, documents, account.order.data, counted);
+  const invitation = await prepareInvitation(host, documents, account.order.data.userId, counted);
+  const terms = {
+    cashbacks: cashback?.rules ?? [],
+    ...(invitation && { inviter: invitation.inviter }),
+  };
+  return {
+    book: { terms, earned: { ...earnedOf(account, terms), times: 0 } },
+    write() {
+      cashback?.write();
+      invitation?.write();
+    },
+  };
+}
+
+/** By the best rule that the order reaches. Each counts so many times for a customer. */
+async function prepareCashback(
+  host: Host,
+  documents: Transaction,
+  { orderId, userId }: Order,
+  counted: number,
+): Promise<{ rules: Terms['cashbacks']; write: () => void } | undefined> {
+  const [stored, wallet] = await Promise.all([
     host.db.query('settings/wallet/cashbacks'),
     read<WalletRules>(host.db, 'settings/wallet'),
   ]);
-  const order = await host.db.transaction(async (documents) => {
-    const [found, book] = await Promise.all([
-      documents.get<Order>(`orders/${id}`),
-      documents.get<Ledger>(ledgerPath(id)),
-    ]);
-    if (!found || book?.data.isRewarded) return undefined;
-    const { userId, orderId } = found.data;
-    const value = valueOf(found.data);
-    const [rule] = rules
-      .map((stored) => ({ ...stored, data: settingsFrom<CashbackRule>(stored.data) }))
-      .filter(({ data }) => data.orderAmount <= value)
-      .sort((a, b) => b.data.orderAmount - a.data.orderAmount);
-    const key = rule && wallet.active && (await freeKey(documents, userId, rule));
-    const message = `Cashback for order ${orderId}`;
-    const credit = key
-      ? [{ key, purse: 'cashback' as const, amount: rule.data.cashback, message }]
-      : [];
-    const money = await prepareMoves(documents, userId, credit);
-    if (money.covered) money.write();
-    const isEarned = money.covered && key;
-    const reward = isEarned && { amount: rule.data.cashback, from: rule.data.orderAmount };
-    const rewarded = { isRewarded: true, ...(reward && { reward }) };
-    documents.set(ledgerPath(id), rewarded, { merge: true });
-    return found.data;
-  });
-  if (order) await rewardForFirstOrder(host, id, order);
+  const rules = stored
+    .map(({ id, data }) => ({ ...settingsFrom<CashbackRule>(data), id }))
+    .filter(({ orderAmount }) => orderAmount <= counted)
+    .sort((a, b) => b.orderAmount - a.orderAmount);
+  const [best] = rules;
+  const key = best && wallet.active && (await freeKey(documents, userId, best));
+  if (!key) return undefined;
+  const message = `Cashback for order ${orderId}`;
+  const money = await prepareMoves(documents, userId, [
+    { key, purse: 'cashback', amount: best.cashback, message },
+  ]);
+  if (!money.covered) return undefined;
+  return {
+    rules: rules.map(({ orderAmount: from, cashback: amount }) => ({ from, amount })),
+    write: money.write,
+  };
 }
 
-/** A returned order has brought too much: that goes back, as far as the wallets still have it. */
-export async function takeRewardsBack(host: Host, id: string): Promise<void> {
-  await host.db.transaction(async (documents) => {
-    const [order, book] = await Promise.all([
-      documents.get<Order>(`orders/${id}`),
-      documents.get<Ledger>(ledgerPath(id)),
-    ]);
-    if (!order || !book) return;
-    const { reward, invitation, agreed: value = 0 } = book.data;
-    const { orderId, userId } = order.data;
-    const back = async (uid: string, amount: number, message: string) => {
-      const { cashback } = walletOf((await documents.get<User>(`users/${uid}`))?.data);
-      const taken = -Math.max(0, Math.min(amount, cashback));
-      const key = `reward-back-${id}`;
-      return prepareMoves(documents, uid, [{ key, purse: 'cashback', amount: taken, message }]);
-    };
-    const moves = [
-      reward && value < reward.from
-        ? await back(userId, reward.amount, `Cashback for order ${orderId}`)
-        : undefined,
-      invitation
-        ? await back(
-            invitation.uid,
-            invitation.amount - rounded(value * invitation.part),
-            'Invitation',
-          )
-        : undefined,
-    ];
-    for (const move of moves) if (move?.covered) move.write();
-  });
-}
-
-/** Each rule counts so many times for a customer. */
 async function freeKey(
   documents: Transaction,
   uid: string,
-  { id, data }: Doc<CashbackRule>,
+  { id, perUser }: CashbackRule & { id: string },
 ): Promise<string | undefined> {
-  for (let time = 1; time <= data.perUser; time++) {
+  for (let time = 1; time <= perUser; time++) {
     const key = `cashback-${id}-${time}`;
     if (!(await documents.get(`users/${uid}/walletTransactions/${key}`))) return key;
   }
   return undefined;
 }
 
-async function rewardForFirstOrder(host: Host, id: string, order: Order): Promise<void> {
-  const customer = await read<User>(host.db, `users/${order.userId}`);
-  const uid = customer.referrer?.userId;
-  if (!uid) return;
-  let part = 0;
-  const amount = await rewardReferrer(host, uid, order.userId, (settings) => {
-    part = (settings.referrerCashbackPercent ?? 0) / 100;
-    return rounded(valueOf(order) * part);
-  });
-  if (amount === 0) return;
-  await host.db.set(ledgerPath(id), { invitation: { uid, amount, part } }, { merge: true });
+/** What was earned too much goes back, as far as the wallets still have it. */
+async function prepareDifference(
+  documents: Transaction,
+  account: Account,
+  terms: Terms,
+): Promise<Booking> {
+  const { id, data: order } = account.order;
+  const { times = 0, ...before } = account.book.earned ?? { cashback: 0, invitation: 0 };
+  const now = earnedOf(account, terms);
+  const move = async (uid: string, change: number, message: string) => {
+    const { cashback } = walletOf((await documents.get<User>(`users/${uid}`))?.data);
+    const amount = Math.max(rounded(change), -cashback);
+    const key = `earned-${times + 1}-${id}`;
+    return prepareMoves(documents, uid, [{ key, purse: 'cashback', amount, message }]);
+  };
+  const changes = [
+    {
+      uid: order.userId,
+      change: now.cashback - before.cashback,
+      message: `Cashback for order ${order.orderId}`,
+    },
+    {
+      uid: terms.inviter?.uid ?? '',
+      change: now.invitation - before.invitation,
+      message: 'Invitation',
+    },
+  ].filter(({ change }) => rounded(change) !== 0);
+  if (changes.length === 0) return undefined;
+  const moves = await Promise.all(
+    changes.map(({ uid, change, message }) => move(uid, change, message)),
+  );
+  return {
+    book: { earned: { ...now, times: times + 1 } },
+    write() {
+      for (const { covered, write } of moves) if (covered) write();
+    },
+  };
 }

@@ -28,13 +28,14 @@ export interface Account {
 
 export function worthOf({ order: { data: order }, book, plans }: Account): number {
   if (isCalledOff(order)) return book.had ?? 0;
-  // What a returned one is worth was agreed with the staff.
-  const price =
-    order.status === 'Returned'
-      ? (book.agreed ?? Infinity)
-      : order.totalAmountToPaid - (order.stillInTotal ?? 0);
-  return Math.max(0, rounded(price - elsewhere({ book, plans })));
+  return Math.max(0, rounded(priceNow(order, book) - elsewhere({ book, plans })));
 }
+
+/** With all days of its subscriptions. What a returned one is worth was agreed with the staff. */
+export const priceNow = (order: Order, book: Ledger): number =>
+  order.status === 'Returned'
+    ? (book.agreed ?? Infinity)
+    : order.totalAmountToPaid - (order.stillInTotal ?? 0);
 
 /** What has moved on with the days of subscriptions, and what those that are over didn't bring. */
 export const elsewhere = ({ book: { onDays = 0 }, plans }: Pick<Account, 'book' | 'plans'>) =>

@@ -166,7 +166,7 @@ it('delivered orders bring the best cashback, so many times', async () => {
   await shop.db.set('settings/wallet/cashbacks/b', { ...rule, orderAmount: 500, cashback: 90 });
   await shop.db.update('products/tea', { productQty: '' });
   for (const id of ['o1', 'o2', 'o3']) {
-    await shop.order(id, {}, { payment: cash });
+    await shop.order(id, {}, { payment: { ...cash, completed: true } });
     for (const status of ['Delivered', 'Dispatched', 'Delivered']) {
       await shop.db.update(`orders/${id}`, { status });
       await shop.settled();

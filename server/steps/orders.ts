@@ -10,11 +10,12 @@ import {
   startMembership,
   startSubscriptions,
 } from '../orders/binding.ts';
+import { mayEarn } from '../orders/earned.ts';
 import { settle } from '../orders/give-back.ts';
 import { makeInvoice } from '../orders/invoice.ts';
 import { offerOrder, withdrawOffers } from '../orders/near-agents.ts';
 import { registerOrder } from '../orders/register.ts';
-import { rewardDelivery, takeRewardsBack } from '../orders/rewards.ts';
+import { bookEarned } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';
 import { takeOnce } from '../orders/taking.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
@@ -70,8 +71,6 @@ const status = onOrder(async (host, id, order, before, { written }) => {
   }
   if (order.status === before?.status) return;
   if (isOff(order)) await withdrawRequests(host, order);
-  if (order.status === 'Delivered') await rewardDelivery(host, id);
-  if (order.status === 'Returned') await takeRewardsBack(host, id);
 });
 
 const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
@@ -125,6 +124,12 @@ const money = onOrder(async (host, id, order, before) => {
   if (isAtStake) await settle(host, id);
 });
 
+/** The money may come before the goods are delivered, or after that. */
+const earned = onOrder(async (host, id, order, before) => {
+  const stakesIn = (one?: Order) => (one && mayEarn(one) ? one.status + stakes(one) : '');
+  if (stakesIn(order) !== stakesIn(before)) await bookEarned(host, id);
+});
+
 const limits: Step = {
   on: 'features/delivery/manageSlots/{day}',
   async run(host, { before, after, by }) {
@@ -136,4 +141,4 @@ const limits: Step = {
 
 const papers: Step = { ...drawn, isLong: true };
 
-export const orderSteps: Step[] = [register, status, bought, money, papers, limits];
+export const orderSteps: Step[] = [register, status, bought, money, earned, papers, limits];

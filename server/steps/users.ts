@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { isMemberAt } from '../../common/membership.ts';
 import { introduceAgent } from '../agents.ts';
 import { takeFromList } from '../db.ts';
 import { forget } from '../farewell.ts';
@@ -98,7 +99,7 @@ const membershipEnd: Step = {
   on: 'users/{uid}',
   async run(host, { after }) {
     const membership = (after?.data as User | undefined)?.membership;
-    if (!membership?.isMember || !membership.endsAt || membership.endsAt > host.now()) return;
+    if (!membership?.isMember || isMemberAt(membership, host.now())) return;
     await host.db.update(after!.path, { 'membership.isMember': false });
   },
 };

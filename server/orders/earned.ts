@@ -1,0 +1,37 @@
+// What an order has earned as it stands: rewards come from what was delivered and paid for, and last as long as that does.
+import { rounded } from '../../common/money.ts';
+import { isOff } from '../../common/order-status.ts';
+import { hasCome } from '../../common/payment.ts';
+import { unitsLeft } from '../../common/supplied.ts';
+import type { Order } from '../records.ts';
+import type { Earned, Terms } from './ledger.ts';
+import { type Account, priceNow, subscriptionsIn } from './worth.ts';
+
+export const mayEarn = (order: Order): boolean =>
+  ['Delivered', 'Returned'].includes(order.status) && hasCome(order);
+
+/** So much of it counts. Each day of a subscription is an order of its own, and earns by itself. */
+export function countedPrice({ order, book }: Pick<Account, 'order' | 'book'>): number {
+  if (!mayEarn(order.data)) return 0;
+  const ofDays = subscriptionsIn(order).reduce((sum, { price }) => sum + price, 0);
+  // Of what was sent back without a word about its money, nothing counts.
+  return Math.max(0, rounded(priceNow(order.data, { agreed: 0, ...book }) - ofDays));
+}
+
+export function earnedOf(account: Account, { cashbacks, inviter }: Terms): Earned {
+  const counted = countedPrice(account);
+  return {
+    cashback: cashbacks.find(({ from }) => from <= counted)?.amount ?? 0,
+    invitation: rounded(counted * (inviter?.part ?? 0)),
+  };
+}
+
+/** What a membership saves its customer with it. */
+export function savedOf({ order, book, plans }: Account): number {
+  if (isOff(order.data) && countedPrice({ order, book }) === 0) return 0;
+  return unitsLeft(order.data).reduce((sum, { membershipDiscount = 0, quantity }, at) => {
+    const plan = plans.find(({ path }) => path === `subscriptions/${order.id}-${at}`);
+    const part = quantity / order.data.products[at]!.quantity;
+    return sum + membershipDiscount * part * (plan?.made ?? 1);
+  }, book.savedDelivery ?? 0);
+}
