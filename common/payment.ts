@@ -26,6 +26,8 @@ export interface PaymentNote {
   cashbackAmount?: number;
   /** A part is left for cash. */
   isSplit?: boolean;
+  /** What the customer has read that this way to pay costs. */
+  fee?: number;
   /** The provider's own record of what it has taken. */
   details?: object;
   /** Of a transfer: what the customer has to show of it. */
@@ -45,7 +47,8 @@ export type PaymentOutcome =
   | 'inWallet'
   /** The store has rejected what a transfer was made for. It looks for the money, and gives it back. */
   | 'goesBack'
-  /** Nothing was taken. */
+  /** Nothing was taken, here and below: this way to pay costs more by now than the customer has read. */
+  | 'price'
   | Exclude<PaymentState, 'open'>
   | 'failed';
 
@@ -130,23 +133,64 @@ export function payAmounts(
   paidBefore = 0,
 ): PayParts {
   const left = rounded(total - walletAmount - cashbackAmount);
-  // What the wallet holds beyond the total goes back, and is no reason to make the order cheaper.
-  const charge = left < 0 ? 0 : rounded(chargeOn(left, rule));
+  // Where nothing is left to pay, no way to pay costs anything.
+  const charge = left <= 0 ? 0 : rounded(chargeOn(left, rule));
   const fee = { charge, name: rule?.chargeName ?? '' };
   const due = Math.max(0, rounded(left + fee.charge - paidBefore));
   const online = cashPercent === undefined ? due : splitPayment(left, cashPercent).online;
   return { walletAmount, cashbackAmount, fee, due, online };
 }
 
-/** Cash on delivery is possible when the store, every line and the coupon allow it. */
-export function isCashAllowed(
-  storeAllows = false,
-  lines: { orderType?: string; isCod?: boolean }[],
-  couponAllows = true,
-): boolean {
-  return (
-    storeAllows &&
-    couponAllows &&
-    lines.every(({ orderType, isCod }) => orderType !== 'membership' && isCod !== false)
-  );
+/** How the shop takes money, `payment/info`. */
+export interface PaymentRules {
+  isCod?: boolean;
+  /** So much of it customers may pay in cash, in per cent; without it, all. */
+  codPercentage?: number;
+  upiManual?: { active?: boolean };
+  custom?: { active?: boolean };
+}
+
+/** What is to be paid. */
+export interface Payable {
+  lines: { orderType?: string; isCod?: boolean }[];
+  /** False with a coupon that allows no cash. */
+  codAvailable?: boolean;
+  /** A subscription that is bought by itself: each of its deliveries asks for its own cash. */
+  isPlanAlone?: boolean;
+}
+
+/** Beside the wallet and the providers that the shop has. */
+export interface WaysToPay {
+  /** All of it, when it comes. */
+  cash: boolean;
+  /** So many per cent, when the rest is paid now. */
+  cashPart?: number;
+  upiManual: boolean;
+  custom: boolean;
+}
+
+/** In which ways something can be paid. Screens offer what this says, and the store takes nothing else. */
+export function waysToPay(
+  { lines, codAvailable = true, isPlanAlone = false }: Payable,
+  { isCod, codPercentage = 100, upiManual, custom }: PaymentRules,
+  plans: { isCashAllowed?: boolean } = {},
+): WaysToPay {
+  const takesCash =
+    isCod === true &&
+    codAvailable &&
+    lines.every(
+      ({ orderType, isCod: isAllowed }) =>
+        isAllowed !== false &&
+        orderType !== 'membership' &&
+        (orderType !== 'subscription' || plans.isCashAllowed === true),
+    );
+  const isPart = codPercentage > 0 && codPercentage < 100 && !isPlanAlone;
+  return {
+    // Who takes only a part in cash wants the rest beforehand.
+    cash: takesCash && codPercentage >= 100,
+    ...(takesCash && isPart && { cashPart: codPercentage }),
+    // Nobody would look for a transfer that has begun a subscription.
+    upiManual: upiManual?.active === true && !isPlanAlone,
+    custom: custom?.active === true && !isPlanAlone,
+  };
 }

@@ -78,6 +78,14 @@ it.each<[string, Fields, Partial<PlanWish>, Fields]>([
   expect(paid).toMatchObject({ status: 'failed' });
 });
 
+it.each([
+  ['the shop', 'payment/info'],
+  ['the goods', 'products/tea'],
+])('no subscription in cash where %s may not be paid so', async (_, path) => {
+  await shop.db.update(path, { isCod: false });
+  expect(await shop.subscribe('s1', {})).toEqual({ problem: { reason: 'payment' } });
+});
+
 it('a day that never comes is not sold', async () => {
   const terms = { totalMonths: 2, deliveryDates: ['32'] };
   expect(await shop.subscribe('s1', { type: 'monthly', ...terms })).toEqual({
@@ -89,7 +97,8 @@ it.each([
   ['is delivered once it is paid', 100, 1],
   ['waits for the rest of its price', 99, 0],
   ['waits for its payment', 0, 0],
-])('%s', async (_, amount, orders) => {
+])('%s, without a fee', async (_, amount, orders) => {
+  await shop.db.update('payment/razorpay', { extraChargeRazorpay: { charge: 9, type: 'flat' } });
   await shop.subscribe('s1', {}, { isCash: false });
   const note = { subscriptionId: 's1', mode: 'razorpay', details: await shop.paid(amount) };
   if (amount) await shop.call('bookings-pay', note, 'meera');

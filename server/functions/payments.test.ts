@@ -337,6 +337,47 @@ it.each([
   expect(answer).toEqual({ status: 'failed' });
 });
 
+const fee = (charge: number) => ({ extraCharge: { charge, type: 'flat', chargeName: 'Cash' } });
+
+it.each<[string, sent: object, name: string, failed: object]>([
+  ['an order', { id: 'o1' }, 'payments-paymentWithCash', { status: 'failed', problem: 'price' }],
+  [
+    'an order that is placed with it',
+    { msgId: 'o2', products: [TEA], address: { pincode: '110001' }, totalAmountToPaid: 140 },
+    'payments-ac_paymentWithCash',
+    { status: 'failed', problem: { reason: 'price' } },
+  ],
+  ['a booking', { bookingId: 'b1', mode: 'cash' }, 'bookings-pay', { outcome: 'price' }],
+])('nobody pays a fee for cash that they have not read: %s', async (_, sent, name, failed) => {
+  const item = { id: 'tea', price: 50, allowPayment: true };
+  const booking = { item, status: 'pending', payment: { required: true }, user: { id: 'meera' } };
+  await shop.db.set('bookings/b1', booking);
+  await shop.order('o1', {});
+  await shop.db.update('payment/info', { ...fee(10), autoConfirmOrder: name.includes('ac_') });
+  const pay = (charge: number) =>
+    shop.call(name, { ...sent, fee: charge, extraChargeOnPayment: { charge } }, 'meera');
+  expect(await pay(5)).toEqual(failed);
+  expect(await pay(10)).not.toMatchObject(failed);
+});
+
+it.each([
+  ['the wallet has paid for the rest', 2, 0, { completed: true, mode: 'wallet' }],
+  ['something is left to collect', 1, 10, { completed: false, details: { amount: 50 } }],
+])('the fee for cash once goods are missing, and %s', async (_, missing, charge, payment) => {
+  await shop.db.update('payment/info', fee(10));
+  await shop.order('o1', { products: [TEA, { ...TEA, productId: 'lamp', quantity: 1 }] });
+  await shop.db.update('users/meera', { wallet: { balance: 350, cashback: 0 } });
+  const sent = { id: 'o1', walletAmount: 350 };
+  expect(await shop.call('payments-paymentWithCash', sent, 'meera')).toEqual({ status: 'success' });
+  expect(await shop.read('orders/o1')).toMatchObject({ payment: { details: { amount: 100 } } });
+  await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: missing } }, 'anita');
+  expect(await shop.read('orders/o1')).toMatchObject({
+    totalAmountToPaid: 440 - missing * 50 + charge,
+    extraChargeOnPayment: { charge },
+    payment,
+  });
+});
+
 it('signs what the phone hands to the Paytm checkout', async () => {
   const key = 'sandbox_paytm_16';
   await shop.db.set('payment/paytm', { active: true, merchantId: 'sandbox' });

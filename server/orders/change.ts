@@ -23,8 +23,23 @@ export function changesWith(
   };
   const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
   // What comes to nothing shows what it was paid with.
-  return isCalledOff(changed.order.data) ? changes : { ...changes, ...paidWith(changed) };
+  if (isCalledOff(changed.order.data)) return changes;
+  if (isOnlyFee(changed)) {
+    const extraChargeOnPayment = { ...data.extraChargeOnPayment, charge: 0 };
+    return changesWith(account, { ...since, fee: 0 }, { ...more, extraChargeOnPayment });
+  }
+  return { ...changes, ...paidWith(changed) };
 }
+
+/** Nobody collects the fee for collecting. */
+function isOnlyFee(account: Account): boolean {
+  const { extraChargeOnPayment, payment } = account.order.data;
+  const fee = extraChargeOnPayment?.charge ?? 0;
+  const isOpen = payment?.mode === 'cash' && !payment.completed;
+  return isOpen && fee > 0 && toCollect(account) <= fee;
+}
+
+const toCollect = (account: Account): number => rounded(worthOf(account) - heldInAll(account.book));
 
 /** For a transaction that has read the account. What the order is paid too much goes back. */
 export async function prepareChange(
@@ -54,7 +69,7 @@ function paidWith(account: Account): Partial<Order> {
     walletAmount: Math.min(walletAmount, total - cashback),
   };
   if (payment?.mode !== 'cash' || payment.completed) return parts;
-  const amount = rounded(worthOf(account) - heldInAll(book));
+  const amount = toCollect(account);
   if (amount > 0)
     return { ...parts, payment: { ...payment, details: { ...payment.details, amount } } };
   return { ...parts, payment: paidBefore(book), missingWhenPaid: order.data.unavailable };

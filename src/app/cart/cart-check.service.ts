@@ -112,11 +112,7 @@ export class CartCheckService {
       doc(this.db, 'settings/subscription'),
       getDocFromServer,
     );
-    return {
-      ...plan,
-      status: plan.status && isPlanOffered(settings, product, plan.subData),
-      isCod: plan.isCod && settings?.isCashAllowed === true,
-    };
+    return { ...plan, status: plan.status && isPlanOffered(settings, product, plan.subData) };
   }
 
   private async read({ productId, parentProductId }: CartLine): Promise<Product | undefined> {

@@ -156,7 +156,9 @@ export class GatewayPaymentsService {
 
   /** Calls a function of the store that answers whether a payment stands. */
   async succeeds(name: `${string}-${string}`, payment: object): Promise<boolean> {
-    return (await this.functions.call<{ status: string }>(name, payment)).status === 'success';
+    const answer = await this.functions.call<{ status: string; problem?: 'price' }>(name, payment);
+    if (answer.problem) throw new PaymentRefused(this.labels.text('SHARED.total_changed_alert'));
+    return answer.status === 'success';
   }
 
   /** Before the store has recorded it, so that the staff can find a payment whose recording failed. */

@@ -6,12 +6,18 @@ import {
   type Purse,
   type WalletRules,
   feeField,
-  isCashAllowed,
   payAmounts,
   priceOf,
   splitPayment,
   usableWallet,
+  waysToPay,
 } from '../../../common/payment.ts';
+import type { PlanSettings } from '../../../common/plan.ts';
+import { ConfigService } from '../core/config.service';
+import { LabelService } from '../core/label.service';
+import { showAmount } from '../core/money';
+import { ToldFailure } from '../core/told-failure';
+import { CouponCodesService } from '../coupons/coupon-codes.service';
 import type { PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { purseOf } from '../wallet/wallet';
@@ -25,7 +31,7 @@ export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
   Partial<
     Pick<
       PayableOrder,
-      'cashbackAmount' | 'extraChargeOnPayment' | 'walletAmount' | 'walletDeducted'
+      'cashbackAmount' | 'couponId' | 'extraChargeOnPayment' | 'walletAmount' | 'walletDeducted'
     >
   >;
 
@@ -38,14 +44,19 @@ export const withPaymentFee = (order: PayableOrder, fee: PayParts['fee']): Payab
 
 /** What a payment screen knows of the store's ways to pay, and how its order's total is divided among them. */
 export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
+  private readonly coupons = inject(CouponCodesService);
+  private readonly environment = inject(ConfigService).environment;
   private readonly settings = inject(AdminSettingsService);
   private readonly gateways = inject(Gateways);
+  private readonly labels = inject(LabelService);
   private readonly wallet = inject(WalletService);
 
   readonly order = signal<Due | undefined>(undefined);
 
   // ---- the store's settings
   readonly paymentInfo = signal<PaymentInfoSettings>({});
+  private readonly plans = signal<PlanSettings | undefined>(undefined);
+  /** All that the store has, if not for this order. */
   readonly ways = signal<PaymentWay[]>([]);
   readonly walletRules = signal<WalletRules>({});
   /** They couldn't be read. */
@@ -64,15 +75,20 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   private readonly way = signal<PaymentWay | undefined>(undefined);
 
   readonly isGstApplicable = computed(() => this.paymentInfo().isGstApplicable === true);
-  readonly isCod = computed(() =>
-    isCashAllowed(
-      this.paymentInfo().isCod,
-      this.order()?.products ?? [],
-      this.isCodAvailableForCoupon(),
-    ),
-  );
+  private readonly allowed = computed(() => {
+    const lines = this.order()?.products ?? [];
+    const codAvailable = this.isCodAvailableForCoupon();
+    return waysToPay({ lines, codAvailable }, this.paymentInfo(), this.plans());
+  });
   /** How much of the order may be paid in cash, in per cent. */
-  readonly codPercent = computed(() => this.paymentInfo().codPercentage ?? 100);
+  readonly codPercent = computed(() => this.allowed().cashPart ?? 100);
+  readonly offered = computed(() =>
+    this.ways().filter(({ gateway, choice }) => {
+      // A proof always stands for the whole amount.
+      const isWhole = choice === 'cash' || this.paymentType() === 'full';
+      return gateway !== undefined || (this.allowed()[choice] && isWhole);
+    }),
+  );
 
   // ---- the amounts
 
@@ -98,21 +114,35 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** How the amount left would be split; its status tells whether the store offers that for this order. */
   readonly partialPayment = computed<PartialPayment>(() => {
     const { cod, online } = splitPayment(this.getFinalAmount(), this.codPercent());
-    const status = this.isCod() && this.codPercent() > 0 && this.codPercent() < 100;
+    const status = this.allowed().cashPart !== undefined;
     return { status, cod, online: { amount: online, completed: false } };
   });
 
-  /** Done when it is known how the store takes money, or that it can't be known. The balances come when they are there. */
-  async load(uid: string, ways = this.gateways.forOrders()): Promise<void> {
+  /** For bookings, some providers take no money. */
+  constructor(private readonly isForOrders = true) {}
+
+  /**
+   * Done when it is known how the store takes money, or that it can't be known. The balances come when they are there, and an
+   * order may still be on its way.
+   */
+  async load(uid: string, found?: Promise<void>): Promise<void> {
     this.wallet.getUserWalletDetails(uid);
     try {
-      const [offered, info, rules] = await Promise.all([
-        ways,
+      const [offered, info, rules, plans] = await Promise.all([
+        this.isForOrders ? this.gateways.forOrders() : this.gateways.forAnything(),
         this.settings.getPaymentInfoData(),
         this.wallet.getWalletSettings(),
+        this.settings.getPlanSettings(),
+        found,
       ]);
+      const { couponId } = this.order() ?? {};
+      if (couponId) {
+        const isAvailable = await this.coupons.checkCODAvailabilityOfCoupon(couponId);
+        this.isCodAvailableForCoupon.set(isAvailable);
+      }
       this.ways.set(offered);
       this.paymentInfo.set(info ?? {});
+      this.plans.set(plans);
       this.walletRules.set(rules);
       this.hasFailed.set(info === undefined);
     } catch {
@@ -120,7 +150,23 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     }
   }
 
-  feeOf(way: PaymentWay): ExtraCharge | undefined {
+  /** Before money moves: fails when the store doesn't take it in this way any more, or asks for more than `read`. */
+  async lookAgain(uid: string, way: PaymentWay | undefined, read: number): Promise<void> {
+    await this.load(uid);
+    if (this.hasFailed()) throw new ToldFailure(this.labels.text('SHARED.some_issue_msg'));
+    const isOffered = !way || this.offered().some(({ choice }) => choice === way.choice);
+    if (!isOffered) throw new ToldFailure(this.labels.text('SHARED.way_to_pay_gone'));
+    const { due } = this.chosen(way);
+    if (due <= read) return;
+    // The next tap agrees to it.
+    this.way.set(way);
+    const price = showAmount(due, this.environment.currencyCode);
+    throw new ToldFailure(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
+  }
+
+  feeOf(chosen: PaymentWay): ExtraCharge | undefined {
+    // It may have changed since the tap.
+    const way = this.ways().find(({ choice }) => choice === chosen.choice) ?? chosen;
     if (way.gateway) return way.settings[feeField(way.gateway.name)] as ExtraCharge | undefined;
     return way.choice === 'cash' ? this.paymentInfo().extraCharge : undefined;
   }
@@ -128,7 +174,8 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** How the total is paid in this way. What a proof or the wallet pays bears no fee and isn't split. */
   chosen(way?: PaymentWay): PayParts & { partialPayment: PartialPayment } {
     const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
-    const status = canSplit && this.paymentType() === 'partial';
+    const { status: mayPart } = this.partialPayment();
+    const status = canSplit && mayPart && this.paymentType() === 'partial';
     const inParts = { fee: this.paymentInfo().extraCharge, cashPercent: this.codPercent() };
     const rules = status ? inParts : { fee: way && this.feeOf(way) };
     const parts = payAmounts(this.price(), this.getUsableWalletAmnt(), rules);

@@ -11,7 +11,7 @@ export interface PaymentModalData {
 /** A payment as the customer has chosen it. */
 export interface ChosenPayment extends Pick<
   PaymentNote,
-  'bookingId' | 'cashbackAmount' | 'isSplit' | 'walletAmount'
+  'bookingId' | 'cashbackAmount' | 'fee' | 'isSplit' | 'walletAmount'
 > {
   /** What is left for the chosen way, with its fee. */
   amount: number;

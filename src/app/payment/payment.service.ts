@@ -28,6 +28,7 @@ import type { ChosenPayment, PaymentModalData, PaymentResult } from './payment-r
 const messages: Record<Exclude<PaymentResult['status'], 'failed'>, Label> = {
   settled: 'PAYMENT_SERVICE.payment_success_msg',
   inWallet: 'PAYMENT_SERVICE.in_wallet_msg',
+  price: 'SHARED.total_changed_alert',
   goesBack: 'TRANSFER.comes_back_msg',
   rejected: 'BOOKING_ORDER_DETAILS.booking_rejected',
   full: 'BOOKING_SCHEDULE.slot_not_available',

@@ -6,6 +6,7 @@ import {
   doc,
   onSnapshot,
 } from 'firebase/firestore';
+import type { PlanSettings } from '../../../common/plan.ts';
 import { Database } from '../core/cloud';
 import { type Savable, saveTogether } from '../core/edit';
 import { loggedAs, toCaller } from '../core/logged';
@@ -136,6 +137,12 @@ export class AdminSettingsService {
   @logged()
   async getPaymentInfoData(): Promise<PaymentInfoSettings | undefined> {
     return (await this.read<PaymentInfoSettings>('payment/info')) ?? {};
+  }
+
+  /** What the store offers of subscriptions; nothing when it has never offered any. */
+  @logged(toCaller)
+  async getPlanSettings(): Promise<PlanSettings | undefined> {
+    return this.read('settings/subscription');
   }
 
   /** Of the provider with this name; empty when the store hasn't set it up. */

@@ -14,7 +14,7 @@ import { ShowAmountPipe } from '../../core/pipes/show-amount.pipe';
 import type { PaymentWay } from '../gateways/gateways';
 import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 import { PaymentListComponent } from './payment-list.component';
-import { feeCaption, isOffered } from './payment-mode';
+import { feeCaption } from './payment-mode';
 
 /** The ways to pay that the store offers for an order, and what each costs. */
 @Component({
@@ -44,11 +44,7 @@ export class PaymentModesComponent {
     return rounded(amounts.partialPayment().cod + fee);
   });
 
-  protected readonly ways = computed(() =>
-    this.amounts()
-      .ways()
-      .filter((way) => isOffered(way, this.amounts())),
-  );
+  protected readonly ways = computed(() => this.amounts().offered());
 
   protected readonly fees = computed(() => {
     const amounts = this.amounts();

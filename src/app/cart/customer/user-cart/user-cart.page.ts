@@ -219,8 +219,8 @@ export default class UserCartPage {
   /** Why these lines can't be ordered now. */
   private checkoutProblem(lines: LineInCart[]): string | undefined {
     const total = this.cartTotalPrice();
-    const { shopInactive, inactiveMsg } = this.shop.settings();
-    if (total && shopInactive) return inactiveMsg || this.labels.text('SHARED.shop_closed');
+    const closed = this.shop.closedText();
+    if (total && closed) return closed;
     const issue = checkoutIssue(lines, total, this.limits);
     if (!issue) return undefined;
     // The cart may be long.

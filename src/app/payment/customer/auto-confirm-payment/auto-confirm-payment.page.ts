@@ -82,7 +82,7 @@ export default class AutoConfirmPaymentPage {
   /** The order with all that was chosen here, or nothing when it can't be had any more. Without a choice the wallet pays. */
   private async getOrderToPay(way?: PaymentWay): Promise<PayableOrder | undefined> {
     const order = this.amounts.order();
-    if (!order || !(await this.outcome.confirm())) return undefined;
+    if (!order || !(await this.outcome.confirm(this.amounts, way))) return undefined;
     await this.shared.presentLoading();
     const { problem, total = order.totalAmountToPaid } = await this.autoConfirm.check(order);
     await this.shared.dismissLoading();

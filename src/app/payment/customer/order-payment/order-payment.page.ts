@@ -14,7 +14,6 @@ import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
-import { CouponCodesService } from '../../../coupons/coupon-codes.service';
 import { isPayable } from '../../../orders/order';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
@@ -51,7 +50,6 @@ export default class OrderPaymentPage {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
-  private readonly coupons = inject(CouponCodesService);
   private readonly records = inject(OrderRecordsService);
   private readonly payments = inject(OrderPaymentService);
   private readonly outcome = inject(PaymentOutcomeService);
@@ -92,12 +90,7 @@ export default class OrderPaymentPage {
         resolve();
       });
     });
-    await Promise.all([found, this.amounts.load(userId)]);
-    const { couponId } = this.amounts.order() ?? {};
-    if (couponId) {
-      const isAvailable = await this.coupons.checkCODAvailabilityOfCoupon(couponId);
-      this.amounts.isCodAvailableForCoupon.set(isAvailable);
-    }
+    await this.amounts.load(userId, found);
     this.showLoader.set(false);
   }
 
@@ -131,7 +124,7 @@ export default class OrderPaymentPage {
 
   /** The order with all that was chosen here, or nothing when it can't be paid now. Without a choice the wallet pays. */
   private async getOrderToPay(way?: PaymentWay): Promise<PayableOrder | undefined> {
-    if (!(await this.outcome.confirm())) return undefined;
+    if (!(await this.outcome.confirm(this.amounts, way))) return undefined;
     const order = this.amounts.order();
     if (!order) return undefined;
     // Paid on another phone, or called off, while this screen stood open.
