@@ -2,6 +2,17 @@
 
 const minute = 60_000;
 
+/** As records name them. */
+export const weekdays = [
+  'Sunday',
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+];
+
 /** What the clocks of a zone show at a time, as if it were UTC; without a zone, those of this machine. */
 export function clock(time: string | Date, zone?: string): number {
   const at = new Date(time);

@@ -26,6 +26,12 @@ function withoutNulls(value: unknown): unknown {
   );
 }
 
+/** Of lines, regions and the like: 500 are more than any cart holds, and all that the work for each of them may take. */
+export function list<T = unknown>(value: unknown, what: string): T[] {
+  if (!Array.isArray(value) || value.length > 500) throw senseless(what);
+  return value as T[];
+}
+
 /** Whether the text names one document, and can't lead to another place. */
 export const isId = (value: unknown): value is string =>
   // oxlint-disable-next-line no-control-regex
@@ -42,10 +48,11 @@ export function text(value: unknown, what: string, longest = 500): string {
 }
 
 /**
- * A record that others will read: an endless text anywhere in it would bury all the rest. Only descriptions, copied from the
- * store's own goods, may be long.
+ * A record that others will read: an endless text anywhere in it, or thousands of small ones, would bury all the rest. Only
+ * descriptions, copied from the store's own goods, may be long.
  */
-export function readable<T>(value: T, what: string): T {
+export function readable<T>(value: T, what: string, longest = 100_000): T {
+  text(JSON.stringify(value) ?? '', what, longest);
   JSON.stringify(value, (name, item: unknown) =>
     typeof item === 'string' ? text(item, what, name === 'description' ? 50_000 : 5000) : item,
   );
@@ -82,10 +89,9 @@ export function position(value: unknown): { lat: number; lng: number } {
   return { lat: number(lat, 'The latitude'), lng: number(lng, 'The longitude') };
 }
 
-/** Cart or order lines; 500 are more than any cart holds. */
+/** Cart or order lines. */
 export function lines(value: unknown): Line[] {
-  if (!Array.isArray(value) || value.length > 500) throw senseless('The list of products');
-  return value.map((item) => {
+  return list(value, 'The list of products').map((item) => {
     const line = record<Line>(item, 'A product');
     const { quantity, price, mrpPrice, gst, shippingWt, addOns } = line;
     const { couponDiscount, membershipDiscount } = line;

@@ -196,3 +196,17 @@ it('an endless word of a customer holds nobody up', async () => {
   await shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita');
   expect(performance.now() - begun).toBeLessThan(3000);
 });
+
+// Looking at five years of days for each of them took a minute, in which nobody else was served.
+it.each([
+  ['31', 500],
+  ['32', 0],
+])('500 plans for day %s are looked at in time', async (date, sold) => {
+  const subData = { type: 'monthly', totalMonths: 12, totalDeliveries: 12, deliveryDates: [date] };
+  const plan = { productId: 'tea', quantity: 12, orderType: 'subscription', subData };
+  const products = Array.from({ length: 500 }, () => plan);
+  const { order } = await shop.call<{ order: Order }>('orders-getOrderPaymentDetails', {
+    products,
+  });
+  expect(order.products).toHaveLength(sold);
+});

@@ -1,6 +1,6 @@
 // What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
 import type { AddOns } from '../../common/add-ons.ts';
-import { isId, isRecord, readable, record, text, withTimes } from '../calls/arguments.ts';
+import { isId, isRecord, list, readable, record, text, withTimes } from '../calls/arguments.ts';
 import { CallError } from '../calls/function.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -42,10 +42,9 @@ export type SentOrder = Partial<
   >
 >;
 
-/** Gifts are the store's. 500 lines are more than any cart holds. */
+/** Gifts are the store's. */
 export function lineChoices(sent: unknown): LineChoice[] {
-  if (!Array.isArray(sent) || sent.length > 500) throw senseless('The list of products');
-  const chosen = sent.map((item) => record<Line>(item, 'A product'));
+  const chosen = list(sent, 'The list of products').map((item) => record<Line>(item, 'A product'));
   return chosen.filter(({ orderType }) => orderType !== 'free').map(lineChoice);
 }
 
@@ -70,7 +69,7 @@ function lineChoice(line: Partial<Line>): LineChoice {
 }
 
 const areSets = ({ options }: Partial<AddOns>) =>
-  Object.values(options ?? {}).every(
+  list(Object.values(options ?? {}), 'The add-ons').every(
     (set) =>
       Array.isArray(set) &&
       set.every((choice) => Array.isArray(choice?.options) && choice.options.every(isRecord)),
@@ -108,8 +107,7 @@ export function wishes(sent: SentOrder, question = ''): Fields {
 
 /** Pictures are stored by the client, and only named here. */
 export function picturesIn({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
-  const uploads = isRecord(sent) && Array.isArray(sent['uploads']) ? sent['uploads'] : [];
-  return uploads
+  return list((isRecord(sent) && sent['uploads']) || [], 'The pictures')
     .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))
     .filter(({ url }) => files.isOwn(url));
 }

@@ -66,6 +66,21 @@ it('refuses a false token, and knows only its functions', async () => {
   expect(await (await fetch(`${address}/search-getSearchKey/`)).json()).toEqual({ key: 'k' });
 });
 
+it('takes no more than an order needs, and says so', async () => {
+  const [status, body] = await call('shop-echo', 'x'.repeat(3_000_000));
+  expect([status, body]).toMatchObject([400, { error: { status: 'INVALID_ARGUMENT' } }]);
+  expect((await call('shop-nothing'))[0]).toBe(200);
+});
+
+it('takes out the marks that turn a text, however they are spelled', async () => {
+  const data = '"\\u202e12 \u2067Road\\\\u202e \\"A\\""';
+  const response = await fetch(`${address}/shop-echo`, {
+    method: 'POST',
+    body: `{"data":${data}}`,
+  });
+  expect(await response.json()).toMatchObject({ result: { argument: '12 Road\\u202e "A"' } });
+});
+
 it('lets one address ask for 20 numbers a minute', async () => {
   const statuses: number[] = [];
   for (let i = 0; i < 21; i++) statuses.push((await call('users-checkUserExistenceByPhone'))[0]);

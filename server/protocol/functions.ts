@@ -22,6 +22,9 @@ const PAGES = ['search-getSearchKey'];
 /** Guests could ask for one number after the other: so many calls a minute may come from one address. */
 const LIMITS: Record<string, number> = { 'users-checkUserExistenceByPhone': 20 };
 
+/** Twice what fits into a record: phones send whole orders, with more than the store keeps of them. */
+const LARGEST_CALL = 2 * 1024 * 1024;
+
 export function functionsAddress(
   host: Host,
   functions: Record<string, StoreFunction>,
@@ -56,7 +59,7 @@ export function functionsAddress(
   async function call(name: string, request: IncomingMessage): Promise<unknown> {
     count(name, request);
     const caller = await callerOf(request);
-    const text = await readText(request);
+    const text = await readText(request, LARGEST_CALL);
     const { data } = parse(text || '{}') as { data?: unknown };
     return (await functions[name]!(host, data, caller)) ?? null;
   }

@@ -37,7 +37,7 @@ export async function sendPieces(
   await pipeline(text, response.writeHead(200, JSON_TYPE));
 }
 
-/** The largest body that a client sends: an order with its pictures. */
+/** The largest body that a client sends: a picture, or records that have waited for a line. */
 const LARGEST_BODY = 32 * 1024 * 1024;
 
 export async function readBytes(
@@ -45,14 +45,15 @@ export async function readBytes(
   limit = LARGEST_BODY,
 ): Promise<Buffer> {
   // Cloud Functions have read it already.
-  if (request.rawBody) return request.rawBody;
+  const pieces = request.rawBody ? [request.rawBody] : (request as AsyncIterable<Buffer>);
   const chunks: Buffer[] = [];
   let size = 0;
-  for await (const chunk of request as AsyncIterable<Buffer>) {
-    size += chunk.length;
-    if (size > limit) throw new RequestError(413, `The request is larger than ${limit} bytes.`);
-    chunks.push(chunk);
+  // One that is too large is taken to its end too: its sender listens only then.
+  for await (const piece of pieces) {
+    size += piece.length;
+    if (size <= limit) chunks.push(piece);
   }
+  if (size > limit) throw new RequestError(413, `The request is larger than ${limit} bytes.`);
   return Buffer.concat(chunks);
 }
 
@@ -60,16 +61,14 @@ export async function readText(request: IncomingMessage, limit?: number): Promis
   return (await readBytes(request, limit)).toString('utf8');
 }
 
-const TURNS = /[\u202a-\u202e\u2066-\u2069]/g;
+/** The unseen marks as such and as JSON may spell them; a spelling that follows a backslash is none. */
+const TURNS = /(\\[^u])|[\u202a-\u202e\u2066-\u2069]|\\u20(?:2[a-e]|6[6-9])/gi;
 
 /**
  * What a client sends as JSON, without the unseen marks that turn the text after them: in an address they show its numbers
  * the wrong way round. Right-to-left writing does well without them.
  */
-export const parse = (json: string): unknown =>
-  JSON.parse(json, (_, value: unknown) =>
-    typeof value === 'string' ? value.replace(TURNS, '') : value,
-  );
+export const parse = (json: string): unknown => JSON.parse(json.replace(TURNS, '$1'));
 
 /**
  * Lets the page that asks read the answer, which comes from another port than the page itself.

@@ -33,17 +33,6 @@ export type StoredForm =
   | 'dddd, MMMM DD'
   | 'ddd, MMM DD, YYYY';
 
-/** As records name them. */
-export const weekdays = [
-  'Sunday',
-  'Monday',
-  'Tuesday',
-  'Wednesday',
-  'Thursday',
-  'Friday',
-  'Saturday',
-];
-
 /** Without a time it is that day everywhere. */
 const isDay = /^\d{4}-\d\d-\d\d$/;
 

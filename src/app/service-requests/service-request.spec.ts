@@ -1,4 +1,4 @@
-import { weekdays } from '../core/dates';
+import { weekdays } from '../../../common/clock.ts';
 import { noSchedule, offeredDays } from './service-request';
 
 describe('the days offered for a service', () => {

@@ -14,7 +14,7 @@ import { countBounds, type PlanSettings } from '../../../common/plan.ts';
 import type { CartLine } from '../cart/cart-line';
 import { CartLinesService } from '../cart/cart-lines.service';
 import { ConfigService } from '../core/config.service';
-import { weekdays } from '../core/dates';
+import { weekdays } from '../../../common/clock.ts';
 import { ImagePreloader } from '../core/image-preloader.directive';
 import { type KeyOf, type Label, LabelService } from '../core/label.service';
 import { NumberPrompt } from '../core/number-prompt';

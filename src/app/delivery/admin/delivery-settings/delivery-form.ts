@@ -1,5 +1,6 @@
 import type { AsTyped, Typed } from '../../../../../common/settings.ts';
-import { writeDate, timeOn, weekdays } from '../../../core/dates';
+import { weekdays } from '../../../../../common/clock.ts';
+import { writeDate, timeOn } from '../../../core/dates';
 import { formValues } from '../../../core/form-values';
 import { isSame } from '../../../core/merge';
 import type { DeliverySettings } from '../../delivery-settings';
