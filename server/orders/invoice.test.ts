@@ -32,6 +32,8 @@ it("bills what the store supplies, and each row's own part of all discounts", as
     { ...TEA, quantity: 3, gst: 12, couponDiscount: 9, membershipDiscount: 6 },
     { ...LAMP, mrpPrice: 350, gst: 5, couponDiscount: 20, addOns: { totalPrice: 40 } },
     { ...LAMP, gst: 18, gstExclusive: true },
+    // Fewer pieces came than were ordered: they are worth less than what was to come off.
+    { ...TEA, quantity: 1, price: 4, couponDiscount: 9, membershipDiscount: 6 },
   ];
   const missing = { 0: 1, 2: 1 };
   const amounts = orderAmounts(
@@ -53,7 +55,7 @@ it("bills what the store supplies, and each row's own part of all discounts", as
     return bill.rows.reduce((sum, row) => sum + amount(row[at]), 0);
   };
   expect(bill.columns.map(({ name }) => name)).not.toContain('HSN');
-  expect(bill.rows.map((row) => row[1])).toEqual(['2', '1', '', '0']);
+  expect(bill.rows.map((row) => row[1])).toEqual(['2', '1', '', '0', '1']);
   const discounts = ['Discount', 'Coupon', 'Membership discount', 'Additional discount'];
   const off = discounts.reduce((sum, name) => sum - totals[name], 0);
   expect(column('Discount')).toBeCloseTo(off, 1);

@@ -38,6 +38,12 @@ const names = Object.keys(goods) as Name[];
 const size = { options: [{ name: 'Large', price: 0 }], section: 'Size' };
 
 const [DELIVERY, PACKING, CASH_FEE, CARD_FEE] = [40, 5, 7, 3];
+/** What customers get for orders from so much on, and in per cent who has invited them. */
+const CASHBACKS = [
+  [400, 30],
+  [150, 10],
+] as const;
+const INVITED = 10;
 
 /** Another calculator: from what was bought, and what has become of it, without the store's own functions. */
 class Expected {
@@ -47,6 +53,8 @@ class Expected {
   readonly off: number[];
   readonly missing: number[];
   fee = 0;
+  /** What went back with all that was sent back. */
+  refund = 0;
 
   constructor(bought: Expected['bought'], hasCoupon: boolean, isMember: boolean) {
     this.bought = bought;
@@ -72,6 +80,13 @@ class Expected {
     });
     return lines.reduce((sum, line) => sum + line, DELIVERY + PACKING + this.fee);
   }
+
+  earned({ status, payment }: Order): { cashback: number; invitation: number } {
+    const isThere = status === 'Delivered' || status === 'Returned';
+    const kept = isThere && payment?.completed ? this.total() - this.refund : 0;
+    const [, cashback = 0] = CASHBACKS.find(([from]) => kept >= from) ?? [];
+    return { cashback, invitation: (kept * INVITED) / 100 };
+  }
 }
 
 async function open(): Promise<Shop> {
@@ -85,6 +100,11 @@ async function open(): Promise<Shop> {
   const documents = {
     'templates/sizes': { sections },
     'users/vikram': { name: 'Vikram', role: 'vendor' },
+    'settings/referral': {
+      active: true,
+      referrerCashbackType: 'percentage',
+      referrerCashbackPercent: INVITED,
+    },
     'settings/store': { extraCharge: { type: 'flat', charge: PACKING } },
     'payment/razorpay': {
       id: 'sandbox',
@@ -101,6 +121,10 @@ async function open(): Promise<Shop> {
     },
   };
   for (const [path, data] of Object.entries(documents)) await shop.db.set(path, data);
+  for (const [orderAmount, cashback] of CASHBACKS) {
+    const rule = { orderAmount, cashback, perUser: 9999 };
+    await shop.db.set(`settings/wallet/cashbacks/from-${orderAmount}`, rule);
+  }
   await shop.db.update('payment/info', { extraCharge: { type: 'flat', charge: CASH_FEE } });
   await shop.settled();
   return shop;
@@ -113,7 +137,10 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
   if (bought.length === 0) bought.push({ name: 'tea', quantity: 2 });
   const [isPaidFirst, hasCoupon, isMember] = [roll(3) === 0, roll(2) === 0, roll(2) === 0];
   const planConfig = { discount: 5, maxDiscount: 9999 };
+  const inviter = `users/inviter-${id}`;
+  await shop.db.set(inviter, { name: 'Inviter', role: 'user' });
   await shop.db.update('users/meera', {
+    referrer: { userId: `inviter-${id}` },
     wallet: { balance: 100, cashback: 50 },
     membership: { isMember, planConfig },
   });
@@ -136,10 +163,18 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
   const check = async () => {
     const order = await read();
     const why = told.join(', ');
-    if (isOff(order)) return;
     const total = expected.total();
     const isClose = (amount: number, what: string, to = total) =>
       expect(Math.abs(amount - to), `${what} ${amount}, not ${to}: ${why}`).toBeLessThan(0.06);
+    const held = heldInAll((await shop.read<Book>(ledgerPath(id))) ?? {});
+    const { cashback, invitation } = expected.earned(order);
+    const moneyOf = async (path: string) => {
+      const { wallet } = (await shop.read<{ wallet?: Purse }>(path))!;
+      return (wallet?.balance ?? 0) + (wallet?.cashback ?? 0);
+    };
+    isClose(await moneyOf('users/meera'), 'the wallet', 150 + outside - held + cashback);
+    isClose(await moneyOf(inviter), "the inviter's wallet", invitation);
+    if (isOff(order)) return;
     const { stillInTotal = 0, unavailablePrice = 0, payment } = order;
     isClose(order.totalAmountToPaid - stillInTotal, 'the total');
     const card =
@@ -155,11 +190,8 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
     isClose(card, 'the price card');
     const bill = invoiceBill(head, order, '1').totals.at(-1)!;
     isClose(Number(bill[1]), 'the invoice');
-    const held = heldInAll((await shop.read<Book>(ledgerPath(id))) ?? {});
     if (payment?.completed) isClose(held, 'the book');
     else if (payment?.mode === 'cash') isClose(held + payment.details!.amount!, 'the agent');
-    const { wallet } = (await shop.read<{ wallet: Purse }>('users/meera'))!;
-    isClose(150 + outside - held, 'the wallet', wallet.balance + wallet.cashback);
   };
 
   const steps = {
@@ -218,9 +250,23 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
     },
     async receive() {
       const { payment, status } = await read();
-      if (payment?.mode !== 'cash' || payment.completed || status === 'Cancelled') return;
+      const isOpen = ['Confirmed', 'Dispatched', 'Delivered'].includes(status);
+      if (payment?.mode !== 'cash' || payment.completed || !isOpen) return;
       await shop.call('orders-noteReceived', { orderDocId: id, hasCome: true }, 'anita');
       outside += payment.details!.amount!;
+    },
+    async deliver() {
+      if ((await read()).status !== 'Confirmed') return;
+      const step = { orderDocId: id, status: 'Delivered' };
+      await shop.call('orders-setStatus', step, 'anita');
+    },
+    async sendBack() {
+      if ((await read()).status !== 'Delivered') return;
+      const held = heldInAll((await shop.read<Book>(ledgerPath(id)))!);
+      const refundAmount = Math.round((held * 100) / (1 + roll(3))) / 100;
+      const order = { order: { id }, refundAmount };
+      await shop.call('orders-returnOrderByAdmin', order, 'anita');
+      expected.refund = refundAmount;
     },
   };
   for (const first of ['confirm', 'pay'] as const) {
@@ -230,7 +276,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
     await check();
   }
   const all = Object.keys(steps) as (keyof typeof steps)[];
-  for (let step = 0; step < 4; step++) {
+  for (let step = 0; step < 6; step++) {
     const name = all[roll(all.length)]!;
     told.push(name);
     await steps[name]();
