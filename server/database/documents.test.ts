@@ -28,6 +28,24 @@ it('stores all writes of a commit or none', () => {
   expect(data(documents, 'c/a')).toEqual({ n: 1 });
 });
 
+// Copied once for each of them, they held up everybody for minutes.
+it('changes thousands of fields at once', () => {
+  const documents = empty();
+  documents.commit([set('c/a', { kept: 1, gone: 1, deep: { kept: 1, gone: 1 } })], null);
+  const names = Array.from({ length: 20_000 }, (_, at) => `f${at}`);
+  const fields = encode(Object.fromEntries(names.map((name) => [name, 1])));
+  const mask = [...names.map((name) => [name]), ['gone'], ['deep', 'gone'], ['no', 'where']];
+  documents.commit([{ kind: 'set', path: 'c/a', fields, mask }], null);
+  const after = data(documents, 'c/a')!;
+  expect(Object.keys(after).sort().slice(0, 3)).toEqual(['deep', 'f0', 'f1']);
+  expect([after['deep'], after['f19999'], after['kept'], after['gone']]).toEqual([
+    { kept: 1 },
+    1,
+    1,
+    undefined,
+  ]);
+});
+
 it('the check may refuse, and sees the documents as before', () => {
   const documents = empty();
   documents.commit([set('c/a', { n: 1 })], null);

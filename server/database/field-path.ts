@@ -32,19 +32,22 @@ export function valueAt(fields: Values, [name, ...rest]: FieldPath): Value | und
   return rest.length ? valueAt(value?.mapValue?.fields ?? {}, rest) : value;
 }
 
-/** The same fields with one changed, or taken out; the given ones stay as they are. */
-export function withValue(fields: Values, [name, ...rest]: FieldPath, value?: Value): Values {
-  if (name === undefined) return fields;
-  let changed = value;
-  if (rest.length) {
+/**
+ * The same fields with some changed, or taken out; the given ones stay as they are. All at once, since each copy of a record
+ * with thousands of fields takes its time.
+ */
+export function withValues(fields: Values, changes: [FieldPath, Value?][]): Values {
+  const changed = new Map(Object.entries(fields));
+  for (const [name, parts] of Map.groupBy(changes, ([path]) => path[0]!)) {
+    const whole = parts.find(([path]) => path.length === 1);
     const inner = valueAt(fields, [name])?.mapValue;
+    if (whole?.[1]) changed.set(name, whole[1]);
+    else if (whole) changed.delete(name);
     // Taking a field out of what isn't there makes no empty map.
-    if (!inner && !value) return fields;
-    changed = { mapValue: { fields: withValue(inner?.fields ?? {}, rest, value) } };
+    else if (inner ?? parts.some(([, value]) => value)) {
+      const inside = parts.map(([path, value]): [FieldPath, Value?] => [path.slice(1), value]);
+      changed.set(name, { mapValue: { fields: withValues(inner?.fields ?? {}, inside) } });
+    }
   }
-  const { [name]: _, ...others } = fields;
-  if (!changed) return others;
-  return Object.hasOwn(fields, name)
-    ? { ...fields, [name]: changed }
-    : { ...others, [name]: changed };
+  return Object.fromEntries(changed);
 }

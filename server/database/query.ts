@@ -48,10 +48,20 @@ export type Filter =
   | { field: string; op: Condition['op']; value: Value }
   | { field: string; op: 'in' | 'array-contains-any'; value: Value };
 
+// Both as in the hosted database.
 const MOST_BRANCHES = 30;
+const MOST_CONDITIONS = 100;
+
+const conditionsIn = (filter: Filter): number => {
+  const parts = 'or' in filter ? filter.or : 'and' in filter ? filter.and : undefined;
+  return parts?.reduce((sum, part) => sum + conditionsIn(part), 0) ?? 1;
+};
 
 /** Takes a filter apart into alternatives, each a list of plain conditions. */
 export function alternatives(filter: Filter): Condition[][] {
+  if (conditionsIn(filter) > MOST_CONDITIONS) {
+    throw invalid(`A query may have ${MOST_CONDITIONS} conditions at most.`);
+  }
   const found = branches(filter);
   if (found.length > MOST_BRANCHES) {
     throw invalid(

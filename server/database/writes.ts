@@ -1,6 +1,6 @@
 // What one write makes of a document's fields.
 import { DatabaseError, invalid } from './errors.ts';
-import { type FieldPath, fieldText, valueAt, withValue } from './field-path.ts';
+import { type FieldPath, fieldText, valueAt, withValues } from './field-path.ts';
 import { keyOf } from './keys.ts';
 import { NULL, type Value, type Values } from './values.ts';
 
@@ -46,15 +46,21 @@ export function written(
   stored: Values | undefined,
   now: string,
 ): { fields: Values; results: Value[] } {
-  let fields = write.mask ? (stored ?? {}) : write.fields;
-  for (const path of write.mask ?? [])
-    fields = withValue(fields, path, valueAt(write.fields, path));
-  const results = (write.transforms ?? []).map((transform) => {
-    const value = transformed(transform, valueAt(fields, transform.field), now);
-    fields = withValue(fields, transform.field, value);
-    return value.arrayValue ? NULL : value;
-  });
-  return { fields, results };
+  const { mask, transforms = [] } = write;
+  const kept = mask
+    ? withValues(
+        stored ?? {},
+        mask.map((path) => [path, valueAt(write.fields, path)]),
+      )
+    : write.fields;
+  const made = transforms.map((transform): [FieldPath, Value] => [
+    transform.field,
+    transformed(transform, valueAt(kept, transform.field), now),
+  ]);
+  return {
+    fields: withValues(kept, made),
+    results: made.map(([, value]) => (value.arrayValue ? NULL : value)),
+  };
 }
 
 function transformed(transform: Transform, old: Value | undefined, now: string): Value {

@@ -10,10 +10,11 @@ import {
   type DatabaseName,
   type SentQuery,
   type SentWrite,
+  atOnce,
   nameOf,
   queryFrom,
   sentDocument,
-  writeFrom,
+  writesFrom,
 } from './messages.ts';
 import { sentResult } from './write.ts';
 
@@ -25,12 +26,12 @@ interface Call {
 }
 
 const METHODS: Record<string, (call: Call, body: never) => object> = {
-  commit: ({ guard, who }, { writes = [] }: { writes?: SentWrite[] }) =>
-    sentResult(guard.commit(who, writes.map(writeFrom))),
+  commit: ({ guard, who }, { writes }: { writes?: SentWrite[] }) =>
+    sentResult(guard.commit(who, writesFrom(writes))),
 
   batchGet({ guard, who, database }, { documents }: { documents: string[] }) {
     const readTime = timeText(guard.documents.time);
-    return documents.map((name) => {
+    return atOnce(documents).map((name) => {
       const path = pathIn(name);
       const document = guard.documents.read(path);
       guard.demandGet(who, path, document);

@@ -98,6 +98,32 @@ it('messages that overtake each other or come twice count once, in their order',
   });
 });
 
+it.each([
+  [
+    'commit',
+    { writes: Array(501).fill({ verify: 'projects/p/databases/(default)/documents/c/a' }) },
+  ],
+  ['batchGet', { documents: Array(501).fill('projects/p/databases/(default)/documents/c/a') }],
+  [
+    'runQuery',
+    {
+      structuredQuery: {
+        from: [{ collectionId: 'c' }],
+        where: {
+          compositeFilter: {
+            op: 'AND',
+            filters: Array(101).fill({ unaryFilter: { op: 'IS_NULL', field: { fieldPath: 'a' } } }),
+          },
+        },
+      },
+    },
+  ],
+])('%s takes no endless list', async (method, body) => {
+  const call = new URL(`/v1/projects/p/databases/(default)/documents:${method}`, address);
+  const response = await fetch(call, { method: 'POST', body: JSON.stringify(body) });
+  expect(await response.json()).toMatchObject({ error: { status: 'INVALID_ARGUMENT' } });
+});
+
 it('no unseen mark turns the numbers of a stored text round', async () => {
   const name = 'projects/p/databases/(default)/documents/c/a';
   const write = (text: string) => ({

@@ -132,7 +132,18 @@ export interface SentWrite {
   currentDocument?: { exists?: boolean; updateTime?: string };
 }
 
-export function writeFrom(sent: SentWrite): Write {
+/** Each costs a look at the access rules, and nobody else is served meanwhile. No cart has more lines. */
+const MOST_AT_ONCE = 500;
+
+export function atOnce<T>(sent: T[]): T[] {
+  if (sent.length > MOST_AT_ONCE)
+    throw invalid(`A request may be for ${MOST_AT_ONCE} documents at most.`);
+  return sent;
+}
+
+export const writesFrom = (sent: SentWrite[] = []): Write[] => atOnce(sent).map(writeFrom);
+
+function writeFrom(sent: SentWrite): Write {
   const { exists, updateTime } = sent.currentDocument ?? {};
   const expect = { exists, updated: updateTime === undefined ? undefined : timeFrom(updateTime) };
   if (sent.update) {

@@ -3,7 +3,7 @@ import type { Requester } from '../database/access.ts';
 import { timeText } from '../database/clock.ts';
 import type { CommitResult } from '../database/documents.ts';
 import type { Guard } from './guard.ts';
-import { type SentWrite, writeFrom } from './messages.ts';
+import { type SentWrite, writesFrom } from './messages.ts';
 import type { Channel, Conversation } from './web-channel.ts';
 
 export class WriteConversation implements Conversation {
@@ -25,7 +25,7 @@ export class WriteConversation implements Conversation {
       this.channel.send([{ streamId: this.channel.id, streamToken }]);
       return;
     }
-    const result = this.guard.commit(this.who, (writes ?? []).map(writeFrom));
+    const result = this.guard.commit(this.who, writesFrom(writes));
     this.channel.send([{ streamToken, ...sentResult(result) }]);
   }
 }

@@ -4,7 +4,7 @@ import { isPlain } from '../../../common/plain.ts';
 import { type Db, type Doc, type Fields, Mark, type Query, type Transaction } from '../../db.ts';
 import { type Documents, type StoredDocument, checkPath } from '../../database/documents.ts';
 import { DatabaseError } from '../../database/errors.ts';
-import { type FieldPath, fieldText, withValue } from '../../database/field-path.ts';
+import { type FieldPath, fieldText, withValues } from '../../database/field-path.ts';
 import {
   type Query as StoreQuery,
   alternatives,
@@ -208,7 +208,7 @@ class Parts {
     const plain = this.withoutMarks(path, value);
     if (plain === undefined) return;
     this.mask.push(path);
-    this.fields = withValue(this.fields, path, encodeValue(plain));
+    this.fields = withValues(this.fields, [[path, encodeValue(plain)]]);
   }
 
   withoutMarks(path: FieldPath, value: unknown): unknown {
