@@ -10,7 +10,6 @@ import {
   enterCode,
   newNumber,
   openSignIn,
-  openTab,
   people,
   signIn,
   signUp,
@@ -98,7 +97,8 @@ test('whoever is blocked with the app open is signed out, and reads why', async 
   const [customer, admin] = [await phone(), await phone()];
   const phoneNo = await signUp(customer, 'Nina');
   await signIn(admin, people.admin);
-  await openTab(admin, en.SIDEMENU.users);
+  // The page's address alone names nobody, and leads to everybody.
+  await admin.goto('/admin-allusers-details');
   await admin.getByRole('button', { name: phoneNo }).click();
   const person = admin.locator('app-admin-allusers-details');
   await person.locator('ion-segment-button').last().click();

@@ -37,6 +37,7 @@ import { ListEndComponent } from '../../../core/list-end.component';
 import { Followed } from '../../../core/followed';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
+import { opened } from '../../../core/opened';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
@@ -108,7 +109,7 @@ export default class AdminAllusersDetailsPage {
   protected readonly priceForRetail = this.environment.priceForRetail;
 
   private readonly opened = inject(Router).currentNavigation()?.extras.state;
-  protected readonly uid: string = this.opened?.['uid'];
+  protected readonly uid = opened('uid');
   private readonly stored = computed(() => {
     const customer = this.wallet.customer();
     return customer?.id === this.uid ? customer : undefined;
@@ -154,8 +155,6 @@ export default class AdminAllusersDetailsPage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    // Its address alone names nobody.
-    if (!this.uid) return void this.nav.navigateRoot('tabs/tabs/admin-allusers');
     void this.addresses.load();
     void this.transactions.load();
     void this.orders.load();

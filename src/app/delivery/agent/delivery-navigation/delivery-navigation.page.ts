@@ -70,7 +70,6 @@ export default class DeliveryNavigationPage {
   }
 
   async ionViewDidEnter(): Promise<void> {
-    if (!this.orderId) return this.openOrders();
     this.order.load();
     await this.way()!.start();
     if (onAndroid() && this.way()!.isRunning) await this.trackInBackground();

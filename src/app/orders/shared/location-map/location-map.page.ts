@@ -20,14 +20,14 @@ export default class LocationMapPage {
   private readonly locations = inject(AgentLocationService);
 
   private readonly state = inject(Router).currentNavigation()?.extras.state;
-  protected readonly agentId: string | undefined = this.state?.['agentId'];
+  private readonly agentId: string = this.state?.['agentId'];
   private readonly deliveryLatLng: LatLng | undefined = this.state?.['deliveryLatLng'];
   protected readonly ordersPage = this.state?.['routeFromUserSide']
     ? 'tabs/tabs/user-order-history'
     : 'tabs/tabs/admin-orders';
 
   protected readonly agent = new Followed<LatLng>((hear) =>
-    this.locations.getLatestLatLngOfDeliveryAgent(this.agentId!, hear),
+    this.locations.getLatestLatLngOfDeliveryAgent(this.agentId, hear),
   );
   /** The map stays with the customer's place, or goes along with the agent when that isn't known. */
   protected readonly centre = computed(() => this.deliveryLatLng ?? this.agent.value());
@@ -36,8 +36,7 @@ export default class LocationMapPage {
   );
 
   ionViewWillEnter(): void {
-    // Its address alone names nobody.
-    if (this.agentId) this.agent.load();
+    this.agent.load();
   }
 
   ionViewWillLeave(): void {

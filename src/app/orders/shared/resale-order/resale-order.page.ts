@@ -104,11 +104,6 @@ export default class ResaleOrderPage {
     addIcons({ chevronDown, informationCircleOutline });
   }
 
-  ionViewWillEnter(): void {
-    // Its address alone names no order.
-    if (!this.opening) void this.nav.navigateRoot('tabs');
-  }
-
   // ---- the ordered goods
 
   protected getProductDesc({ description, pack, quantity }: OrderLine): string {

@@ -43,8 +43,7 @@ export default class PickupNavigationPage {
     inject(Router).currentNavigation()?.extras.state?.['order'];
 
   ionViewDidEnter(): void {
-    if (this.order) void this.way()!.start();
-    else void this.nav.navigateRoot('pickup-orders');
+    void this.way()!.start();
   }
 
   ionViewWillLeave(): void {
