@@ -10,7 +10,7 @@ import { LocalHost } from '../server/hosts/local/host.ts';
 import { reset } from '../server/hosts/local/reset.ts';
 import { openDatabase } from '../server/database/file.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import type { PageSection } from '../src/app/page-records/widget.ts';
+import type { PageSection } from '../common/home.ts';
 import { chromium } from './chromium.mjs';
 import { SlowLine, SlowPhone, type SlowTab, rate, trip } from './slow-phone.ts';
 

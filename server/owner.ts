@@ -2,6 +2,7 @@
 import { introduceAgents } from './agents.ts';
 import type { Fields } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
+import { keepHome } from './home.ts';
 import type { Host } from './host.ts';
 import { read } from './records.ts';
 import { ToolError, giveRole } from './roles.ts';
@@ -26,6 +27,7 @@ export const begin = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void>
 export async function open(host: Host & { search: Engines }, records: Records): Promise<string[]> {
   await begin(host, records);
   await introduceAgents(host.db);
+  await keepHome(host);
   const { phoneNo: phone } = await read<{ phoneNo: string }>(host.db, OWNER);
   // New functions may miss the first minutes, and with them the owner's first sign-in.
   const admins = await host.db.count('users', { where: [['role', '==', 'admin']] });

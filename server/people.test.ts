@@ -13,7 +13,8 @@ it('what every customer has a part in goes on where it stopped', async () => {
   for (let written = await work(); !isDeepStrictEqual(before, written); written = await work()) {
     // All news come twice.
     for (let time = 0; time < 2; time++) {
-      const news = { path: 'work/w', params: {}, before, written, after: await work() };
+      const after = await work();
+      const news = { path: 'work/w', params: {}, before, written, after, at: new Date() };
       await forEveryCustomer(shop, news, async ({ id }) => void told.push(id), 2);
     }
     before = written;

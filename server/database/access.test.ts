@@ -95,6 +95,7 @@ const as = (uid: string) => (uid ? { uid, token: { aud: 'corner-shop' } } : null
 
 it.each<[uid: string, path: string, allowed: boolean]>([
   ['', 'settings/store', true],
+  ['', 'settings/home', true],
   ['', 'settings/invoice', false],
   ['anita', 'settings/invoice', true],
   ['', 'payment/info', true],
@@ -321,6 +322,7 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['dev', 'features/pickDrop/orders/p1', { status: 'cancelled' }, false],
   ['anita', 'settings/app', { title: 'Shop' }, true],
   ['manoj', 'settings/app', { title: 'Shop' }, false],
+  ['anita', 'settings/home', { text: '{}' }, false],
   ['anita', 'ledger/o1', { wallet: 1 }, false],
 ])('%s writes %s %j: %s', (uid, path, change, allowed) => {
   const before = stored[path];

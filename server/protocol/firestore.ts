@@ -4,7 +4,7 @@ import type { Requester } from '../database/access.ts';
 import type { Documents } from '../database/documents.ts';
 import { DatabaseError } from '../database/errors.ts';
 import { Live } from '../database/live.ts';
-import { answerCall } from './firestore-rest.ts';
+import { answerCall, answerDocument } from './firestore-rest.ts';
 import { type Access, Guard } from './guard.ts';
 import { RequestError, allowOrigin, readText, send, tokenFrom } from './http.ts';
 import { ListenConversation } from './listen.ts';
@@ -67,6 +67,7 @@ export function firestore(
       });
     }
     const who = whoAsks(request.headers.authorization);
+    if (request.method === 'GET') return answerDocument(guard, who, pathname, request, response);
     await answerCall(guard, who, pathname, await readText(request), response);
   }
 

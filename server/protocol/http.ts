@@ -12,7 +12,7 @@ export class RequestError extends Error {
   }
 }
 
-const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };
+export const JSON_TYPE = { 'Content-Type': 'application/json; charset=utf-8' };
 
 export function send(response: ServerResponse, status: number, body: unknown): void {
   response.writeHead(status, JSON_TYPE).end(JSON.stringify(body));

@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { type ShopClock, clockOf } from '../../common/clock.ts';
 import { settleUntold } from './untold.ts';
 import { deliverSubscriptions } from '../bookings/subscriptions.ts';
+import { keepHome } from '../home.ts';
 import type { Host } from '../host.ts';
 import { read } from '../records.ts';
 
@@ -14,6 +15,7 @@ export async function runDaily(host: Host): Promise<void> {
   await tellClock(host);
   await deliverSubscriptions(host);
   await settleUntold(host);
+  await keepHome(host);
 }
 
 /** For phones in other zones. The store's owner may have moved it. */

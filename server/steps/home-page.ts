@@ -1,24 +1,35 @@
-// Phones remember their home page. `settings/changes` tells them what of it has changed since, and they ask for that alone.
+// Phones remember their home page. `settings/changes` tells them what of it has changed since, and they ask for that alone;
+// new ones read `settings/home`, which follows it.
 import { isDeepStrictEqual } from 'node:util';
+import { changesPath } from '../../common/home.ts';
 import { type Query, addToList, serverTime, takeFromList } from '../db.ts';
+import { homeSettings, keepHome } from '../home.ts';
 import type { Host } from '../host.ts';
-import type { Step } from './step.ts';
+import { read } from '../records.ts';
+import type { Change, Step } from './step.ts';
 
-const noteChange = (host: Host, record: string): Promise<void> =>
-  host.db.set('settings/changes', { [record]: serverTime() }, { merge: true });
+async function noteChange({ db }: Host, record: string, { at }: Change): Promise<void> {
+  const noted = await read<Record<string, Date>>(db, changesPath);
+  // When a whole list is sorted anew, the first note speaks for all.
+  if (noted[record] && noted[record] > at) return;
+  await db.set(changesPath, { [record]: serverTime() }, { merge: true });
+}
 
-const noted = (on: string): Step => ({ on, run: (host, { path }) => noteChange(host, path) });
+const noted = (on: string): Step => ({
+  on,
+  run: (host, change) => noteChange(host, change.path, change),
+});
 
 /** A catalogue may have thousands of these, which seldom change: they count as one, so that the list of changes stays short. */
 const notedTogether = (collection: string): Step => ({
   on: `${collection}/{id}`,
-  run: (host) => noteChange(host, collection),
+  run: (host, change) => noteChange(host, collection, change),
 });
 
 /** A widget's whole list counts as one record. */
 const listed = (list: 'products' | 'slides'): Step => ({
   on: `widgets/{id}/${list}/{entry}`,
-  run: (host, { params: { id } }) => noteChange(host, `widgets/${id}/${list}`),
+  run: (host, change) => noteChange(host, `widgets/${change.params['id']}/${list}`, change),
 });
 
 /** Widgets and the best sellers show copies of products. */
@@ -73,12 +84,15 @@ const firstLanguage: Step = {
   },
 };
 
+const renewHome: Step = { on: changesPath, run: keepHome };
+
 export const homePageSteps: Step[] = [
   firstLanguage,
   listed('products'),
   listed('slides'),
   listProducts,
   renewCopies,
-  ...['pages/{id}', 'widgets/{id}'].map(noted),
+  ...['pages/{id}', 'widgets/{id}', ...homeSettings].map(noted),
   ...['categories', 'brands', 'services'].map(notedTogether),
+  renewHome,
 ];

@@ -18,7 +18,7 @@ beforeEach(async () => {
   shop.background.written = (changes, by) => {
     for (const { path, before, after: written } of changes) {
       const [was, left] = [before, written].map((doc) => doc && docFrom(doc));
-      news.push({ path, before: was, written: left, by: by || undefined });
+      news.push({ path, before: was, written: left, at: new Date(), by: by || undefined });
     }
   };
 });

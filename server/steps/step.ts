@@ -11,6 +11,8 @@ export interface Change {
   written?: Doc<Fields>;
   /** As it is now. */
   after?: Doc<Fields>;
+  /** When this was written. */
+  at: Date;
   /** Who wrote: a person's uid, or undefined for the store itself. */
   by?: string;
 }

@@ -32,6 +32,7 @@ import { nameSearches } from './core/screen-readers';
 import { PhoneMemory } from './core/phone-memory';
 import { Session } from './core/session';
 import { Shop } from './settings/shop.service';
+import { firstHome } from './page-records/first-home';
 import { WidgetRecords } from './page-records/widget-records.service';
 
 /** What the first screen can't do without. */
@@ -39,9 +40,13 @@ async function prepare(): Promise<void> {
   const config = inject(ConfigService);
   const labels = inject(LabelService);
   const memory = inject(PhoneMemory);
+  const records = inject(WidgetRecords);
+  const session = inject(Session);
+  const shop = inject(Shop);
   const translate = inject(TranslateService);
-  void inject(WidgetRecords).remember();
-  await Promise.all([config.loadConfig(), inject(Session).remember(), inject(Shop).remember()]);
+  await memory.learn((await firstHome()) ?? {});
+  void records.remember();
+  await Promise.all([config.loadConfig(), session.remember(), shop.remember()]);
   const code = (await memory.get('appLang')) ?? config.environment.DEFAULT_APP_LANG ?? 'en';
   await beforeFirstScreen(() => firstValueFrom(translate.use(code)));
   labels.intializeSubscriptions();
@@ -58,6 +63,8 @@ async function prepareAnew(): Promise<void> {
     await prepare();
   } catch (error) {
     await Promise.all(copies.map((copy) => memory.remove(copy)));
+    // Nor does that one read them from the store, as a new phone would.
+    await memory.set('homeRecords', {});
     throw error;
   }
 }

@@ -60,6 +60,7 @@ async function follow(
     path,
     before: data && docFrom(data.before),
     written: data && docFrom(data.after),
+    at: new Date(event.time),
     by,
   });
   comeAgain(failure, event);

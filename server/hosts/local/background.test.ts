@@ -57,7 +57,8 @@ it('makes up for what a stopped store has left undone, once', async () => {
     await background.settled();
   }
   const doc = { id: 'one', path: 'shops/one', data: { n: 1 } };
+  const at = expect.any(Date);
   expect(heard).toEqual([
-    { path: 'shops/one', written: doc, by: 'meera', params: { shop: 'one' } },
+    { path: 'shops/one', written: doc, at, by: 'meera', params: { shop: 'one' } },
   ]);
 });

@@ -11,6 +11,7 @@ interface Written {
   path: string;
   before?: Values;
   after?: Values;
+  at: number;
   by?: string;
 }
 type News = Written | NewFile;
@@ -56,6 +57,7 @@ export class Background {
         path,
         before: before?.fields,
         after: after?.fields,
+        at: Date.now(),
         // The machine's owner has no name, and writes for the store.
         by: by || undefined,
       })),
@@ -138,9 +140,10 @@ export class Background {
   }
 }
 
-const withDocs = ({ path, before, after, by }: Written) => ({
+const withDocs = ({ path, before, after, at, by }: Written) => ({
   path,
   before: before && docFrom({ path, fields: before }),
   written: after && docFrom({ path, fields: after }),
+  at: new Date(at),
   by,
 });

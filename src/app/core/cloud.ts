@@ -2,7 +2,8 @@ import { InjectionToken } from '@angular/core';
 import { environment } from '../../environments/environment';
 import { getFunctions } from 'firebase/functions';
 import { connectStorageEmulator, getStorage } from 'firebase/storage';
-import { app, auth, firestore, local } from './connection';
+import { app, auth, firestore } from './connection';
+import { local } from './store-address';
 
 /** Where the local server's functions and stand-ins answer; undefined with the hosted services. */
 export const localAddress = local && `http://${local.host}:${local.port + 4}`;

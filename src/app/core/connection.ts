@@ -6,26 +6,7 @@ import {
   memoryLocalCache,
 } from 'firebase/firestore';
 import { environment } from '../../environments/environment';
-
-// The one place that knows which store answers: the hosted services, or the local server,
-// which the built-in settings name by a plain http address.
-
-export interface LocalServer {
-  host: string;
-  /** The app's own port; the services stand on the next four. */
-  port: number;
-}
-
-function localServer(): LocalServer | undefined {
-  const { databaseURL } = environment.firebase;
-  if (!databaseURL.startsWith('http:')) return undefined;
-  const inBrowser = location.protocol.startsWith('http') && location.port !== '';
-  if (inBrowser) return { host: location.hostname, port: Number(location.port) };
-  const { hostname, port } = new URL(databaseURL);
-  return { host: hostname, port: Number(port) - 1 };
-}
-
-export const local = localServer();
+import { local } from './store-address';
 
 export const app = initializeApp(environment.firebase);
 

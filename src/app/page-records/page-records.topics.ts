@@ -2,7 +2,7 @@ declare global {
   interface StoredValues {
     /** What the home page was made of at the last start, by path. */
     homeRecords: Record<string, { id: string }[]>;
-    /** When each of them had been changed last, where that was asked before the record. */
+    /** The `lastChange` of each, where that was asked before the record. */
     homeChanges: Record<string, string>;
   }
 }

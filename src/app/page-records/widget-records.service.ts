@@ -1,11 +1,19 @@
 import { ApplicationRef, Injectable, effect, inject, signal, untracked } from '@angular/core';
-import { type FirestoreError, doc, getDocFromServer, getDocsFromServer } from 'firebase/firestore';
+import {
+  type FirestoreError,
+  collection,
+  doc,
+  getDocFromServer,
+  getDocsFromServer,
+  orderBy,
+  query,
+  where,
+} from 'firebase/firestore';
+import { changesPath, lastChange, widgetLists } from '../../../common/home.ts';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { FirstScreen } from '../core/first-screen';
 import { PhoneMemory } from '../core/phone-memory';
-import { answerAhead } from './ask-ahead';
-import { changesPath, listAt } from './page-records';
 
 type Found = { id: string }[];
 
@@ -44,7 +52,7 @@ export class WidgetRecords {
     for (let waited = 0; waited < settledAfter; waited += pause) {
       await wait(pause);
       if (this.used.size === seen && seen > kept) {
-        await this.keep(!records);
+        await this.keep();
         kept = seen;
       }
       seen = this.used.size;
@@ -71,10 +79,7 @@ export class WidgetRecords {
   }
 
   /** For the next start, also of who leaves soon. */
-  private async keep(isFirstStart: boolean): Promise<void> {
-    if (isFirstStart && answerAhead(changesPath)) {
-      this.changes = await this.lastChanges(this.used);
-    }
+  private async keep(): Promise<void> {
     await this.memory.set('homeRecords', Object.fromEntries(this.used));
     await this.memory.set('homeChanges', this.changes);
   }
@@ -100,7 +105,11 @@ export class WidgetRecords {
 
   /** The store pays for each record that it sends: only what has changed is asked for. */
   private async renew(): Promise<void> {
-    const changes = await this.lastChanges(this.remembered);
+    const noted = (await getDocFromServer(doc(this.db, changesPath))).data() ?? {};
+    const now = new Date();
+    const changes = Object.fromEntries(
+      [...this.remembered.keys()].map((path) => [path, lastChange(noted, path, now)]),
+    );
     const old = [...this.remembered].filter(([path]) => this.changes[path] !== changes[path]);
     const present = await Promise.all(
       old.map(async ([path]) => [path, await this.ask(path)] as const),
@@ -114,22 +123,16 @@ export class WidgetRecords {
     this.renewed.update((count) => count + 1);
   }
 
-  private async lastChanges(records: Map<string, Found>): Promise<Record<string, string>> {
-    const [noted = {}] = (await this.ask(changesPath)) as Record<string, unknown>[];
-    // Some collections count as one.
-    const lastOf = (path: string) => noted[path] ?? noted[path.split('/')[0]!];
-    // The store may have missed a change: once a week, all is asked for.
-    const week = Math.floor(Date.now() / 6048e5);
-    return Object.fromEntries(
-      [...records.keys()].map((path) => [path, JSON.stringify([lastOf(path), week])]),
-    );
-  }
-
   private async ask(path: string): Promise<Found> {
-    const ahead = answerAhead(path);
-    if (ahead) return convertSnaps({ docs: ahead });
-    const list = listAt(this.db, path);
-    if (list) return convertSnaps(await getDocsFromServer(list));
+    const [, , name] = path.split('/');
+    const list = name && widgetLists[name];
+    if (list) {
+      const shown = list.where.map((condition) => where(...condition));
+      const order = list.orderBy.map((field) => orderBy(...field));
+      return convertSnaps(
+        await getDocsFromServer(query(collection(this.db, path), ...shown, ...order)),
+      );
+    }
     const found = await getDocFromServer(doc(this.db, path));
     return found.exists() ? convertSnaps({ docs: [found] }) : [];
   }

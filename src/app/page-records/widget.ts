@@ -2,39 +2,6 @@ import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 import type { BannerLink } from './banner-link';
 
-export type WidgetKind =
-  | 'services'
-  | 'categories'
-  | 'brands'
-  | 'bannerSlider'
-  | 'productCarousel'
-  | 'productList'
-  | 'imagesBanner'
-  | 'video'
-  | 'imageBlock'
-  | 'textBlock'
-  | 'form'
-  | 'document'
-  | 'vendors';
-
-/** One section of a page, a product or a vendor: a widget and how it is drawn. */
-export interface PageSection {
-  type: WidgetKind;
-  widgetID: string;
-  /** Its heading; empty for none. */
-  sectionName: string;
-  /** "app" or "all"; others are for the store's other places. */
-  location?: string;
-  /** The regions that show it. */
-  regionId?: string[];
-}
-
-/** A page, `pages/{id}`; `homepage` is the storefront home. */
-export interface WidgetPage {
-  name?: string;
-  sections?: PageSection[];
-}
-
 /** A picture with its small copy. */
 export interface WidgetPicture {
   org: string;
@@ -88,14 +55,3 @@ export interface FormSubmission {
   widgetID: string;
   formData: Record<string, unknown>;
 }
-
-/** Customers of a region see only what names it; an empty region sets no limit. */
-export const isForRegion = (record: { regionId?: string[] }, regionId: string): boolean =>
-  !regionId || (record.regionId?.includes(regionId) ?? false);
-
-/** The sections of a page that this app shows. */
-export const shownSections = ({ sections = [] }: WidgetPage, regionId: string): PageSection[] =>
-  sections.filter(
-    (section) =>
-      (section.location === 'app' || section.location === 'all') && isForRegion(section, regionId),
-  );

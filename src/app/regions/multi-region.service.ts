@@ -10,7 +10,6 @@ import {
 } from 'firebase/firestore';
 import type { ProductRecord } from '../../../common/records.ts';
 import { isSoldIn } from '../../../common/region.ts';
-import { settingsAt } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/convert-snaps';
@@ -22,8 +21,8 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { LatLng } from '../core/platform/position';
 import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
+import { readSettings } from '../core/stored-settings';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
-import { answerAhead } from '../page-records/ask-ahead';
 import { WidgetRecords } from '../page-records/widget-records.service';
 import type {
   EditedRegion,
@@ -151,8 +150,7 @@ export class MultiRegionService {
   }
 
   private async readFeature(): Promise<MultiRegionSettings | undefined> {
-    const [ahead] = answerAhead('features/multiRegion') ?? [await getDoc(this.feature)];
-    const settings = settingsAt<MultiRegionSettings>(this.feature.path, ahead?.data());
+    const settings = await readSettings<MultiRegionSettings>(this.feature);
     const [before, active] = [await this.memory.get('regionsActive'), settings?.active === true];
     await this.memory.set('regionsActive', active);
     // What is on the screen was read by what the phone remembered.

@@ -1,6 +1,6 @@
+import type { PageSection } from '../../../common/home.ts';
 import type { StoredImage } from '../core/image-upload';
 import type { Moment } from '../core/dates';
-import type { PageSection } from '../page-records/widget';
 
 /** Someone who sells through the store, `features/multiVendor/vendors/{uid}`. */
 export interface Vendor {

@@ -1,15 +1,9 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
+import { idLists, isForRegion } from '../../../common/home.ts';
 import { CategoryGridComponent, type Tile } from './category-grid/category-grid.component';
 import { SectionSkeletonComponent } from './section-skeleton.component';
-import { isForRegion } from '../page-records/widget';
 import { readAgain } from '../page-records/widget-records.service';
 import { WidgetsService } from './widgets.service';
-
-const idLists = {
-  categories: 'categoryList',
-  brands: 'brandList',
-  services: 'serviceList',
-} as const;
 
 /** The categories, brands or services that a widget lists. Without any, not even the heading shows. */
 @Component({

@@ -19,6 +19,7 @@ import {
   pricetagOutline,
   searchOutline,
 } from 'ionicons/icons';
+import type { PageSection } from '../../../../../common/home.ts';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
@@ -45,7 +46,6 @@ import { MultiRegionService } from '../../../regions/multi-region.service';
 import type { MultiRegionSettings, SelectedRegion } from '../../../regions/region';
 import { VendorService } from '../../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../../../widgets/section-skeleton.component';
-import type { PageSection } from '../../../page-records/widget';
 import { WidgetRecords, readAgain } from '../../../page-records/widget-records.service';
 import { VideoCoverComponent } from '../../../widgets/widget-video-block/video-cover.component';
 import { WidgetsComponent } from '../../../widgets/widgets.component';

@@ -1,0 +1,109 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { changesPath, homePath } from '../common/home.ts';
+import type { Db, Doc, Fields } from './db.ts';
+import { keepHome } from './home.ts';
+import { type Shop, openShop } from './test-shop.ts';
+
+const section = (type: string, widgetID: string, location = 'app') => ({
+  type,
+  widgetID,
+  location,
+  sectionName: '',
+});
+
+let shop: Shop;
+beforeEach(async () => {
+  shop = await openShop();
+  const records = {
+    'pages/homepage': {
+      sections: [
+        section('productCarousel', 'shelf'),
+        section('categories', 'tiles'),
+        section('textBlock', 'web-text', 'web'),
+      ],
+    },
+    'products/tea': { prodName: 'Tea', status: true },
+    'products/lamp': { prodName: 'Lamp', status: true },
+    'products/cup': { prodName: 'Cup', status: false },
+    // The store itself copies the goods.
+    'widgets/shelf/products/tea': { sortedAt: new Date('2026-03-01') },
+    'widgets/shelf/products/lamp': { sortedAt: new Date('2026-03-02') },
+    'widgets/shelf/products/cup': { sortedAt: new Date('2026-03-03') },
+    'widgets/tiles': { categoryList: ['drinks', 'gone'] },
+    'categories/drinks': { name: 'Drinks' },
+    'categories/tools': { name: 'Tools' },
+    'features/multiRegion': { active: true },
+    'settings/environment': { currencyCode: 'INR', scrollLimit: '20' },
+  };
+  for (const [path, data] of Object.entries(records)) await shop.db.set(path, data);
+  await shop.settled();
+});
+
+const text = async () => (await shop.read<{ text: string }>(homePath))!.text;
+const home = async () => JSON.parse(await text());
+
+it('new phones find what the others remember of the home, and nothing that is hidden', async () => {
+  const { homeRecords, homeChanges, ...settings } = await home();
+  expect(Object.keys(homeRecords)).toEqual([
+    'pages/homepage',
+    'widgets/shelf/products',
+    'widgets/tiles',
+    'categories/drinks',
+    'categories/gone',
+  ]);
+  const seconds = Date.parse('2026-03-02') / 1000;
+  expect(homeRecords['widgets/shelf/products']).toMatchObject([
+    { id: 'lamp', data: { prodName: 'Lamp' }, sortedAt: { seconds, nanoseconds: 0 } },
+    { id: 'tea', data: { prodName: 'Tea' } },
+  ]);
+  expect(homeRecords['categories/gone']).toEqual([]);
+  expect(Object.keys(homeChanges)).toEqual(expect.arrayContaining(Object.keys(homeRecords)));
+  expect(settings).toEqual({
+    envConfig: { currencyCode: 'INR', scrollLimit: 20 },
+    regionsActive: true,
+    storeInfo: { storeName: 'Corner Shop', doPaymentInCod: true, verifyDeliveryOtp: true },
+  });
+});
+
+it.each<[what: string, path: string, fields: Fields, shown: string]>([
+  ['goods', 'products/tea', { prodName: 'Green tea' }, 'Green tea'],
+  ['a category', 'categories/drinks', { name: 'Juices' }, 'Juices'],
+  ['the name of the shop', 'settings/store', { storeName: 'Pantry' }, 'Pantry'],
+  ['the currency', 'settings/environment', { currencyCode: 'EUR' }, 'EUR'],
+])('they find %s as the store has them by now', async (_, path, fields, shown) => {
+  // Times are told apart by milliseconds.
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  await shop.db.set(path, fields, { merge: true });
+  await shop.settled();
+  expect(await text()).toContain(shown);
+});
+
+it('it is made once for a whole list that is sorted anew, and not for what stands elsewhere', async () => {
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  const [made, noted] = [vi.spyOn(shop.db, 'transaction'), vi.spyOn(shop.db, 'set')];
+  await shop.db.transaction(async (documents) => {
+    for (let n = 0; n < 300; n++) documents.set(`categories/c${n}`, { sortedAt: new Date() });
+  });
+  await shop.settled();
+  expect(made).toHaveBeenCalledTimes(2);
+  // It takes some until their time differs from that of the list.
+  expect(noted.mock.calls.length).toBeLessThan(100);
+  await shop.db.set('widgets/elsewhere', { description: 'Of another page' });
+  await shop.settled();
+  expect(made).toHaveBeenCalledTimes(2);
+});
+
+it('who began earlier and comes later leaves the newer one as it is', async () => {
+  const [changes, drinks] = await Promise.all(
+    [changesPath, 'categories/drinks'].map((path) => shop.db.get(path)),
+  );
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  await shop.db.set('categories/drinks', { name: 'Juices' });
+  await shop.settled();
+  const newer = await text();
+  const asBefore = { [changesPath]: changes, 'categories/drinks': drinks } as Record<string, Doc>;
+  const get = async (path: string) => asBefore[path] ?? shop.db.get(path);
+  const db = Object.assign(Object.create(shop.db) as Db, { get });
+  await keepHome({ db, now: () => shop.now() });
+  expect(await text()).toBe(newer);
+});
