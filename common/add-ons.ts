@@ -93,3 +93,36 @@ function offeredSet(set: AddonSet, offered: AddonSection[]): AddonSet | undefine
   const isWhole = found.every((choice) => choice !== undefined);
   return isWhole && !open.some(({ required }) => required) ? found : undefined;
 }
+
+/** Of a choice that can't be had as it was made. */
+export interface StaleAddOns {
+  /** What isn't offered any more; nothing where something new has to be chosen. */
+  gone: string[];
+  /** The sets that can still be had. */
+  left: AddOns;
+}
+
+export function staleAddOns(chosen: Partial<AddOns> = {}, template: AddonTemplate): StaleAddOns {
+  const offered = (template.sections ?? []).filter(({ active }) => active);
+  const sets = Object.values(chosen.options ?? {}).filter((set) => set.length > 0);
+  const isThere = (option: string, wanted?: string) =>
+    offered.some(
+      ({ name, options }) =>
+        (wanted === undefined || wanted === name) && options.some((one) => one.name === option),
+    );
+  const gone = sets
+    .flat()
+    .flatMap(({ section, options }) =>
+      options.map(({ name }) => name).filter((name) => !isThere(name, section)),
+    );
+  const left = sets
+    .map((set) => offeredAddOns({ options: { 0: set } }, template, set[0]!.quantity))
+    .filter((found) => found !== undefined);
+  return {
+    gone: [...new Set(gone)],
+    left: {
+      totalPrice: left.reduce((sum, { totalPrice }) => sum + totalPrice, 0),
+      options: Object.fromEntries(left.map(({ options }) => options[0]!).entries()),
+    },
+  };
+}

@@ -1,23 +1,57 @@
-// Who may have goods of which there are none left. A stock is a number as text; an empty one isn't counted.
+// How many of something can be had. A stock is a number as text: "0" means none, an empty one isn't counted.
 
-interface Stocked {
+/** What the store has set for its goods. Only those that stop at their stock are limited by it. */
+export interface Limits {
+  minQty?: number;
+  /** 0 means no limit. */
+  maxQty?: number;
+  stopWhenNoQty?: boolean;
+}
+
+interface Stocked extends Limits {
   isPriceList?: boolean;
   priceList?: { totalQuantity?: string }[];
   productQty?: string;
-  stopWhenNoQty?: boolean;
 }
 
 export const isUsedUp = (stock: string | undefined): boolean => stock === '0';
 
 /** Used up, and not to be had without stock. */
-export const isSoldOut = (
-  { stopWhenNoQty }: Pick<Stocked, 'stopWhenNoQty'>,
-  stock: string | undefined,
-): boolean => stopWhenNoQty === true && isUsedUp(stock);
+export const isSoldOut = ({ stopWhenNoQty }: Limits, stock: string | undefined): boolean =>
+  stopWhenNoQty === true && isUsedUp(stock);
 
-/** As many as one order may hold: the store sets a number, and there may be fewer left. */
-export const mostPieces = ({ maxQty }: { maxQty?: number }, stock?: string): number =>
-  Math.min(maxQty || Infinity, Number(stock) || Infinity);
+/** As many as one order may hold. */
+export function mostPieces({ maxQty, stopWhenNoQty }: Limits, stock?: string): number {
+  const left = stopWhenNoQty ? Number.parseInt(stock ?? '', 10) : Number.NaN;
+  return Math.min(maxQty || Infinity, Number.isNaN(left) ? Infinity : left);
+}
+
+/** Why so many can't be had. */
+export interface QuantityProblem {
+  reason:
+    /** Nothing is left, or less than one has to take. */
+    | 'none'
+    /** Only `limit` are left. */
+    | 'left'
+    /** One order may hold `limit` at most, or must hold them at least. */
+    | 'most'
+    | 'least';
+  limit: number;
+}
+
+/** The one rule: every screen asks it before it offers so many, and the store before it sells them. */
+export function quantityProblem(
+  goods: Limits,
+  stock: string | undefined,
+  quantity: number,
+): QuantityProblem | undefined {
+  const { minQty: least = 1, maxQty } = goods;
+  const most = mostPieces(goods, stock);
+  const left = mostPieces({ ...goods, maxQty: 0 }, stock);
+  if (left < Math.max(1, least)) return { reason: 'none', limit: 0 };
+  if (quantity > most) return { reason: most === maxQty ? 'most' : 'left', limit: most };
+  return quantity < least ? { reason: 'least', limit: least } : undefined;
+}
 
 /** Of a product by itself, or of each row of its price list. */
 export const stocksOf = ({

@@ -31,7 +31,7 @@ import { orderChanges } from './payment-record.ts';
 import { findRegion, hasRegions } from './region.ts';
 import { registerOrder } from './register.ts';
 import { prepareTaking } from './taking.ts';
-import { refusalOf } from './refusal.ts';
+import { linesBeyondLimits, refusalOf } from './refusal.ts';
 
 /** What an order has got since it came; it keeps that when its customer changes it. */
 const KEPT = [
@@ -256,13 +256,10 @@ async function fromCart(
 /** Of a request for a price. */
 async function withoutPrices(host: Host, chosen: LineChoice[]): Promise<AgreedOrder> {
   const lines = await Promise.all(chosen.map((line) => askedLine(host, line)));
-  const gone = namesOf(chosen.filter((_, at) => !lines[at]));
+  const offered = lines.filter((line) => line !== undefined);
+  const gone = namesOf([...chosen.filter((_, at) => !lines[at]), ...linesBeyondLimits(offered)]);
   return asOffered({
-    agreed: {
-      ...onlyGoods,
-      lines: lines.filter((line) => line !== undefined),
-      isTaxed: false,
-    },
+    agreed: { ...onlyGoods, lines: offered, isTaxed: false },
     delivery: { deliveryCost: 0, status: true },
     problem: gone ? { reason: 'goods', text: gone } : undefined,
   });

@@ -1,7 +1,7 @@
 // Whether the store takes an order at this moment. A checkout may have stood open while something else was decided.
 import { goodsValue, isAgreedPrice } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
-import { mostPieces } from '../../common/stock.ts';
+import { quantityProblem } from '../../common/stock.ts';
 import { isPlan } from '../../common/supplied.ts';
 import type { Host } from '../host.ts';
 import {
@@ -48,15 +48,16 @@ export async function refusalOf(
 }
 
 /** More or fewer than one order may have of it, over all lines that name the same. */
-function linesBeyondLimits(lines: Line[]): Line[] {
+export function linesBeyondLimits(lines: Line[]): Line[] {
   // A plan counts what all its deliveries bring.
   const goods = lines.filter((line) => !isPlan(line) && line.orderType !== 'free');
-  return goods.filter(({ productId, pack, minQty = 0, maxQty }) => {
+  return goods.filter(({ productId, pack, minQty, maxQty }) => {
     const same = goods.filter(
       (other) => other.productId === productId && other.pack?.weight === pack?.weight,
     );
     const units = same.reduce((sum, { quantity }) => sum + quantity, 0);
-    return units < minQty || units > mostPieces({ maxQty });
+    // What is left is looked at with the shelves.
+    return quantityProblem({ minQty, maxQty }, undefined, units) !== undefined;
   });
 }
 

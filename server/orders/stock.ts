@@ -1,4 +1,5 @@
 // Goods on the shelf. Stocks are texts: "0" means none, empty text that the store doesn't count them.
+import { mostPieces } from '../../common/stock.ts';
 import { supplied } from '../../common/supplied.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
@@ -60,7 +61,8 @@ export async function prepareStock(
       const stock = stockOf(product, weight);
       if (stock === undefined && !same.every(isGift)) missing.push(...same);
       if (!stock) continue;
-      if (product.stopWhenNoQty === true && Number(stock) < bought) missing.push(...same);
+      if (bought > mostPieces({ stopWhenNoQty: product.stopWhenNoQty }, stock))
+        missing.push(...same);
       taken.push({ path, weight, quantity: Math.min(quantity, Number(stock)) });
     }
   }

@@ -11,6 +11,10 @@ export interface AddonSelection {
 /** The sets in the order in which they were chosen. */
 export const addonSets = (addOns?: AddOns): AddonSet[] => Object.values(addOns?.options ?? {});
 
+/** How many units of a line have any. */
+export const unitsWith = (addOns?: AddOns): number =>
+  addonSets(addOns).reduce((units, [choice]) => units + (choice?.quantity ?? 0), 0);
+
 const byPosition = (sets: AddonSet[]): AddOns['options'] => Object.fromEntries(sets.entries());
 
 /** Adds a new set after all others; never merged with one that holds the same. */

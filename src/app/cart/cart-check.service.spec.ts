@@ -128,6 +128,24 @@ it('prices a subscription anew', async () => {
   ]);
 });
 
+it('tells which add-on has gone, and keeps what can still be had', async () => {
+  const choice = (name: string) => [{ section: 'Top', options: [{ name, price: 5 }], quantity: 1 }];
+  const addOns = { totalPrice: 10, options: { 0: choice('Olives'), 1: choice('Cheese') } };
+  const dish = { ...tea, templateId: 'pizza' };
+  const line = { ...lines.getCartObj(dish, 'tea', 2), addOns };
+  const options = [{ name: 'Cheese', price: 7 }];
+  store.products = {
+    'products/tea': dish,
+    'templates/pizza': { sections: [{ name: 'Top', active: true, options }] },
+  };
+  const { cartList, cartUpdated } = await check.compareCartWithUpdatedCart([line]);
+  expect(cartUpdated).toBe(true);
+  expect(cartList[0]).toMatchObject({
+    status: true,
+    staleAddOns: { gone: ['Olives'], left: { totalPrice: 7, options: { 0: [{ options }] } } },
+  });
+});
+
 it("keeps the picture of an option, whose rows have copies of its product's", async () => {
   const [red, blue] = [{ url: 'red' }, { url: 'blue' }];
   const rows = rice.priceList!.map((row) => ({ ...row, images: [red] }));

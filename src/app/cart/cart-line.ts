@@ -1,7 +1,12 @@
-import type { AddOns } from '../../../common/add-ons.ts';
+import type { AddOns, StaleAddOns } from '../../../common/add-ons.ts';
 import type { MemberBenefits } from '../../../common/money.ts';
 import type { PlanTerms } from '../../../common/plan.ts';
-import { isSoldOut, isUsedUp, mostPieces } from '../../../common/stock.ts';
+import {
+  isSoldOut,
+  mostPieces,
+  type QuantityProblem,
+  quantityProblem,
+} from '../../../common/stock.ts';
 import type { Product, ProductColor } from '../catalogue/product';
 import type { StoredImage } from '../core/image-upload';
 import type { MembershipPlan } from '../membership/membership';
@@ -73,6 +78,8 @@ export interface CartLine {
   /** The add-ons to choose from; empty for none. */
   templateId: string;
   addOns?: AddOns;
+  /** They have to be chosen again; in memory only. */
+  staleAddOns?: StaleAddOns;
   /** Empty for the store's own goods. */
   vendorId: string;
 
@@ -92,34 +99,43 @@ export type LineInCart = CartLine & { id: string };
 /** Sold out, and not to be had without stock. */
 export const isOutOfStock = (line: CartLine): boolean => isSoldOut(line, line.totalQty);
 
-/** More than the store has. Of sold-out goods that may still be ordered there is always enough. */
-export const exceedsStock = (line: CartLine): boolean =>
-  line.quantity > Number.parseInt(line.totalQty, 10) &&
-  (!isUsedUp(line.totalQty) || isOutOfStock(line));
+/** Who asks for a price hears then how many there are. */
+const stockOf = ({ orderType, totalQty }: CartLine) => (orderType === 'quotation' ? '' : totalQty);
 
 /** Whether there may be so many. */
 export const mayHave = (line: CartLine, quantity: number): boolean =>
-  quantity <= mostPieces(line, line.totalQty);
+  quantity <= mostPieces(line, stockOf(line));
 
 /** Whether there may be one more. */
 export const canAddOne = (line: CartLine): boolean => mayHave(line, line.quantity + 1);
 
+/** Why a line can't be ordered as it is: "off" when it isn't sold any more. */
+export type LineProblem = QuantityProblem | { reason: 'addOns' | 'off' };
+
+export function lineProblem(line: CartLine): LineProblem | undefined {
+  if (!line.status) return { reason: 'off' };
+  if (line.staleAddOns) return { reason: 'addOns' };
+  if (hasMinQty(line)) return quantityProblem(line, stockOf(line), line.quantity);
+  return isOutOfStock(line) ? { reason: 'none', limit: 0 } : undefined;
+}
+
 /** A line has the limits of the day it was added; this one has those of today. */
 export function withLimitsOf(
-  { isPriceList, priceList, productQty, maxQty }: Product,
+  { isPriceList, priceList, productQty, maxQty, stopWhenNoQty }: Product,
   line: LineInCart,
 ): LineInCart {
   const row = isPriceList && priceList?.find(({ weight }) => weight === line.pack?.weight);
-  return { ...line, maxQty: maxQty || 0, totalQty: (row ? row.totalQuantity : productQty) || '' };
+  return {
+    ...line,
+    maxQty: maxQty || 0,
+    stopWhenNoQty: stopWhenNoQty === true,
+    totalQty: (row ? row.totalQuantity : productQty) || '',
+  };
 }
 
 /** Subscriptions and memberships have a quantity of their own. */
 export const hasMinQty = ({ orderType }: CartLine): boolean =>
   orderType !== 'subscription' && orderType !== 'membership';
-
-/** More than the store sells of it in one order. */
-export const exceedsLimit = (line: CartLine): boolean =>
-  hasMinQty(line) && line.quantity > mostPieces(line);
 
 /** Whether a line is for the same product, and for the same variant if it is for one. */
 export const isSameProduct = (line: CartLine, other: CartLine): boolean =>

@@ -8,6 +8,7 @@ import {
   type DocumentChange,
   collection,
   deleteDoc,
+  deleteField,
   doc,
   onSnapshot,
   setDoc,
@@ -22,7 +23,7 @@ import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
-import { withAddonSet } from './addons';
+import { unitsWith, withAddonSet } from './addons';
 import { AddonsService } from './addons.service';
 import { CartExclusivityService } from './cart-exclusivity.service';
 import {
@@ -38,7 +39,12 @@ import { RepeatAddonsService } from './repeat-addons.service';
 const writeAfter = 800;
 
 /** Without what belongs to the phone: the database leaves out undefined fields. */
-const storedForm = (line: LineInCart) => ({ ...line, id: undefined, priceStatus: undefined });
+const storedForm = (line: LineInCart) => ({
+  ...line,
+  id: undefined,
+  priceStatus: undefined,
+  staleAddOns: undefined,
+});
 
 /**
  * The one cart of the app. Every change is seen at once, without waiting for the store: a customer's is sent by the
@@ -237,6 +243,21 @@ export class CartService {
     return true;
   }
 
+  /** In place of what isn't offered any more. */
+  async chooseAddOns(id: string): Promise<void> {
+    const line = this.find(id);
+    if (!line?.staleAddOns) return;
+    const { left } = line.staleAddOns;
+    const quantity = line.quantity - unitsWith(left);
+    const selection = await this.addons.getAddonsIfAny({ ...line, quantity });
+    const isChosen = selection.selectedOptions.length > 0;
+    // Some with and some without is no choice.
+    if (!isChosen && (selection.required || unitsWith(left) > 0)) return;
+    const addOns = isChosen ? withAddonSet(left, selection) : undefined;
+    this.change(id, { addOns, staleAddOns: undefined });
+    this.updateCartProduct(id);
+  }
+
   /** Done when the store has all of a customer's cart. Without a network it may take long. */
   async isStoredNow(): Promise<void> {
     await firstValueFrom(this.known);
@@ -248,7 +269,7 @@ export class CartService {
     this.pendingWrites.delete(id);
     const line = this.find(id);
     if (!line || !this.isStored()) return;
-    const { quantity, addOns } = line;
+    const { quantity, addOns = deleteField() } = line;
     this.send(updateDoc(doc(this.stored(), id), { quantity, addOns }), 'updateCartProduct');
   }
 

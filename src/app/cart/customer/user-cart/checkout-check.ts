@@ -1,12 +1,5 @@
 import type { KeyOf, Label } from '../../../core/label.service';
-import {
-  type LineInCart,
-  exceedsLimit,
-  exceedsStock,
-  hasMinQty,
-  isOutOfStock,
-  isSameProduct,
-} from '../../cart-line';
+import { type LineInCart, type LineProblem, isSameProduct, lineProblem } from '../../cart-line';
 
 /** What an order must come to; 0 means no limit. */
 export interface OrderLimits {
@@ -14,18 +7,26 @@ export interface OrderLimits {
   maxOrderAmount: number;
 }
 
-/** Why a cart can't be ordered: a label, and the amount or the line that belongs to it. */
+/** Why a cart can't be ordered: a label, and the amount or the lines that belong to it. */
 export interface CheckoutIssue {
   label: Label;
   amount?: number;
-  lineId?: string;
+  lines?: LineInCart[];
 }
 
 const issue = (key: KeyOf<'USER_CART'>, amount?: number): CheckoutIssue => ({
   label: `USER_CART.${key}`,
   amount,
 });
-const notAvailable: CheckoutIssue = { label: 'SHARED.remove_ofs_products' };
+
+const labels: Record<LineProblem['reason'], Label> = {
+  off: 'SHARED.remove_ofs_products',
+  none: 'SHARED.remove_ofs_products',
+  least: 'USER_CART.min_qty_required_for_products_msg',
+  left: 'USER_CART.required_qty_unavailable',
+  most: 'USER_CART.required_qty_unavailable',
+  addOns: 'USER_CART.choose_add_ons_to_continue',
+};
 
 export function checkoutIssue(
   lines: LineInCart[],
@@ -42,21 +43,20 @@ export function checkoutIssue(
   if (total < minOrderAmount && !isOnlyPlan) {
     return issue('min_amount_for_order_place_msg', minOrderAmount);
   }
-  for (const line of lines) {
-    const found = lineIssue(line, lines);
-    if (found) return { ...found, lineId: line.id };
-  }
-  return undefined;
+  return linesIssue(lines);
 }
 
-function lineIssue(line: LineInCart, lines: LineInCart[]): CheckoutIssue | undefined {
-  if (!line.status || isOutOfStock(line)) return notAvailable;
-  if (hasMinQty(line) && line.quantity < line.minQty) {
-    return issue('min_qty_required_for_products_msg');
-  }
-  const isStocked = hasMinQty(line) && line.orderType !== 'quotation';
-  if (exceedsLimit(line) || (isStocked && exceedsStock(line)))
-    return issue('required_qty_unavailable');
+/** The first thing that is wrong with a line, and all lines that have it. */
+export function linesIssue(lines: LineInCart[]): CheckoutIssue | undefined {
+  const wrong = lines.map((line) => ({ line, label: lineIssue(line, lines) }));
+  const label = wrong.find((one) => one.label)?.label;
+  const same = wrong.filter((one) => one.label === label).map(({ line }) => line);
+  return label && { label, lines: same };
+}
+
+function lineIssue(line: LineInCart, lines: LineInCart[]): Label | undefined {
+  const problem = lineProblem(line);
+  if (problem) return labels[problem.reason];
   const isTwice = lines.some((other) => other.id !== line.id && isSameProduct(line, other));
-  return isTwice ? notAvailable : undefined;
+  return isTwice ? 'SHARED.remove_ofs_products' : undefined;
 }

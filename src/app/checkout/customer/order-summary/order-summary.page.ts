@@ -21,7 +21,7 @@ import { ChosenAddressesComponent } from '../../../addresses/chosen-addresses.co
 import type { AddressType, SavedAddress } from '../../../addresses/user-address';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { CartCheckService } from '../../../cart/cart-check.service';
-import { type CartLine, exceedsLimit, exceedsStock, isSameProduct } from '../../../cart/cart-line';
+import { type CartLine, isSameProduct, lineProblem } from '../../../cart/cart-line';
 import { CartService } from '../../../cart/cart.service';
 import { ProductAddonsComponent } from '../../../cart/product-addons/product-addons.component';
 import { ConfigService } from '../../../core/config.service';
@@ -35,6 +35,7 @@ import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { type NewOrder, deliveryCounts } from '../../../orders/order';
 import { OrderService } from '../../../orders/order.service';
+import { productPage } from '../../../product-cards/card-actions';
 import { Attachments } from './attachments';
 import { AttachmentsComponent } from './attachments.component';
 import { Checkout, type PricedOrder } from './checkout';
@@ -143,15 +144,20 @@ export default class OrderSummaryPage {
     const left = cartList.filter((line) => {
       if (refusal === 'cart') return this.cart.cartProducts().some(({ id }) => id === line.id);
       const isAboutGoods = refusal === 'goods' || refusal === 'region';
-      return !isAboutGoods || (line.status && !exceedsStock(line) && !exceedsLimit(line));
+      return !isAboutGoods || !lineProblem(line);
     });
     await this.memory.set('productsInCart', left);
     this.show(left);
     if (refusal === 'coupon') this.discounts.removeCouponCode();
     const before = this.totals.amounts();
     if (left.length > 0) await this.totals.getPrices();
-    // The cart tells what is wrong with each of its goods.
+    // The cart tells what is wrong with each of its goods, and a product's page what is left of it.
     else if (!(await this.memory.get('buyNowOrder'))) await this.nav.navigateBack('user-cart');
+    else {
+      const { productId = '', parentProductId } = lines.at(-1) ?? {};
+      const { address, state } = productPage(productId, parentProductId);
+      await this.nav.navigateBack(productId ? address : 'tabs', { state });
+    }
     if (refusal === 'price' && before) await this.tellChanges(before);
   }
 

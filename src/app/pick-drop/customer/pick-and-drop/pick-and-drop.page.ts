@@ -200,7 +200,7 @@ export default class PickAndDropPage {
     const parcel = this.obj();
     const { pickup, drop, delivery } = parcel;
     if (!pickup.address || !drop.address) return this.tell('provide_both_pickup_drop');
-    const closed = this.shop.closedText();
+    const closed = this.shop.closedText(this.labels);
     if (closed) return this.shared.presentAlert(closed);
     if (this.walletBalance() < delivery.cost) {
       return this.shared.presentAlert(this.labels.text('PICK_AND_DROP.recharge_wallet'));

@@ -30,7 +30,6 @@ import { ProductSubscriptionsService } from '../../../subscriptions/product-subs
 import { BuyNowService } from '../../buy-now.service';
 import { PriceRequestService } from '../../price-request.service';
 import type { Choices } from './choices';
-import { Shop } from '../../../settings/shop.service';
 
 /** How many the customer wants, what that costs, and the ways to get it. */
 export class Ordering {
@@ -50,8 +49,6 @@ export class Ordering {
   private readonly shared = inject(SharedService);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
-  private readonly shop = inject(Shop);
-
   /** Begins anew with every other product. */
   readonly currentQuantity = linkedSignal({
     source: () => this.product()?.id,
@@ -64,10 +61,7 @@ export class Ordering {
     () => (this.choices.row()?.totalQuantity ?? this.product()?.productQty) || '',
   );
   /** As many as one may order at once. */
-  private readonly limit = computed(() => {
-    const { maxQty, stopWhenNoQty } = this.product() ?? {};
-    return mostPieces({ maxQty }, stopWhenNoQty ? this.stock() : undefined);
-  });
+  private readonly limit = computed(() => mostPieces(this.product() ?? {}, this.stock()));
   readonly canAddOne = computed(() => this.currentQuantity() < this.limit());
 
   /** Of a variant for one unit, else for the whole quantity. */
@@ -207,17 +201,6 @@ export class Ordering {
 
   async buyNowOrder(): Promise<void> {
     if (!(await this.shared.checkCartAvailability())) return;
-    const { shopInactive, inactiveMsg } = this.shop.settings();
-    const { minQty = 0 } = this.product()!;
-    if (shopInactive) {
-      return this.shared.presentAlert(inactiveMsg || this.labels.text('SHARED.shop_closed'));
-    }
-    if (this.currentQuantity() < minQty) {
-      const quantity = { quantity: minQty };
-      return this.shared.presentAlert(
-        this.labels.text('PRODUCT_DETAILS.min_qty_required', quantity),
-      );
-    }
     await this.buyNow.checkOut(this.mainLine(), this.bundleLines());
   }
 

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest';
+import { type Limits, quantityProblem, type QuantityProblem } from './stock.ts';
+
+const stops = { stopWhenNoQty: true };
+
+it.each<[string, Limits, string | undefined, number, QuantityProblem?]>([
+  ['as many as are left', stops, '48', 48],
+  ['more than are left', stops, '48', 60, { reason: 'left', limit: 48 }],
+  ['more than are left, where that is no limit', {}, '48', 60],
+  ['none are left', stops, '0', 1, { reason: 'none', limit: 0 }],
+  ['none are left, where that is no limit', {}, '0', 60],
+  ['nobody counts them', stops, '', 60],
+  ['nor has ever', stops, undefined, 60],
+  ['more than one order may hold', { maxQty: 5 }, '48', 6, { reason: 'most', limit: 5 }],
+  ['the stock is the lower limit', { ...stops, maxQty: 5 }, '3', 6, { reason: 'left', limit: 3 }],
+  ['no limit', { maxQty: 0 }, '', 600],
+  ['fewer than one has to take', { minQty: 3 }, '', 2, { reason: 'least', limit: 3 }],
+  ['fewer are left than that', { ...stops, minQty: 3 }, '2', 3, { reason: 'none', limit: 0 }],
+])('how many can be had: %s', (_, goods, stock, quantity, problem) => {
+  expect(quantityProblem(goods, stock, quantity)).toEqual(problem);
+});

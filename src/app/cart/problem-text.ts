@@ -1,0 +1,23 @@
+import type { Label, LabelService } from '../core/label.service';
+import { type CartLine, type LineProblem, lineProblem } from './cart-line';
+
+const texts: Record<LineProblem['reason'], Label> = {
+  off: 'SHARED.not_available',
+  none: 'USER_CART.out_of_stock',
+  left: 'PRODUCT_DETAILS.qty_left_msg',
+  most: 'USER_CART.max_quantity_allowed',
+  least: 'USER_CART.min_quantity_required',
+  addOns: 'USER_CART.choose_add_ons',
+};
+
+/** Why a line can't be ordered as it is, in words for its customer. */
+export function problemText(line: CartLine, labels: LabelService): string | undefined {
+  const problem = lineProblem(line);
+  if (!problem) return undefined;
+  const names = line.staleAddOns?.gone.join(', ');
+  if (problem.reason === 'addOns' && names) {
+    return labels.text('USER_CART.add_ons_gone', { names });
+  }
+  const quantity = 'limit' in problem ? problem.limit : 0;
+  return labels.text(texts[problem.reason], { quantity, qty: quantity });
+}
