@@ -163,6 +163,12 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { 'products/lamp': { status: false } },
     { reason: 'goods', text: 'Lamp' },
   ],
+  [
+    'it asks the price of more than one order may hold',
+    { orderType: 'quotation', products: [{ ...LAMP, quantity: 6 }] },
+    { 'products/lamp': { maxQty: 5 } },
+    { reason: 'goods', text: 'Lamp' },
+  ],
 ])('refuses an order when %s', async (_, more, changes, problem) => {
   await shop.db.set('features/coupons/codes/ten', { ...coupon, validUpto: '2026-12-31T00:00:00Z' });
   await shop.db.update('features/delivery', schedule);

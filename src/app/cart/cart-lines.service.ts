@@ -30,7 +30,7 @@ export class CartLinesService {
   /** What can be had of these lines costs so much, add-ons included. */
   getCartPrice(lines: CartLine[]): number {
     return lines
-      .filter((line) => line.status && !line.staleAddOns && !isOutOfStock(line))
+      .filter((line) => line.status && !isOutOfStock(line))
       .reduce((sum, line) => sum + line.price * line.quantity + (line.addOns?.totalPrice ?? 0), 0);
   }
 

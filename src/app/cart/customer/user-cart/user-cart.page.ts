@@ -217,7 +217,8 @@ export default class UserCartPage {
     if (this.cartBtnLoader()) return;
     const lines = this.shown();
     const isQuotation = this.segment() === 'quotation';
-    const closed = isQuotation || !this.cartTotalPrice() ? undefined : this.shop.closedText(this.labels);
+    const closed =
+      isQuotation || !this.cartTotalPrice() ? undefined : this.shop.closedText(this.labels);
     if (closed) return this.shared.presentAlert(closed);
     const issue = isQuotation
       ? linesIssue(lines)
