@@ -34,11 +34,6 @@ addIcons({ chevronDown, heart, heartOutline, trashOutline });
   templateUrl: './general-face.component.html',
   styleUrl: './card.scss',
   styles: `
-    /* What is out of sight costs nothing. */
-    :host {
-      content-visibility: auto;
-      contain-intrinsic-block-size: auto 130px;
-    }
     .food {
       width: 16px;
       height: 16px;
@@ -55,9 +50,6 @@ addIcons({ chevronDown, heart, heartOutline, trashOutline });
       color: rgb(var(--bad));
     }
     /* A card has everything below each other. */
-    :host(.good-card) {
-      contain-intrinsic-block-size: auto 300px;
-    }
     :host(.good-card) div {
       display: contents;
     }

@@ -11,21 +11,32 @@ import { shownCards } from '../shown-cards';
   selector: 'app-product-grid',
   template: `
     @if (cards.showProductPrices() !== undefined) {
-      <div class="goods">
-        @for (product of cards.drawn.rows(); track product.id) {
-          <app-general-face
-            listType="grid"
-            [product]="product"
-            [line]="cards.lines().get(product.id)"
-            [showProductPrices]="cards.showProductPrices()!"
-          />
-        }
-      </div>
+      <!-- Asked once, not for each card -->
+      @let lines = cards.lines();
+      @let showPrices = cards.showProductPrices()!;
+      @for (block of cards.blocks(); track $index) {
+        <div class="goods" [class.whole]="!$last">
+          @for (product of block; track product.id) {
+            <app-general-face
+              listType="grid"
+              [product]="product"
+              [line]="lines.get(product.id)"
+              [showProductPrices]="showPrices"
+            />
+          }
+        </div>
+      }
       <app-list-end
         [rows]="cards.drawn"
         [more]="more()"
         [text]="'SHOP.loading_more_products' | translate"
       />
+    }
+  `,
+  styleUrl: '../blocks.scss',
+  styles: `
+    .goods + .goods {
+      margin-top: 20px;
     }
   `,
   imports: [GeneralFaceComponent, ListEndComponent, TranslatePipe],

@@ -10,6 +10,12 @@ import { shownCards } from '../shown-cards';
 @Component({
   selector: 'app-product-list',
   templateUrl: './product-list.component.html',
+  styleUrl: '../blocks.scss',
+  styles: `
+    .rows + .rows > :first-child {
+      border-top: 1px solid var(--line);
+    }
+  `,
   imports: [GeneralFaceComponent, ListEndComponent, TranslatePipe],
 })
 export class ProductListComponent {
