@@ -1,3 +1,9 @@
+import { isOff, type OrderStatus } from './order-status.ts';
+import type { Verdict } from './order-steps.ts';
+import type { Units } from './order-amounts.ts';
+import { isOwnCustomer, type Person } from './people.ts';
+import type { LineRecord } from './records.ts';
+
 /** How far a vendor is with a line, or with all its lines of an order. */
 export const vendorProgress = ['notSet', 'prepared', 'dispatched', 'cancelled'] as const;
 export type VendorProgress = (typeof vendorProgress)[number];
@@ -14,3 +20,53 @@ export interface VendorStep {
     missing: number;
   }[];
 }
+
+/** "notSet" twice: what is missing can be said before the goods are ready. What is handed over can't be called off. */
+const ways: Record<VendorProgress, readonly VendorProgress[]> = {
+  notSet: ['notSet', 'prepared', 'cancelled'],
+  prepared: ['dispatched'],
+  dispatched: [],
+  cancelled: [],
+};
+
+type Lines = Pick<LineRecord, 'vendorStatus'>[];
+
+/** How far a vendor is with an order: as far as with the first line that wasn't cancelled. */
+export function progressWith(products: Lines, vendor: string): VendorProgress {
+  const own = products.filter(({ vendorStatus }) => vendorStatus?.id === vendor);
+  const open = own.find(({ vendorStatus }) => vendorStatus!.status !== 'cancelled');
+  const status = open?.vendorStatus?.status as VendorProgress | undefined;
+  return status ?? (own.length > 0 ? 'cancelled' : 'notSet');
+}
+
+/** Whether this vendor can take the step with the own lines as they stand, and if not, why. */
+export function maySupply(
+  person: Person,
+  order: { products: Lines; status: string; userId: string; vendorIds?: string[] },
+  step: VendorProgress,
+): Verdict {
+  const { uid, role } = person;
+  if (role !== 'vendor' || !order.vendorIds?.includes(uid)) return 'never';
+  if (isOwnCustomer(person, order.userId)) return 'own';
+  if (isOff(order)) return order.status as OrderStatus;
+  const now = progressWith(order.products, uid);
+  if (!ways[now].includes(step)) return now === step ? 'done' : 'lines';
+  // The customer has the goods: now they can only be noted as sent.
+  const isLate = order.status === 'Delivered' && (step === 'notSet' || step === 'cancelled');
+  return isLate ? 'Delivered' : 'yes';
+}
+
+/** Units that vendors can't supply and that are still on the order: an agent had noted the cash for them by then. */
+export const stillToTakeOff = ({
+  products,
+  unavailable = {},
+}: {
+  products: Pick<LineRecord, 'quantity' | 'vendorStatus'>[];
+  unavailable?: Units;
+}): Units =>
+  Object.fromEntries(
+    products.flatMap(({ quantity, vendorStatus: own }, position) => {
+      const missing = own?.status === 'cancelled' ? quantity : (own?.unavailableQty ?? 0);
+      return missing > (unavailable[position] ?? 0) ? [[position, missing]] : [];
+    }),
+  );

@@ -1,17 +1,29 @@
 // Who may call a function. Each of these answers the caller, or refuses the call.
+import { worksWith } from '../../common/people.ts';
 import type { Caller, Host } from '../host.ts';
 import type { User } from '../records.ts';
 import { CallError } from './function.ts';
 
 export interface Person extends User {
   uid: string;
+  /** Of a manager. */
+  pages?: string[];
 }
 
 export async function signedIn(host: Host, caller: Caller): Promise<Person> {
   if (!caller) throw new CallError('unauthenticated', 'Sign in first.');
   const user = await host.db.get<User>(`users/${caller.uid}`);
   if (user?.data.active === false) throw refused();
-  return { role: 'user', ...user?.data, uid: caller.uid };
+  return withPages(host, { role: 'user', ...user?.data, uid: caller.uid });
+}
+
+async function withPages(host: Host, person: Person): Promise<Person> {
+  if (person.role !== 'manager') return person;
+  const rights = await host.db.get<{ active?: boolean; permissions?: string[] }>(
+    `features/managers/managersList/${person.uid}`,
+  );
+  const { active, permissions = [] } = rights?.data ?? {};
+  return { ...person, pages: active === true ? permissions : [] };
 }
 
 /** Only the customer whom the call is about. */
@@ -28,13 +40,8 @@ export async function staff(host: Host, caller: Caller, page: string): Promise<P
   return person;
 }
 
-export async function isStaff(host: Host, person: Person, page: string): Promise<boolean> {
-  if (person.role !== 'manager') return person.role === 'admin';
-  const rights = await host.db.get<{ active?: boolean; permissions?: string[] }>(
-    `features/managers/managersList/${person.uid}`,
-  );
-  return rights?.data.active === true && (rights.data.permissions ?? []).includes(page);
-}
+export const isStaff = async (host: Host, person: Person, page: string): Promise<boolean> =>
+  worksWith(await withPages(host, person), page);
 
 export async function agent(host: Host, caller: Caller): Promise<Person> {
   const person = await signedIn(host, caller);

@@ -169,7 +169,7 @@ it.each([
     shop.call('orders-returnOrderByAdmin', { order: { id: 'o1' }, refundAmount }, 'manoj');
   // Who has missed the answer hears it again, and nothing more goes back.
   const answers = await Promise.all([take(), take()]);
-  expect(answers).toEqual([{ status: accepted }, { status: accepted }]);
+  expect(answers.map(({ status }) => status)).toEqual([accepted, accepted]);
   expect(await shop.read('users/meera')).toMatchObject({ wallet: { balance } });
   const messages = await shop.db.query('chats/meera/messages', {
     where: [['status', '==', 'Returned']],

@@ -39,6 +39,8 @@ export interface Ledger extends Book {
   /** What it has earned when that was booked last, and how often that was. */
   earned?: Earned & { times: number };
   terms?: Terms;
+  /** An agent has said that the cash came, and nobody of the staff. */
+  isWithAgent?: boolean;
   /** What was asked for when it was placed, so that the same request is known when it comes again. */
   request?: string;
   /** Somebody has begun to work on it. */

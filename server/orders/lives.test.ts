@@ -241,6 +241,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       const index = bought.findIndex(({ name }) => name === 'jam');
       if (index < 0 || !['Pending', 'Confirmed'].includes(status)) return;
       const { quantity, vendorStatus: seen } = products[index]!;
+      if (seen?.status === 'cancelled') return;
       const missing = Math.min(quantity, expected.missing[index]! + 1);
       const lines = [{ index, quantity, seen, missing }];
       const step = { orderDocId: id, step: 'notSet', lines };

@@ -433,7 +433,7 @@ it.each([
     await place({ orderType: 'quotation', products, uploadedDoc });
     const { orderId } = await order();
     const confirm = { orderDocId: 'o1', status: 'Confirmed' };
-    expect(await shop.call('orders-setStatus', confirm, 'anita')).toEqual({ status: 'changed' });
+    expect(await shop.call('orders-setStatus', confirm, 'anita')).toMatchObject({ why: 'noPrice' });
     const staff = { userId: 'meera', autoConfirmOrder: true, delivery: 20, additionalDiscount: 10 };
     const answer = { ...more, ...staff, products };
     // Sent twice, it is one answer.

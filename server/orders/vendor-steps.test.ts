@@ -100,8 +100,8 @@ it('vendors and the customer write notes into one order, each their own', async 
   expect(await say('vikram', 'prepared')).toEqual({ status: 'success' });
   // Sent again, since the answer got lost; then from an old screen, and for another's lines.
   expect(await say('vikram', 'prepared')).toEqual({ status: 'success' });
-  expect(await say('vikram', 'cancelled')).toEqual({ status: 'changed' });
-  expect(await say('farm', 'cancelled')).toEqual({ status: 'changed' });
+  expect(await say('vikram', 'cancelled')).toEqual({ status: 'changed', why: 'lines' });
+  expect(await say('farm', 'cancelled')).toEqual({ status: 'changed', why: 'lines' });
   await expect(say('vikram', 'prepared', [{ ...seen(open)[0], missing: -1 }])).rejects.toThrow();
   await expect(say('meera', 'prepared')).rejects.toThrow();
 
@@ -123,9 +123,9 @@ it('vendors and the customer write notes into one order, each their own', async 
     seen: { id: 'vikram', status: 'prepared', unavailableQty: 1 },
   };
   // The customer has the goods, and doesn't get their money too.
-  expect(await say('vikram', 'dispatched', [{ ...late, missing: 3 }])).toEqual({
-    status: 'changed',
+  expect(await say('vikram', 'dispatched', [{ ...late, missing: 3 }])).toMatchObject({
+    why: 'Delivered',
   });
   await set({ status: 'Returned' });
-  expect(await say('vikram', 'dispatched', [late])).toEqual({ status: 'changed' });
+  expect(await say('vikram', 'dispatched', [late])).toMatchObject({ why: 'Returned' });
 });

@@ -1,14 +1,15 @@
 // Vendors note in an order how far they are with their lines. All of them share one list of lines, which no client may write
 // whole.
 import { isDeepStrictEqual } from 'node:util';
-import { isOff } from '../../common/order-status.ts';
-import type { VendorProgress, VendorStep } from '../../common/vendor-step.ts';
+import type { StepAnswer } from '../../common/order-steps.ts';
+import { maySupply, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
 import type { Units } from '../../common/order-amounts.ts';
 import { type Person, refused } from '../calls/callers.ts';
 import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { areOff, prepareTakingOff } from './take-off.ts';
+import { answerOf } from './way.ts';
 import { readAccount } from './worth.ts';
 
 /** The lines and vendors of an order once this vendor has taken a step. */
@@ -34,40 +35,47 @@ export function withStep(
   };
 }
 
-/** "changed" when the vendor's lines aren't as they were shown any more; other vendors may have gone on. */
+/** Other vendors may have gone on with their own lines meanwhile. */
 export async function takeStep(
   host: Host,
   id: string,
-  { uid: vendor, name = '' }: Person,
+  person: Person,
   step: VendorStep,
-): Promise<'success' | 'changed'> {
+): Promise<StepAnswer> {
+  const { uid: vendor, name = '' } = person;
   let isCancelled = false;
   const answer = await host.db.transaction(async (documents) => {
     isCancelled = false;
     const account = await readAccount(documents, id);
-    const order = account?.order;
-    if (!account || !order?.data.vendorIds?.includes(vendor)) throw refused();
-    const { products, vendors } = order.data;
-    const changes = withStep(order.data, vendor, step);
+    if (!account) throw refused();
+    const { data, path } = account.order;
+    const { products, vendors } = data;
+    const verdict = maySupply(person, data, step.step);
+    const changes = withStep(data, vendor, step);
     // Only the answer to it got lost.
-    if (isDeepStrictEqual(changes, { products, vendors })) return 'success';
+    const isSame = isDeepStrictEqual(changes, { products, vendors });
+    if (isSame && verdict !== 'never') return answerOf('done');
     const own = products.flatMap(({ quantity, vendorStatus: seen }, index) =>
       seen?.id === vendor ? [{ index, quantity, seen }] : [],
     );
     const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
-    if (isOff(order.data) || !isDeepStrictEqual(own, shown)) return 'changed';
+    if (verdict !== 'yes') return answerOf(verdict);
+    if (!isDeepStrictEqual(own, shown)) return answerOf('lines');
     const missing = missingBy(changes.products, vendor);
+    const isNew = !areOff(data, missing);
     // What the customer has got isn't missing.
-    if (order.data.status === 'Delivered' && !areOff(order.data, missing)) return 'changed';
+    if (data.status === 'Delivered' && isNew) return answerOf('Delivered');
+    if (isNew && account.book.isWithAgent) {
+      // Two people's words alone don't make wallet money of cash that the store hasn't seen: the staff confirm it.
+      documents.update(path, { ...changes });
+      return answerOf('done');
+    }
     // What its vendor can't supply is off the order like what the staff take off.
-    const changed = {
-      ...account,
-      order: { ...order, data: { ...order.data, ...changes } },
-    };
+    const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
     const write = await prepareTakingOff(documents, changed, missing, `${name} (vendor)`);
-    documents.update(order.path, { ...changes });
+    documents.update(path, { ...changes });
     isCancelled = write();
-    return 'success';
+    return answerOf('done');
   });
   if (isCancelled) await tellOfOrder(host, id, 'Cancelled');
   return answer;

@@ -444,9 +444,8 @@ it.each([
   expect(await wallet()).toMatchObject({ balance: 240 });
   // What was missing isn't on the shelf now either.
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '4' });
-  expect(await shop.call('orders-takeOff', { ...missing, unavailable: { 0: 2 } }, 'anita')).toEqual(
-    { status: false },
-  );
+  const more = { ...missing, unavailable: { 0: 2 } };
+  expect(await shop.call('orders-takeOff', more, 'anita')).toMatchObject({ why: 'Cancelled' });
   expect(await wallet()).toMatchObject({ balance: 240 });
 });
 
@@ -456,7 +455,7 @@ it('only the staff and its own agent take something off an order, and only the s
   await shop.order('o1', { autoConfirmOrder: true }, later);
   await shop.db.set('users/ravi', { name: 'Ravi', role: 'deliveryAgent', active: true });
   const all = { orderDocId: 'o1', unavailable: { 0: 2 } };
-  await expect(shop.call('orders-takeOff', all, 'ravi')).rejects.toThrow();
+  expect(await shop.call('orders-takeOff', all, 'ravi')).toMatchObject({ why: 'otherAgent' });
   await expect(shop.call('orders-takeOff', all, 'meera')).rejects.toThrow();
   await shop.call('orders-takeOff', all, 'dev');
   // Nothing is left of it.

@@ -48,7 +48,7 @@ export class Busy {
     // The database's own word for a change to what isn't there.
     const isGone = error instanceof DeletedMeanwhileError || codeOf(error) === 'not-found';
     if (isGone) return this.labels.text('SHARED.deleted_meanwhile');
-    if (error instanceof ChangedMeanwhileError) return this.labels.text('SHARED.changed_meanwhile');
+    if (error instanceof ChangedMeanwhileError) return this.labels.text(error.now);
     if (error instanceof EarlierStandsError) return this.labels.text('SHARED.earlier_stands');
     return error instanceof UnansweredError ? this.labels.text('SHARED.unanswered') : undefined;
   }

@@ -1,7 +1,13 @@
 import { isPlain } from '../../../common/plain.ts';
+import type { Label } from './label.service';
 
 /** Somebody else has changed what belongs to the same thing: the two changes make no sense together. */
-export class ChangedMeanwhileError extends Error {}
+export class ChangedMeanwhileError extends Error {
+  /** With the sentence for what stands there now, where the store has said it. */
+  constructor(readonly now: Label = 'SHARED.changed_meanwhile') {
+    super(now);
+  }
+}
 
 export interface MergeRules {
   /** Fields that only make sense together, such as a coupon's kind and its amount. */

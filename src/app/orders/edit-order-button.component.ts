@@ -6,7 +6,7 @@ import { addIcons } from 'ionicons';
 import { createOutline } from 'ionicons/icons';
 import { Dialogs } from '../core/dialogs';
 import type { StoredOrder } from './order';
-import { canTakeOff } from './unavailable-units';
+import { OrderSteps } from './order-steps.service';
 
 /** The staff's way to take off an order what can't be supplied; there for as long as they can. */
 @Component({
@@ -23,10 +23,11 @@ import { canTakeOff } from './unavailable-units';
 })
 export class EditOrderButtonComponent {
   private readonly dialogs = inject(Dialogs);
+  private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
 
-  protected readonly showEditOrderBtn = computed(() => canTakeOff(this.order()));
+  protected readonly showEditOrderBtn = computed(() => this.steps.may(this.order(), 'takeOff'));
 
   constructor() {
     addIcons({ createOutline });

@@ -1,22 +1,5 @@
-import type { VendorProgress } from '../../../common/vendor-step.ts';
 import type { StoredOrder } from './order';
-import {
-  type VendorOrderLine,
-  acceptedQuantity,
-  overallStatus,
-  stillOrdered,
-  vendorOrderView,
-} from './vendor-order';
-
-it.each<[VendorProgress, VendorProgress[]]>([
-  ['prepared', ['cancelled', 'prepared', 'notSet']],
-  ['notSet', ['notSet', 'prepared']],
-  ['cancelled', ['cancelled', 'cancelled']],
-  ['notSet', []],
-])('an order is %s with lines that are %s', (expected, lines) => {
-  const own = lines.map((status) => ({ vendorStatus: { status } }) as VendorOrderLine);
-  expect(overallStatus(own)).toBe(expected);
-});
+import { acceptedQuantity, stillOrdered, vendorOrderView } from './vendor-order';
 
 it('a vendor prepares what the staff have left of the order', () => {
   const line = (id: string, quantity: number, unavailableQty = 0) => ({

@@ -1,4 +1,3 @@
-import type { VendorProgress } from '../../../common/vendor-step.ts';
 import type { OrderLine, StoredOrder } from './order';
 import type { VendorLineStatus } from './order-vendor';
 
@@ -33,9 +32,3 @@ export const stillOrdered = (order: VendorOrderView): VendorOrderView => ({
 /** What the vendor supplies. The staff take off what the vendor lacks, too. */
 export const acceptedQuantity = ({ quantity, takenOff, vendorStatus }: VendorOrderLine): number =>
   quantity - Math.max(takenOff, vendorStatus.unavailableQty);
-
-/** How far a vendor is with an order: as far as with the first line that wasn't cancelled. */
-export function overallStatus(lines: VendorOrderLine[]): VendorProgress {
-  const open = lines.find(({ vendorStatus }) => vendorStatus.status !== 'cancelled');
-  return open?.vendorStatus.status ?? (lines.length > 0 ? 'cancelled' : 'notSet');
-}

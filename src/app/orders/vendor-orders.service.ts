@@ -7,6 +7,7 @@ import {
   query,
   where,
 } from 'firebase/firestore';
+import type { Hindrance } from '../../../common/order-steps.ts';
 import type { VendorProgress, VendorStep } from '../../../common/vendor-step.ts';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
@@ -63,7 +64,7 @@ export class VendorOrdersService {
     lines: VendorOrderLine[],
     step: VendorProgress,
   ): Promise<void> {
-    const { status } = await this.functions.call<{ status: string }>('orders-setVendorStatus', {
+    const { why } = await this.functions.call<{ why?: Hindrance }>('orders-setVendorStatus', {
       orderDocId: shown.id,
       step,
       lines: shown.products.map(({ index, quantity, vendorStatus: seen }, at) => {
@@ -71,7 +72,7 @@ export class VendorOrdersService {
         return { index, quantity, seen, missing };
       }),
     } satisfies VendorStep & { orderDocId: string });
-    if (status !== 'success') throw new ChangedMeanwhileError();
+    if (why) throw new ChangedMeanwhileError(`ORDER_NOW.${why}`);
   }
 
   private ownOrders(...which: QueryConstraint[]): Query {

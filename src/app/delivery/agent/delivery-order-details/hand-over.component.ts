@@ -9,8 +9,9 @@ import type { DeliveryAgent } from '../../../account/user';
 import { Busy } from '../../../core/busy';
 import { LabelService } from '../../../core/label.service';
 import { Session } from '../../../core/session';
-import { type StoredOrder, isStorePickup, openStatuses } from '../../../orders/order';
+import type { StoredOrder } from '../../../orders/order';
 import { OrderStatusService } from '../../../orders/order-status.service';
+import { OrderSteps } from '../../../orders/order-steps.service';
 
 /** Gives the own order to a colleague, or takes one that nobody brings. */
 @Component({
@@ -51,6 +52,7 @@ export class HandOverComponent {
   private readonly labels = inject(LabelService);
   private readonly session = inject(Session);
   private readonly status = inject(OrderStatusService);
+  private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
   readonly agents = input.required<DeliveryAgent[]>();
@@ -59,11 +61,10 @@ export class HandOverComponent {
 
   protected readonly choice = computed(() => {
     const order = this.order();
-    const me = this.session.uid();
-    if (isStorePickup(order) || !openStatuses.includes(order.status)) return [];
-    if (order.deliveryAgentId === me) return this.agents();
-    const isFree = !order.deliveryAgentId && order.status !== 'Pending';
-    return isFree ? this.agents().filter(({ id }) => id === me) : [];
+    if (this.steps.may(order, 'nameAgent'))
+      return this.agents().filter(({ id }) => id !== order.userId);
+    const isFree = this.steps.may(order, 'takeOver');
+    return isFree ? this.agents().filter(({ id }) => id === this.session.uid()) : [];
   });
 
   protected async assign({ target, detail }: SelectCustomEvent): Promise<void> {

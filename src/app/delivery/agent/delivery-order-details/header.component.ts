@@ -14,6 +14,7 @@ import { SharedService } from '../../../core/shared.service';
 import { CashToCollectComponent } from '../../../orders/cash-to-collect.component';
 import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
 import { type StoredOrder, hasSchedule, isOff } from '../../../orders/order';
+import { OrderSteps } from '../../../orders/order-steps.service';
 import { PaymentRequestComponent } from '../../../payment/payment-request.component';
 import { StoreQuestionsComponent } from '../../../orders/store-questions.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
@@ -52,15 +53,20 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 export class HeaderComponent {
   protected readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
+  private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
-  readonly isMine = input.required<boolean>();
   readonly cashReceived = output();
   /** With the words for what was done. */
   readonly done = output<string>();
 
   /** Nobody is asked for money for goods that won't come. */
   protected readonly isDue = computed(() => !isOff(this.order()) && cashDue(this.order()) > 0);
+
+  /** The goods stay with the agent until then, or until the staff say otherwise. */
+  protected readonly waitsForMoney = computed(
+    () => this.steps.verdict(this.order(), 'Delivered') === 'unpaid',
+  );
 
   protected readonly hasSchedule = hasSchedule;
 

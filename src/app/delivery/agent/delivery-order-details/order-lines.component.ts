@@ -33,7 +33,6 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 })
 export class OrderLinesComponent {
   readonly order = input.required<StoredOrder>();
-  readonly canEdit = input.required<boolean>();
   protected readonly packText = packText;
   protected readonly whyNotBegun = whyNotBegun;
 

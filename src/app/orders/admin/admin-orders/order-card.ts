@@ -1,9 +1,13 @@
 import type { OrderQuantity } from '../../products-to-deliver';
+import { hasCome } from '../../../../../common/payment.ts';
 import type { Order } from '../../order';
 
 /** How an order stands with its payment: the label of the staff's list for it. */
-export function getPaymentStatus({ payment }: Pick<Order, 'payment'>): string {
-  if (payment?.completed) return 'payment_paid';
+export function getPaymentStatus(order: Pick<Order, 'payment'>): string {
+  const { payment } = order;
+  if (hasCome(order)) return 'payment_paid';
+  // Its customer has only told of it.
+  if (payment?.completed && payment.received === undefined) return 'payment_claimed';
   return payment?.mode === 'cash' ? 'payment_unpaid_cash' : 'payment_unpaid';
 }
 

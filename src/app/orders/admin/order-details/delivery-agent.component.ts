@@ -11,6 +11,7 @@ import type { DeliveryAgent } from '../../../account/user';
 import { Busy } from '../../../core/busy';
 import { type StoredOrder, isUnderWay } from '../../order';
 import { OrderStatusService } from '../../order-status.service';
+import { OrderSteps } from '../../order-steps.service';
 
 /** Who brings the order to the customer. */
 @Component({
@@ -30,11 +31,11 @@ export class DeliveryAgentComponent {
   private readonly busy = inject(Busy);
   private readonly nav = inject(NavController);
   private readonly status = inject(OrderStatusService);
+  private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
   /** Undefined until they have arrived. */
   readonly agents = input.required<DeliveryAgent[] | undefined>();
-  readonly canWork = input.required<boolean>();
   /** May make agents of users. */
   readonly canSetUp = input.required<boolean>();
   readonly assigned = output();
@@ -45,7 +46,7 @@ export class DeliveryAgentComponent {
   /** The agent doesn't bring it. Naming the same one again must be possible. */
   protected readonly isGivenBack = computed(() => this.order().deliveryStatus === 'rejected');
   protected readonly disableAssignDlAgent = computed(
-    () => !this.canWork() || !isUnderWay(this.order()),
+    () => !this.steps.may(this.order(), 'nameAgent'),
   );
 
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {

@@ -15,7 +15,7 @@ import { navigateTo } from '../../../core/platform/maps-app';
 import { SharedService } from '../../../core/shared.service';
 import { CashToCollectComponent } from '../../cash-to-collect.component';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
-import { type StoredOrder, isStorePickup } from '../../order';
+import { type StoredOrder, isOff, isStorePickup } from '../../order';
 import { PaymentRequestComponent } from '../../../payment/payment-request.component';
 import { StoreQuestionsComponent } from '../../store-questions.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
@@ -53,7 +53,6 @@ export class DeliveryPaymentComponent {
   private readonly shared = inject(SharedService);
 
   readonly order = input.required<StoredOrder>();
-  readonly canWork = input.required<boolean>();
   readonly cashReceived = output();
   readonly requestSent = output();
 
@@ -65,6 +64,7 @@ export class DeliveryPaymentComponent {
       : undefined;
   });
 
+  protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;
 
   constructor() {

@@ -13,8 +13,11 @@ import { addIcons } from 'ionicons';
 import { chatboxOutline } from 'ionicons/icons';
 import { totalPieces } from '../../../../../common/line-name.ts';
 import { rounded } from '../../../../../common/money.ts';
+import { type Units, amountsWith } from '../../../../../common/order-amounts.ts';
+import { worksWith } from '../../../../../common/people.ts';
 import { isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
+import { stillToTakeOff } from '../../../../../common/vendor-step.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/busy';
@@ -22,17 +25,19 @@ import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { Followed } from '../../../core/followed';
 import { type KeyOf, LabelService } from '../../../core/label.service';
+import { Me } from '../../../core/me';
 import { showAmount } from '../../../core/money';
 import { opened } from '../../../core/opened';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { LastItem } from '../../last-item';
-import { type StoredOrder, isOff, isStorePickup } from '../../order';
+import { type OrderStatus, type StoredOrder, isOff, isStorePickup } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { TransferComponent } from '../../../payment/transfer.component';
 import { OrderStatusService } from '../../order-status.service';
+import { OrderSteps } from '../../order-steps.service';
 import { DeliveryAgentComponent } from './delivery-agent.component';
 import { DeliveryPaymentComponent } from './delivery-payment.component';
 import { HistoryComponent } from './history.component';
@@ -40,13 +45,19 @@ import { OrderLinesComponent } from './order-lines.component';
 import { type PieceCounts, withPieceCounts } from './piece-counts';
 import { CancellationComponent } from './totals.component';
 
-/** Managers with one of these pages may change orders. */
-const workingPages = ['admin-orders', 'admin-home', 'admin-allusers'];
+/** The next steps from each status, as they stand side by side. Others are left out: they would skip one of these. */
+const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
+  Pending: ['Rejected', 'Confirmed'],
+  Confirmed: ['Cancelled', 'Dispatched'],
+  Dispatched: ['Cancelled', 'Delivered'],
+  Delivered: ['Returned'],
+};
 
 /** One order as the store's staff work it, followed live while the screen is open. */
 @Component({
   selector: 'app-order-details',
   templateUrl: './order-details.page.html',
+  styles: '.confirm { margin: 14px 0 0; }',
   imports: [
     CancellationComponent,
     DeliveryAgentComponent,
@@ -73,10 +84,12 @@ export default class OrderDetailsPage {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
   private readonly lastItem = inject(LastItem);
+  private readonly me = inject(Me);
   private readonly nav = inject(NavController);
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
+  protected readonly steps = inject(OrderSteps);
   private readonly users = inject(UserService);
 
   /** The number that people see. */
@@ -97,10 +110,23 @@ export default class OrderDetailsPage {
   });
   /** The note that goes with the goods. */
   protected readonly message = signal('');
-  /** The pages that a manager may open; an administrator opens all. */
-  private readonly permissions = signal<string[] | 'all'>([]);
 
-  protected readonly canWork = computed(() => workingPages.some((page) => this.mayOpen(page)));
+  /** What a vendor couldn't supply once an agent had noted the cash, and what goes back for it. */
+  protected readonly reported = computed(() => {
+    const order = this.stored.value();
+    if (!order || !this.steps.may(order, 'confirmMissing')) return undefined;
+    const missing = this.withReported(order);
+    const goods = order.products.flatMap(({ name }, at) => {
+      const units = (missing[at] ?? 0) - (order.unavailable?.[at] ?? 0);
+      return units > 0 ? [`${units} × ${name}`] : [];
+    });
+    const { unavailablePrice } = amountsWith(order, { missing });
+    const amount = rounded(unavailablePrice - (order.unavailablePrice ?? 0));
+    return {
+      goods: goods.join(', '),
+      amount: showAmount(amount, this.environment.currencyCode),
+    };
+  });
 
   protected readonly isBrought = isBrought;
   protected readonly isOff = isOff;
@@ -114,7 +140,7 @@ export default class OrderDetailsPage {
   async ionViewWillEnter(): Promise<void> {
     this.stored.load();
     this.agents.load();
-    this.permissions.set(await this.shared.getStaffPages());
+    await this.steps.load();
   }
 
   ionViewWillLeave(): void {
@@ -123,8 +149,29 @@ export default class OrderDetailsPage {
   }
 
   protected mayOpen(page: string): boolean {
-    const permissions = this.permissions();
-    return permissions === 'all' || permissions.includes(page);
+    return worksWith(this.me.person(), page);
+  }
+
+  protected buttonsOn(order: StoredOrder): OrderStatus[] {
+    return (nextSteps[order.status] ?? []).filter((status) => {
+      if (status === 'Dispatched' && !isBrought(order)) return false;
+      // Whoever confirms a request without a price is led to name one.
+      const verdict = this.steps.verdict(order, status);
+      return verdict === 'yes' || (status === 'Confirmed' && verdict === 'noPrice');
+    });
+  }
+
+  private readonly withReported = (order: StoredOrder): Units => ({
+    ...order.unavailable,
+    ...stillToTakeOff(order),
+  });
+
+  /** From then on it is off the order, like what the staff take off. */
+  protected async confirmMissing(): Promise<void> {
+    const order = this.stored.value()!;
+    const unavailable = this.withReported(order);
+    if (!(await this.lastItem.mayGo(order, 'confirmMissing', unavailable))) return;
+    await this.busy.while(() => this.records.saveUnavailableProducts(order.id, unavailable));
   }
 
   protected openOrderChatModal(): void {
@@ -145,7 +192,7 @@ export default class OrderDetailsPage {
     const order = this.stored.value()!;
     const unavailable = { ...order.unavailable, [position]: order.products[position].quantity };
     const question = this.labels.text('ORDER_DETAILS.order_remove_sure_alert_msg');
-    if (!(await this.lastItem.mayGo(order, unavailable, question))) return;
+    if (!(await this.lastItem.mayGo(order, 'takeOff', unavailable, question))) return;
     await this.busy.while(() => this.records.saveUnavailableProducts(order.id, unavailable));
   }
 
@@ -171,12 +218,12 @@ export default class OrderDetailsPage {
   }
 
   protected async onClickRejectOrder(): Promise<void> {
-    if (!(await this.isSure('order_reject_sure_alert_msg'))) return;
+    if (!(await this.isSure('Rejected', 'order_reject_sure_alert_msg'))) return;
     await this.take(() => this.status.rejectOrderByAdmin(this.orderId), 'order_rejected_msg');
   }
 
   protected async onClickCancelOrder(): Promise<void> {
-    if (!(await this.isSure('order_cancel_sure_alert_msg'))) return;
+    if (!(await this.isSure('Cancelled', 'order_cancel_sure_alert_msg'))) return;
     const reason = await this.getCancelReason();
     if (!reason) return;
     await this.take(
@@ -198,7 +245,8 @@ export default class OrderDetailsPage {
   }
 
   protected async receiveCash(): Promise<void> {
-    await this.take(() => this.status.noteReceived(this.orderId), 'payment_status_changed_msg');
+    if (await this.steps.receiveCash(this.stored.value()!))
+      await this.leaveWith('payment_status_changed_msg');
   }
 
   /** Without a refund the order is returned all the same. */
@@ -208,10 +256,7 @@ export default class OrderDetailsPage {
     if (most === undefined) return;
     const amount = most > 0 ? await this.askForRefund(most) : await this.askWithoutRefund();
     if (amount === undefined) return;
-    await this.take(
-      () => this.status.returnOrderByAdmin(this.orderId, amount, order),
-      'order_returned_msg',
-    );
+    await this.take(() => this.status.returnOrderByAdmin(amount, order), 'order_returned_msg');
   }
 
   /** Cash and transfers go back only when the staff have noted them. */
@@ -261,7 +306,7 @@ export default class OrderDetailsPage {
   }
 
   protected async noteTransfer(received: boolean): Promise<void> {
-    await this.busy.while(() => this.status.noteReceived(this.orderId, received));
+    await this.busy.while(() => this.status.noteTransfer(this.orderId, received));
   }
 
   private getCancelReason(): Promise<string | undefined> {
@@ -269,8 +314,9 @@ export default class OrderDetailsPage {
     return this.dialogs.open(file, {}, 'custom-modal');
   }
 
-  private isSure(question: KeyOf<'ORDER_DETAILS'>): Promise<boolean> {
-    return this.shared.presentAlertConfirm(this.labels.text(`ORDER_DETAILS.${question}`));
+  private isSure(step: OrderStatus, question: KeyOf<'ORDER_DETAILS'>): Promise<boolean> {
+    const words = this.labels.text(`ORDER_DETAILS.${question}`);
+    return this.steps.isSure(this.stored.value()!, step, words);
   }
 
   private async take(step: () => Promise<void>, done: KeyOf<'ORDER_DETAILS'>): Promise<void> {

@@ -15,9 +15,10 @@ import { EditOrderButtonComponent } from '../../edit-order-button.component';
 import { LineCommentComponent } from '../../line-comment.component';
 import { type OrderLine, type StoredOrder, linePrice, whyNotBegun } from '../../order';
 import { OrderLineComponent } from '../../order-line.component';
+import { OrderSteps } from '../../order-steps.service';
 import { getVendorStatusColor } from '../../order-vendor';
 import { StatusBadgeComponent } from '../../status-badge.component';
-import { canTakeOff, isRunning } from '../../unavailable-units';
+import { isRunning } from '../../unavailable-units';
 import { UnavailableLinesComponent } from '../../unavailable-lines.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
@@ -45,9 +46,9 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 })
 export class OrderLinesComponent {
   private readonly nav = inject(NavController);
+  private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
-  readonly canWork = input.required<boolean>();
   /** The products in their editor. */
   readonly canOpen = input.required<boolean>();
   /** A piece more or less of the line at that position. */
@@ -56,7 +57,7 @@ export class OrderLinesComponent {
   readonly removed = output<number>();
 
   /** Confirming the order is what stores the counts. */
-  protected readonly canCount = computed(() => this.order().status === 'Pending' && this.canWork());
+  protected readonly canCount = computed(() => this.steps.may(this.order(), 'Confirmed'));
 
   protected readonly getVendorStatusColor = getVendorStatusColor;
   protected readonly whyNotBegun = whyNotBegun;
@@ -68,7 +69,7 @@ export class OrderLinesComponent {
   protected canRemove(line: OrderLine, position: number): boolean {
     const order = this.order();
     const isLeft = (order.unavailable?.[position] ?? 0) < line.quantity;
-    return this.canWork() && canTakeOff(order) && !isRunning(order, line) && isLeft;
+    return this.steps.may(order, 'takeOff') && !isRunning(order, line) && isLeft;
   }
 
   protected readonly totalPieces = totalPieces;

@@ -12,7 +12,6 @@ import { chatboxOutline, chevronDownCircleOutline, closeCircleOutline } from 'io
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { toDate } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { Followed } from '../../../core/followed';
 import { LabelService } from '../../../core/label.service';
@@ -23,7 +22,7 @@ import { OrderRecordsService } from '../../order-records.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { OrderRating, StoredOrder } from '../../order';
 import { OrderStatusService } from '../../order-status.service';
-import { mayCancel } from '../../../../../common/cancel-window.ts';
+import { OrderSteps } from '../../order-steps.service';
 import { DeliveryPaymentComponent } from './delivery-payment.component';
 import { OrderLinesComponent } from './order-lines.component';
 import { ProgressComponent } from './progress.component';
@@ -58,6 +57,7 @@ export default class UserOrderDetailsPage {
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
+  private readonly steps = inject(OrderSteps);
 
   /** The visible number. */
   protected readonly orderId = Number(opened('orderId'));
@@ -74,8 +74,7 @@ export default class UserOrderDetailsPage {
   private readonly now = signal(Date.now());
   protected readonly canCancel = computed(() => {
     const order = this.order.value();
-    const age = this.now() - (toDate(order?.createdAt)?.getTime() ?? 0);
-    return order && mayCancel(order, age, this.storeSettings().cancelTimeForUser);
+    return order && this.steps.may(order, 'Cancelled', this.now());
   });
 
   constructor() {
@@ -118,7 +117,7 @@ export default class UserOrderDetailsPage {
 
   protected async onClickCancelOrder(): Promise<void> {
     const question = this.labels.text('USER_ORDER_DETAILS.order_cancel_sure_alert_msg');
-    if (!(await this.shared.presentAlertConfirm(question))) return;
+    if (!(await this.steps.isSure(this.order.value()!, 'Cancelled', question))) return;
     const file = import('../../shared/cancelled-reason/cancelled-reason.page');
     const reason = await this.dialogs.open<string>(file, {}, 'custom-modal');
     if (!reason) return;

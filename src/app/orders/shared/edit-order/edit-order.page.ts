@@ -68,7 +68,7 @@ export default class EditOrderPage {
   protected async save(): Promise<void> {
     const unavailable = this.unavailable();
     if (unavailable === this.order().unavailable) return this.closeModal();
-    if (!(await this.lastItem.mayGo(this.order(), unavailable))) return;
+    if (!(await this.lastItem.mayGo(this.order(), 'takeOff', unavailable))) return;
     const isSaved = await this.busy.while(() =>
       this.records.saveUnavailableProducts(this.order().id, unavailable),
     );

@@ -25,16 +25,16 @@ import { SharedService } from '../../../core/shared.service';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { LastItem } from '../../last-item';
 import { LineCommentComponent } from '../../line-comment.component';
-import { type StoredOrder, isOff, isStorePickup, linePrice } from '../../order';
+import { type StoredOrder, isStorePickup, linePrice } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderLineComponent } from '../../order-line.component';
+import { OrderSteps } from '../../order-steps.service';
 import type { VendorProgress } from '../../../../../common/vendor-step.ts';
 import { getVendorStatusColor } from '../../order-vendor';
 import { VendorService } from '../../../vendors/vendor.service';
 import {
   type VendorOrderLine,
   type VendorOrderView,
-  overallStatus,
   vendorOrderView,
   acceptedQuantity,
 } from '../../vendor-order';
@@ -73,6 +73,7 @@ export default class VendorOrderDetailsPage {
   private readonly records = inject(OrderRecordsService);
   private readonly service = inject(VendorOrdersService);
   private readonly shared = inject(SharedService);
+  protected readonly steps = inject(OrderSteps);
   private readonly session = inject(Session);
   private readonly vendors = inject(VendorService);
   protected readonly environment = inject(ConfigService).environment;
@@ -90,10 +91,6 @@ export default class VendorOrderDetailsPage {
   private readonly stored = computed(() => this.order()?.products ?? [], { equal: isSame });
   /** The vendor's lines, with what is counted on this screen; counted anew when the store or the vendor changed them. */
   protected readonly products = linkedSignal(() => this.stored());
-  protected readonly vendorStatus = computed(() => {
-    const order = this.order();
-    return order && isOff(order) ? 'cancelled' : overallStatus(this.stored());
-  });
   protected readonly showOrderInfo = signal(false);
 
   protected readonly getInvoice = computed(
@@ -173,10 +170,14 @@ export default class VendorOrderDetailsPage {
     done: string,
   ): Promise<void> {
     // A colleague may go on with the order while the question is open: the answer is about what stands here now.
-    const [order, lines, whole] = [this.order(), this.products(), this.followed.value()];
-    if (!order) return;
+    const [order, lines] = [this.order()!, this.products()];
     const usual = this.labels.text(`VENDOR_ORDER_DETAILS.${question}`);
-    if (!(await this.lastItem.mayGo(whole, this.missing(order, status), usual))) return;
+    // Until the whole order is there, only the own lines are known.
+    const whole = this.followed.value();
+    const isSure = whole
+      ? this.lastItem.mayGo(whole, status, this.missing(order, status), usual)
+      : this.steps.isSure(order, status, usual);
+    if (!(await isSure)) return;
     if (!(await this.busy.while(() => this.service.setVendorStatus(order, lines, status)))) return;
     const leave = () => this.nav.navigateRoot('tabs/tabs/vendor-orders');
     await this.shared.showAlert(done, this.labels.text('SHARED.ok'), leave, false);

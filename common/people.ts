@@ -1,0 +1,18 @@
+/** Somebody who asks for something, as far as it decides what they may do. */
+export interface Person {
+  uid: string;
+  role?: string;
+  /** The pages that a manager was given. An administrator works with all. */
+  pages?: readonly string[];
+}
+
+/** One of these pages is enough. */
+export const worksWith = ({ role, pages = [] }: Person, ...some: string[]): boolean =>
+  role === 'admin' || (role === 'manager' && some.some((page) => pages.includes(page)));
+
+/**
+ * Nobody serves themselves: who works for the store takes no step on what they have ordered, and notes no money there. Only the
+ * administrator does, who answers for all.
+ */
+export const isOwnCustomer = ({ role, uid }: Person, customer: string | undefined): boolean =>
+  uid === customer && role !== 'admin';

@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest';
+import { maySupply, progressWith, stillToTakeOff, vendorProgress } from './vendor-step.ts';
+
+const lines = (...status: string[]) =>
+  status.map((one) => ({
+    quantity: 3,
+    vendorStatus: { id: 'vikram', status: one, unavailableQty: 0 },
+  }));
+const vendor = { uid: 'vikram', role: 'vendor' };
+
+it.each([
+  ['prepared', ['cancelled', 'prepared', 'notSet']],
+  ['notSet', ['notSet', 'prepared']],
+  ['cancelled', ['cancelled', 'cancelled']],
+  ['notSet', []],
+])('an order is %s with lines that are %s', (expected, own) => {
+  expect(progressWith(lines(...own), 'vikram')).toBe(expected);
+});
+
+/** In the order of `vendorProgress`: to save what is missing, ready, handed over, called off. */
+it.each([
+  ['Pending', 'notSet', 'yes yes lines yes'],
+  ['Confirmed', 'prepared', 'lines done yes lines'],
+  ['Dispatched', 'notSet', 'yes yes lines yes'],
+  ['Dispatched', 'dispatched', 'lines lines done lines'],
+  // The customer has it: what the vendor has done can still be noted.
+  ['Delivered', 'notSet', 'Delivered yes lines Delivered'],
+  ['Cancelled', 'notSet', 'Cancelled Cancelled Cancelled Cancelled'],
+])('with an order that is %s and lines that are %s, its vendor can: %s', (status, own, heard) => {
+  const order = { status, products: lines(own), vendorIds: ['vikram'], userId: 'meera' };
+  expect(vendorProgress.map((step) => maySupply(vendor, order, step)).join(' ')).toBe(heard);
+  expect(maySupply({ ...vendor, uid: 'farm' }, order, 'prepared')).toBe('never');
+  expect(maySupply(vendor, { ...order, userId: 'vikram' }, 'prepared')).toBe('own');
+});
+
+it('what vendors lack is still to be taken off until it is', () => {
+  const products = lines('cancelled', 'prepared', 'notSet');
+  products[1]!.vendorStatus.unavailableQty = 1;
+  expect(stillToTakeOff({ products })).toEqual({ 0: 3, 1: 1 });
+  expect(stillToTakeOff({ products, unavailable: { 0: 3 } })).toEqual({ 1: 1 });
+});
