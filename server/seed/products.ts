@@ -71,6 +71,7 @@ const goods = (calendar: Calendar): Record<string, Goods> => ({
     weight: 1000,
     more: {
       filters: { Diet: ['vegan'] },
+      variantType: 'weight',
       priceSlabs: {
         active: true,
         variantSlabs: {
@@ -396,6 +397,7 @@ const SUBSCRIPTION = { isAllowed: true, dailyDiscount: 5, weeklyDiscount: 8, mon
 
 const SHIRT_SIZES: Row[] = ['S', 'M', 'L'].map((size) => [size, 899, 749, '10']);
 const SHIRT = {
+  variantType: 'size',
   variantGroups: { groups: [{ variants: ['S', 'M'] }, { variants: ['L'] }] },
   filters: { Material: ['cotton'] },
   additionalInfo: {

@@ -9,7 +9,7 @@ export const ordersRoutes: Routes = [
   },
   {
     path: 'location-map',
-    ...about('agentId', 'tabs'),
+    ...about('orderId', 'tabs/tabs/user-order-history'),
     loadComponent: () => import('./shared/location-map/location-map.page'),
   },
   {

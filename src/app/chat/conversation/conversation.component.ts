@@ -47,6 +47,13 @@ import { WriteBarComponent } from './write-bar.component';
 
 const logged = loggedAs('conversation');
 
+/** Of news about one order in a row, the last says all. Orders of the older kind show their goods. */
+const isOutdated = (message: ChatMessage, next?: ChatMessage): boolean =>
+  message.type === 'order' &&
+  next?.type === 'order' &&
+  !message.products &&
+  message.orderId === next.orderId;
+
 /** A customer's conversation with the store, live, and the bar to write in it. For the screens of both sides. */
 @Component({
   selector: 'app-conversation',
@@ -81,7 +88,6 @@ export class ConversationComponent {
   readonly customerId = input<string>();
   /** Who writes here. */
   readonly side = input.required<Author>();
-  readonly customerPicture = input<string>();
   readonly searchMsg = input('');
   readonly showAttachBtn = input(true);
 
@@ -90,7 +96,9 @@ export class ConversationComponent {
     this.customerId() === this.chat.openId() ? this.chat.msgs() : undefined,
   );
   protected readonly shownMsgs = computed(() =>
-    this.allMsgs()?.filter(({ msgData }) => this.isWanted(msgData)),
+    this.allMsgs()
+      ?.filter(({ msgData }) => this.isWanted(msgData))
+      .filter(({ msgData }, at, all) => !isOutdated(msgData, all[at + 1]?.msgData)),
   );
   protected readonly showNoMsgs = this.chat.noMoreMsgs;
   protected readonly isFailed = this.chat.hasFailed;

@@ -72,7 +72,6 @@ export class MessageComponent {
   readonly msgData = input.required<ChatMessage>();
   /** Who looks at it. */
   readonly side = input.required<Author>();
-  readonly customerPicture = input<string>();
   readonly useThumb = input(false);
   /** Its pictures while this phone sends them. */
   readonly unsavedImages = input<AddressImageUpload[] | null>();
@@ -107,12 +106,10 @@ export class MessageComponent {
     return type === 'txt' || !!message || this.images().length > 0;
   });
 
-  /** Stands beside the customer's order notices, and beside pictures that the store sent to everybody. */
-  protected readonly avatar = computed(() => {
-    const { author, message, type } = this.msgData();
-    if (type === 'order' && author === 'user') return this.customerPicture();
-    const isPicturesOnly = type === 'broadcast' && !message && this.images().length > 0;
-    return isPicturesOnly ? 'assets/img/admin-pic.png' : undefined;
+  /** Pictures that the store has sent to everybody, without a word. */
+  protected readonly isPicturesOnly = computed(() => {
+    const { message, type } = this.msgData();
+    return type === 'broadcast' && !message && this.images().length > 0;
   });
 
   protected readonly hasTime = computed(() => {

@@ -24,9 +24,6 @@ import { CardPriceComponent } from '../card-price.component';
         </ion-badge>
       }
     </app-card-picture>
-    @if (hasPrice()) {
-      <app-card-price [product]="product()" [inSlider]="true" />
-    }
     <h3 class="cut">
       <a class="open" href="product-details" (click)="$event.preventDefault(); clicked.emit()">{{
         product().prodName
@@ -34,6 +31,7 @@ import { CardPriceComponent } from '../card-price.component';
     </h3>
     <p class="fine cut one">{{ text() }}</p>
     @if (hasPrice()) {
+      <app-card-price [product]="product()" [inSlider]="true" />
       <app-buy-control class="full" [product]="product()" [line]="line()" [inSlider]="true" />
     }
   `,
@@ -41,9 +39,6 @@ import { CardPriceComponent } from '../card-price.component';
   styles: `
     .off {
       inset-block: auto 8px;
-    }
-    app-card-price.price {
-      margin: 0;
     }
     app-buy-control {
       padding-top: 6px;

@@ -117,8 +117,7 @@ export class DeliveryPaymentComponent {
   }
 
   protected onClickTrackOrder(): void {
-    const { deliveryAgentId: agentId, deliveryLatLng } = this.order();
-    const state = { agentId, routeFromUserSide: true, deliveryLatLng };
-    void this.nav.navigateForward('location-map', { state });
+    const { orderId } = this.order();
+    void this.nav.navigateForward('location-map', { state: { orderId } });
   }
 }

@@ -69,8 +69,7 @@ export default class UserOrderHistoryPage {
     void this.nav.navigateForward('user-order-details', { state: { orderId } });
   }
 
-  protected onClickTrackOrder({ deliveryAgentId: agentId, deliveryLatLng }: StoredOrder): void {
-    const state = { agentId, routeFromUserSide: true, deliveryLatLng };
-    void this.nav.navigateForward('location-map', { state });
+  protected onClickTrackOrder({ orderId }: StoredOrder): void {
+    void this.nav.navigateForward('location-map', { state: { orderId } });
   }
 }

@@ -21,6 +21,9 @@ import { PdfDocumentComponent } from './pdf-document.component';
       }
     </ion-content>
     <ion-footer>
+      @if (pdfUrl) {
+        <p class="fine hint">{{ 'VIEW_PDF.tap_to_enlarge' | translate }}</p>
+      }
       <div class="bar">
         <ion-button [disabled]="!pdfUrl" (click)="downloadPDF()">
           {{ 'VIEW_PDF.download_pdf' | translate }}
@@ -28,6 +31,7 @@ import { PdfDocumentComponent } from './pdf-document.component';
       </div>
     </ion-footer>
   `,
+  styles: '.hint { margin: 10px 0 0; text-align: center; }',
   imports: [
     IonButton,
     IonContent,

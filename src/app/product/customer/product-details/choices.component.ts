@@ -50,6 +50,7 @@ export class ChoicesComponent {
       return { id: option.optionId, name: swatch?.name, code: swatch?.code, picture };
     });
   });
+  protected readonly hasColors = computed(() => this.options().some(({ name }) => name));
   protected readonly qtyLeft = computed(() =>
     this.display.showQtyLeftMsg(this.product(), this.choices().currentVariantIndex()),
   );

@@ -23,8 +23,6 @@ import { OfferService } from '../../offer.service';
       margin: -16px -16px 12px;
     }
     app-all-offers .pic.wide {
-      width: 100%;
-      min-height: 25vh;
       border-radius: var(--round) var(--round) 0 0;
     }
     app-all-offers .pic.wide img {
