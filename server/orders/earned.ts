@@ -3,6 +3,7 @@ import { rounded } from '../../common/money.ts';
 import { isOff } from '../../common/order-status.ts';
 import { hasCome } from '../../common/payment.ts';
 import { unitsLeft } from '../../common/supplied.ts';
+import { heldInAll } from '../book.ts';
 import type { Order } from '../records.ts';
 import type { Earned, Terms } from './ledger.ts';
 import { type Account, priceNow, subscriptionsIn } from './worth.ts';
@@ -14,8 +15,8 @@ export const mayEarn = (order: Order): boolean =>
 export function countedPrice({ order, book }: Pick<Account, 'order' | 'book'>): number {
   if (!mayEarn(order.data)) return 0;
   const ofDays = subscriptionsIn(order).reduce((sum, { price }) => sum + price, 0);
-  // Of what was sent back without a word about its money, nothing counts.
-  return Math.max(0, rounded(priceNow(order.data, { agreed: 0, ...book }) - ofDays));
+  // Whatever a record says of its payment: the store has this money.
+  return Math.max(0, rounded(Math.min(priceNow(order.data, book) - ofDays, heldInAll(book))));
 }
 
 export function earnedOf(account: Account, { cashbacks, inviter }: Terms): Earned {

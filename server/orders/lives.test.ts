@@ -53,6 +53,8 @@ class Expected {
   readonly off: number[];
   readonly missing: number[];
   fee = 0;
+  /** What the wallet has given, while the rest is to be collected. */
+  before?: number;
   /** What went back with all that was sent back. */
   refund = 0;
 
@@ -71,6 +73,14 @@ class Expected {
   countEggs(pieces: number) {
     const at = this.bought.findIndex(({ name }) => name === 'eggs');
     if (at >= 0) this.full[at] = pieces * 8;
+  }
+
+  miss(at: number, units: number) {
+    this.missing[at] = units;
+    // Nobody goes for the fee alone.
+    if (this.before === undefined || this.total() - this.fee > this.before + 0.005) return;
+    this.fee = 0;
+    this.before = undefined;
   }
 
   total(): number {
@@ -216,14 +226,16 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       const walletAmount = Math.min(roll(3) * 50, price);
       const order = { orderDocId: id, walletAmount, cashbackAmount: 0 };
       const due = Math.round((price - walletAmount) * 100) / 100;
-      if (roll(2) === 0) {
+      const isCash = roll(2) === 0;
+      // The wallet may cover it all.
+      if (due > 0) expected.fee = isCash ? CASH_FEE : CARD_FEE;
+      if (isCash) {
+        if (due > 0) expected.before = walletAmount;
         await shop.call('payments-paymentWithCash', order, 'meera');
-        expected.fee = CASH_FEE;
       } else {
         const txnRes = await shop.paid(due + CARD_FEE);
         const sent = { order, mode: 'razorpay', txnRes };
         await shop.call('payments-saveOrderPaymentDetails', sent, 'meera');
-        expected.fee = CARD_FEE;
         outside += due + CARD_FEE;
       }
     },
@@ -234,7 +246,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       const units = Math.min(bought[at]!.quantity, expected.missing[at]! + 1);
       const unavailable = { [at]: units };
       await shop.call('orders-takeOff', { orderDocId: id, unavailable }, 'anita');
-      expected.missing[at] = units;
+      expected.miss(at, units);
     },
     async vendorMisses() {
       const { products, status } = await read();
@@ -247,7 +259,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       const step = { orderDocId: id, step: 'notSet', lines };
       const answer = await shop.call('orders-setVendorStatus', step, 'vikram');
       expect(answer).toEqual({ status: 'success' });
-      expected.missing[index] = missing;
+      expected.miss(index, missing);
     },
     async receive() {
       const { payment, status } = await read();
@@ -255,6 +267,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       if (payment?.mode !== 'cash' || payment.completed || !isOpen) return;
       await shop.call('orders-noteReceived', { orderDocId: id, hasCome: true }, 'anita');
       outside += payment.details!.amount!;
+      expected.before = undefined;
     },
     async deliver() {
       if ((await read()).status !== 'Confirmed') return;

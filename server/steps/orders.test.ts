@@ -252,9 +252,10 @@ it('what a membership has saved with other orders counts as used when it ends', 
   await shop.order('o1', { products: [{ ...LAMP, ...settings }] });
   const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(100) };
   await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
-  // 10 off the tea, and 40 for the delivery; of what is called off, nothing counts.
+  // 10 off the tea, and 40 for the delivery; of what is called off or sent back, nothing counts.
   await shop.order('o2', { totalAmountToPaid: 90 });
   await shop.order('o3', { totalAmountToPaid: 90 }, { status: 'Cancelled' });
+  await shop.order('o4', { totalAmountToPaid: 90 }, { status: 'Returned' });
   expect(await shop.read('orders/o2')).toMatchObject({ membershipDiscount: 10, delivery: 0 });
   await shop.db.update('orders/o1', { status: 'Cancelled' });
   await shop.settled();
