@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { clockOf, foreignZone, timeIn } from './clock.ts';
+import { clock, clockOf, daysLater, foreignZone, isOver, momentOf, timeIn } from './clock.ts';
 
 const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
 /** Nowhere is the day further on. */
@@ -14,4 +14,37 @@ it('phones ask for the zone of the shop only where their own clock goes otherwis
 it('shows the time in the shop', () => {
   const shown = timeIn(island, new Date('2026-12-31T10:30:00Z'));
   expect([shown.getFullYear(), shown.getHours(), shown.getMinutes()]).toEqual([2027, 0, 30]);
+});
+
+const berlin = 'Europe/Berlin';
+
+it.each([
+  ['Asia/Kolkata', '2026-12-24T12:00', '2026-12-24T06:30:00.000Z'],
+  ['Pacific/Auckland', '2026-12-24T12:00', '2026-12-23T23:00:00.000Z'],
+  ['America/Los_Angeles', '2026-12-24T12:00', '2026-12-24T20:00:00.000Z'],
+  // The clocks are changed that night.
+  [berlin, '2026-03-29T01:59', '2026-03-29T00:59:00.000Z'],
+  [berlin, '2026-03-29T03:00', '2026-03-29T01:00:00.000Z'],
+  [berlin, '2026-10-25T12:00', '2026-10-25T11:00:00.000Z'],
+])('in %s, %s is %s', (zone, chosen, moment) => {
+  expect(momentOf(clock(chosen, zone), zone).toISOString()).toBe(moment);
+  expect(clock(moment, zone)).toBe(clock(chosen));
+});
+
+it.each([
+  // Before the day of 23 hours, late in the evening, and before that of 25, after midnight.
+  ['2026-03-27T22:30:00Z', ['2026-03-28', '2026-03-29', '2026-03-30']],
+  ['2026-10-23T22:30:00Z', ['2026-10-25', '2026-10-26', '2026-10-27']],
+])('counts each day from %s on once', (now, days) => {
+  const found = [1, 2, 3].map((ahead) => daysLater(new Date(now), ahead, berlin));
+  expect(found.map((day) => day.toLocaleDateString('sv-SE', { timeZone: berlin }))).toEqual(days);
+});
+
+it.each([
+  ['2026-12-31T00:00', '2026-12-31T22:59:59Z', false],
+  ['2026-12-31T00:00', '2026-12-31T23:00:00Z', true],
+  // The same day as a moment of it.
+  ['2026-12-30T23:00:00Z', '2026-12-31T22:59:59Z', false],
+])('%s is over at %s: %s', (lastDay, now, over) => {
+  expect(isOver(lastDay, new Date(now), berlin)).toBe(over);
 });

@@ -1,6 +1,25 @@
 // The shop's own clock: its days, deals and deliveries go by it, wherever a phone is.
 
 const minute = 60_000;
+export const dayLength = 24 * 60 * minute;
+
+/** "2026-12-24" or "2026-12-24T12:00": a day or a time that somebody has chosen is the same on everybody's clock. */
+const chosen = /^\d{4}-\d\d-\d\d(T[\d:.]+)?$/;
+
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+/** Making one takes much longer than using it. */
+function formatterFor(zone: string): Intl.DateTimeFormat {
+  const known = formatters.get(zone);
+  if (known) return known;
+  const made = new Intl.DateTimeFormat('sv-SE', {
+    timeZone: zone,
+    dateStyle: 'short',
+    timeStyle: 'medium',
+  });
+  formatters.set(zone, made);
+  return made;
+}
 
 /** As records name them. */
 export const weekdays = [
@@ -15,12 +34,33 @@ export const weekdays = [
 
 /** What the clocks of a zone show at a time, as if it were UTC; without a zone, those of this machine. */
 export function clock(time: string | Date, zone?: string): number {
+  if (typeof time === 'string' && chosen.test(time)) {
+    return Date.parse(time.includes('T') ? `${time}Z` : time);
+  }
   const at = new Date(time);
   // Clients ask for their own zone only: a formatter for others takes a slow one some 300 ms to load.
   if (!zone) return at.getTime() - at.getTimezoneOffset() * minute;
-  const shown = at.toLocaleString('sv-SE', { timeZone: zone }).replace(' ', 'T');
+  if (Number.isNaN(at.getTime())) return Number.NaN;
+  const shown = formatterFor(zone).format(at).replace(' ', 'T');
   return Date.parse(`${shown}Z`) + (at.getTime() % 1000);
 }
+
+/** When the clocks of a zone show that. */
+export function momentOf(shown: number, zone?: string): Date {
+  const guess = new Date(shown * 2 - clock(new Date(shown), zone));
+  // They may have been changed in between.
+  return new Date(guess.getTime() + shown - clock(guess, zone));
+}
+
+/** Noon, so many days later. Where the clocks are changed, a day is shorter or longer than others. */
+export function daysLater(date: string | Date, days: number, zone?: string): Date {
+  const shown = clock(date, zone);
+  return momentOf(shown - (shown % dayLength) + (days + 0.5) * dayLength, zone);
+}
+
+/** Whether a day has passed that was the last one for something. */
+export const isOver = (lastDay: string | Date, now: Date, zone?: string): boolean =>
+  daysLater(now, 0, zone) > daysLater(lastDay, 0, zone);
 
 /** What phones have to know of it. */
 export interface ShopClock {
@@ -42,7 +82,7 @@ export const foreignZone = (shop?: ShopClock): string | undefined =>
   shop && String(shop.ahead) !== String(aheadIn()) ? shop.zone : undefined;
 
 /** The time in a zone, as this machine's own functions for dates show it. */
-export function timeIn(zone: string | undefined, now: Date): Date {
-  if (!zone) return now;
-  return new Date(new Date(clock(now, zone)).toISOString().slice(0, -1));
+export function timeIn(zone: string | undefined, time: string | Date): Date {
+  if (!zone && typeof time !== 'string') return time;
+  return new Date(new Date(clock(time, zone)).toISOString().slice(0, -1));
 }

@@ -2,10 +2,9 @@
 import type { AddOns } from '../common/add-ons.ts';
 import { planTypes } from '../common/line-price.ts';
 import { rounded } from '../common/money.ts';
-import { clock, weekdays } from '../common/clock.ts';
+import { clock, dayLength, momentOf, weekdays } from '../common/clock.ts';
 import { isPlanOffered, type PlanSettings, type PlanTerms } from '../common/plan.ts';
 import { isRecord } from './calls/arguments.ts';
-import { daysLater } from './days.ts';
 import type { Fields } from './db.ts';
 import type { Host } from './host.ts';
 import { type Address, type Line, type Payment, type Product, read } from './records.ts';
@@ -82,33 +81,37 @@ export async function soldTerms(
     (type === 'daily' || totalDeliveries === days.length * totalWeeks + dates.length * totalMonths);
   if (!isWhole) return undefined;
   const isSold = isServed || isPlanOffered(await planSettings(host), product, terms);
-  // What is beyond the longest plan would never be delivered.
-  const isBrought = () => daysOf(terms, host.now(), host.zone).length === totalDeliveries;
+  // What is beyond the longest plan would never be delivered. Moments would take seconds for an order of many plans.
+  const isBrought = () => noonsOf(terms, host.now(), host.zone).length === totalDeliveries;
   return isSold && isBrought() ? terms : undefined;
 }
 
 /** No plan goes on for more days. */
 const LONGEST = 5 * 366;
 
-/** The first days from tomorrow on that the plan names, as many as were bought. */
-export function daysOf(
+/** The first days from tomorrow on that the plan names, as many as were bought: noon on the clock of the zone. */
+function noonsOf(
   { type, totalDeliveries, deliveryDays, deliveryDates }: PlanTerms,
   from: Date,
   zone: string,
-): Date[] {
-  // The zone is asked once: telling each day there would take seconds for an order of many plans.
-  const shown = new Date(clock(from, zone));
+): number[] {
+  const today = clock(from, zone);
+  const noon = today - (today % dayLength) + dayLength / 2;
   const isWanted = (day: Date) => {
     if (type === 'weekly') return deliveryDays.includes(weekdays[day.getUTCDay()]!);
     if (type === 'monthly') return deliveryDates.includes(monthDays[day.getUTCDate() - 1]!);
     return true;
   };
-  const days: Date[] = [];
-  for (let ahead = 1; ahead <= LONGEST && days.length < totalDeliveries; ahead++) {
-    if (isWanted(daysLater(shown, ahead))) days.push(daysLater(from, ahead));
+  const noons: number[] = [];
+  for (let ahead = 1; ahead <= LONGEST && noons.length < totalDeliveries; ahead++) {
+    const day = noon + ahead * dayLength;
+    if (isWanted(new Date(day))) noons.push(day);
   }
-  return days;
+  return noons;
 }
+
+export const daysOf = (terms: PlanTerms, from: Date, zone: string): Date[] =>
+  noonsOf(terms, from, zone).map((noon) => momentOf(noon, zone));
 
 /** Of add-ons for all deliveries, those of one. */
 const forOne = ({ options = {}, totalPrice = 0 }: Partial<AddOns>, deliveries: number): AddOns => ({

@@ -86,7 +86,7 @@ export const choicesIn = (sent: SentOrder, uid = ''): OrderChoices => ({
 });
 
 /** Where an order goes, when, and what else its customer has said about it. */
-export function wishes(sent: SentOrder, question = ''): Fields {
+export function wishes(sent: SentOrder, zone: string, question = ''): Fields {
   const { address, billingAddress = address, customerGstNo = '', customField } = sent;
   const { deliveryOption, estimatedDeliveryTime, instantDelivery } = sent;
   const { lat, lng } = address ?? {};
@@ -102,7 +102,7 @@ export function wishes(sent: SentOrder, question = ''): Fields {
     // The answer to the store's own question.
     ...(customField?.value && { customField: { name: question, value: customField.value } }),
   }) as Fields;
-  return { ...readable(wished, 'The order'), ...schedule(sent) };
+  return { ...readable(wished, 'The order'), ...schedule(sent, zone) };
 }
 
 /** Pictures are stored by the client, and only named here. */

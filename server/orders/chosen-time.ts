@@ -22,7 +22,7 @@ export async function chooseTime(
     ]);
     // The payment itself tells what has become of the order.
     if (!now || !isPayable(now.data)) return { status: 'success' };
-    const time = schedule(sent);
+    const time = schedule(sent, host.zone);
     const changed = { ...now.data, ...time };
     const [agreed, slot] = [slotOf(now.data, host.zone), slotOf(changed, host.zone)];
     // What was agreed holds, whatever the store offers by now.

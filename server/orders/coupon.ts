@@ -1,8 +1,8 @@
 // Coupons: who may use one, for what, and how often.
+import { isOver } from '../../common/clock.ts';
 import { isCalledOff } from '../../common/order-status.ts';
 import { type CouponAmount, goodsValue } from '../../common/money.ts';
 import type { CouponProblem } from '../../common/placing.ts';
-import { isoDay } from '../days.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
@@ -63,9 +63,7 @@ export async function couponProblem(
 ): Promise<Refusal | undefined> {
   if (!coupon) return refusal('unknown');
   const { data } = coupon;
-  if (isoDay(host.now(), host.zone) > isoDay(new Date(data.validUpto), host.zone)) {
-    return refusal('expired');
-  }
+  if (isOver(data.validUpto, host.now(), host.zone)) return refusal('expired');
   if ((data.usage ?? 0) - (use.order?.isCounted ? 1 : 0) >= data.qty) {
     return refusal('used_up');
   }

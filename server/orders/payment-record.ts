@@ -1,4 +1,5 @@
 // What an order says of its payment.
+import { clock, momentOf } from '../../common/clock.ts';
 import { rounded } from '../../common/money.ts';
 import { readable } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
@@ -48,9 +49,9 @@ function paymentRecord({ walletAmount, cashbackAmount, due, online }: PayParts, 
   return { completed: true, mode: way.mode, details: way.details, status: 'completed' };
 }
 
-/** Dates travel as texts; an empty one means that none was chosen. */
-export function schedule({ scheduledDate, scheduledTime }: Partial<Order>): Fields {
-  const date = new Date(scheduledDate || Number.NaN);
+/** The chosen day travels as a text; an empty one means that none was chosen. */
+export function schedule({ scheduledDate, scheduledTime }: Partial<Order>, zone: string): Fields {
+  const date = momentOf(clock(scheduledDate || '', zone), zone);
   return {
     ...(scheduledDate !== undefined && {
       scheduledDate: Number.isNaN(date.getTime()) ? '' : date,

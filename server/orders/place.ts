@@ -303,7 +303,7 @@ async function askedFor(host: Host, request: Request): Promise<Asked> {
     }),
   };
   const wished = {
-    ...wishes(sent, store.custom?.name),
+    ...wishes(sent, host.zone, store.custom?.name),
     ...(isQuotation && { orderType: 'quotation' }),
     userId: customer,
     userName: name,

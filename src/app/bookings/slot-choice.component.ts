@@ -16,13 +16,14 @@ import { Session } from '../core/session';
 import type { BookedSlot } from './booking';
 import { type SlotKind, Seats } from './seats.service';
 import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
+import { Shop } from '../settings/shop.service';
 
 export interface ChosenSlot {
   schedule: BookedSlot;
 }
 
 /** The days from today on whose weekday has slots that aren't over. */
-export function getSchedules({ maxDays, schedules }: WeekSchedule, now = new Date()) {
+export function getSchedules({ maxDays, schedules }: WeekSchedule, now: Date) {
   return Array.from({ length: maxDays }, (_, index) => addDays(now, index)).flatMap((date) => {
     const weekday = schedules.find(({ day }) => day === writeDate(date, 'dddd'));
     if (!weekday?.active) return [];
@@ -67,13 +68,14 @@ export class SlotChoiceComponent {
 
   private readonly seats = inject(Seats);
   private readonly session = inject(Session);
+  private readonly shop = inject(Shop);
 
   protected readonly section = computed(() =>
     this.kind() === 'bookings' ? 'BOOKING_SCHEDULE' : 'APPOINTMENT_SCHEDULE',
   );
   protected readonly scheduleSlots = computed(() => {
     const week = this.week();
-    return week ? getSchedules(week) : [];
+    return week ? getSchedules(week, this.shop.now()) : [];
   });
   protected readonly active = linkedSignal(() => this.scheduleSlots().at(0));
   /** Slots of the active date without a free seat. */

@@ -60,7 +60,10 @@ export function showDate(moment: Moment | null | undefined, form: ShownForm = 'd
 /** The text that names a day's delivery slots, as in "Sat Dec 19 2026". */
 export const dayText = (day: Date): string => dayjs(day).format('ddd MMM DD YYYY');
 
-/** A moment that stands for its whole day: who reads it some time zones away still sees that day. */
+/** A day or a time that somebody has chosen, for everybody's clock: "2026-12-24T12:00". */
+export const chosenTime = (date: Date): string => dayjs(date).format('YYYY-MM-DD[T]HH:mm');
+
+/** A moment that stands for its whole day. */
 export const midday = (day: Date): Date => dayjs(day).startOf('day').hour(12).toDate();
 
 /** The same time of day some days on. */

@@ -1,7 +1,8 @@
 import type { CouponAmount } from '../../../common/money.ts';
 import type { CartLine } from '../cart/cart-line';
 import type { ProductRecord } from '../catalogue/product';
-import { type Moment, isSameDay, toDate } from '../core/dates';
+import { isOver } from '../../../common/clock.ts';
+import type { Moment } from '../core/dates';
 
 /** A coupon and its rules, `features/coupons/codes/{id}`. The store tests them all when a customer uses it. */
 export interface CouponCode extends CouponAmount {
@@ -50,9 +51,13 @@ export interface AppliedCoupon {
 }
 
 /** Whether a customer finds it in the list; what depends on the cart shows when it is used. */
-export function isOffered(coupon: CouponCode, userId: string | undefined, today: Date): boolean {
-  const lastDay = toDate(coupon.validUpto);
-  if (!lastDay || (today > lastDay && !isSameDay(today, lastDay))) return false;
+export function isOffered(
+  coupon: CouponCode,
+  userId: string | undefined,
+  now: Date,
+  zone?: string,
+): boolean {
+  if (!coupon.validUpto || isOver(coupon.validUpto, now, zone)) return false;
   if (coupon.qty - (coupon.usage ?? 0) < 1) return false;
   const { isAllowed, users = [] } = coupon.specificUsers ?? {};
   return !isAllowed || users.some(({ id }) => id === userId);

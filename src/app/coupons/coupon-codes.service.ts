@@ -34,6 +34,7 @@ import {
   type StoredCouponCode,
   isOffered,
 } from './coupon-code';
+import { Shop } from '../settings/shop.service';
 
 const logged = loggedAs('coupon-codes-service');
 
@@ -51,6 +52,7 @@ export class CouponCodesService {
   private readonly functions = inject(ServerFunctions);
   private readonly labels = inject(LabelService);
   private readonly session = inject(Session);
+  private readonly shop = inject(Shop);
   private readonly feature = doc(this.db, 'features/coupons');
   private readonly codes = collection(this.feature, 'codes');
 
@@ -140,7 +142,10 @@ export class CouponCodesService {
     const found = await getDocsFromServer(query(this.codes, current));
     const coupons = found.docs.map((coupon) => coupon.data() as CouponCode);
     return coupons
-      .filter((coupon) => coupon.createdAt && isOffered(coupon, this.session.uid(), today))
+      .filter(
+        (coupon) =>
+          coupon.createdAt && isOffered(coupon, this.session.uid(), today, this.shop.zone()),
+      )
       .toSorted((one, other) => createdAt(other) - createdAt(one));
   }
 

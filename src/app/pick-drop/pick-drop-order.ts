@@ -43,7 +43,7 @@ export interface PickDropAddress {
 export interface PickDropMapResult {
   address: PickDropAddress;
   latLng: LatLng;
-  /** ISO texts, for a pick-up. */
+  /** For a pick-up. */
   pickupDate?: string;
   pickupTime?: string;
 }

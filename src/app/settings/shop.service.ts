@@ -1,9 +1,10 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { doc, onSnapshot } from 'firebase/firestore';
-import { foreignZone, timeIn } from '../../../common/clock.ts';
+import { clock, foreignZone, momentOf, timeIn } from '../../../common/clock.ts';
 import { settingsAt } from '../../../common/settings.ts';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
+import { type Moment, toDate } from '../core/dates';
 import type { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
@@ -44,6 +45,15 @@ export class Shop {
 
   /** Its clock, as the phone's own functions for dates show it. */
   readonly now = (): Date => timeIn(this.zone(), new Date());
+
+  /** The same of a stored day: a moment of it on that clock. */
+  readonly dayOf = (day: Moment | null | undefined): Date | undefined => {
+    const date = toDate(day);
+    return date && timeIn(this.zone(), typeof day === 'string' ? day : date);
+  };
+
+  /** Such a moment of a day that was chosen by it. */
+  readonly momentOf = (day: Date): Date => momentOf(clock(day), this.zone());
 
   /** Before the first screen, which would otherwise move when they come. */
   async remember(): Promise<void> {

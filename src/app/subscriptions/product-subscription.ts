@@ -1,7 +1,8 @@
 import type { AddOns } from '../../../common/add-ons.ts';
+import { isOver } from '../../../common/clock.ts';
 import type { PlanTerms } from '../../../common/plan.ts';
 import type { ProductColor, Product } from '../catalogue/product';
-import { type Moment, addDays, toDate } from '../core/dates';
+import { type Moment, toDate } from '../core/dates';
 
 export interface SubscriptionPayment {
   /** "cash", for which there is nothing more, or a payment provider's name. */
@@ -36,10 +37,10 @@ export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
 /** The first of its orders' days that lies after today. */
 export function getNextDate(
   { ordersAt }: Pick<ProductSubscription, 'ordersAt'>,
-  now = new Date(),
+  now: Date,
+  zone?: string,
 ): Moment | undefined {
-  const tomorrow = addDays(now, 1).setHours(0, 0, 0, 0);
-  return ordersAt.find((day) => Number(toDate(day)) >= tomorrow);
+  return ordersAt.find((day) => isOver(now, toDate(day)!, zone));
 }
 
 /** Neither holds when the store has made more orders than were bought. */

@@ -1,6 +1,6 @@
 import { type Signal, computed, inject, linkedSignal } from '@angular/core';
 import { Answer } from '../../core/answer';
-import { dayText, timeOn, toDate } from '../../core/dates';
+import { chosenTime, dayText, timeOn, toDate } from '../../core/dates';
 import { deliverySchedule, isWindowOffered } from '../../delivery/delivery-schedule';
 import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
@@ -26,7 +26,7 @@ export class DeliveryChoice {
 
   // By their names, since the order itself may change while its customer is choosing.
   private readonly earlierDay = computed(() => {
-    const date = toDate(this.order()?.scheduledDate);
+    const date = this.shop.dayOf(this.order()?.scheduledDate);
     return date && dayText(date);
   });
   private readonly earlierStart = computed(() => {
@@ -102,7 +102,7 @@ export class DeliveryChoice {
   /** What was agreed holds until it is over, also where it can't be chosen anew. */
   private isAgreed(): boolean {
     const { scheduledDate, scheduledTime } = this.order() ?? {};
-    const date = toDate(scheduledDate);
+    const date = this.shop.dayOf(scheduledDate);
     if (!date || typeof scheduledTime !== 'object') return false;
     const isChosen = this.selectedDate() && this.selectedTime();
     if (isChosen || this.selectedDate() !== this.earlierDate()) return false;
@@ -114,9 +114,8 @@ export class DeliveryChoice {
   chosen(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
     const chosen = this.isOffered() && !this.isAgreed() ? this.selectedDate() : undefined;
-    const [date, time]: [Date | undefined, PayableOrder['scheduledTime']] = chosen
-      ? [chosen, this.selectedTime() ?? '']
-      : [toDate(scheduledDate), scheduledTime];
-    return { scheduledDate: date?.toString() ?? '', scheduledTime: time };
+    return chosen
+      ? { scheduledDate: chosenTime(chosen), scheduledTime: this.selectedTime() ?? '' }
+      : { scheduledDate: toDate(scheduledDate)?.toString() ?? '', scheduledTime };
   }
 }

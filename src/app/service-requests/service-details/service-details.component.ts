@@ -21,6 +21,7 @@ import { RequestStatusComponent } from '../request-status.component';
 import type { ServiceRequest } from '../service-request';
 import { ServicesFeatureService } from '../services-feature.service';
 import { WrittenDatePipe } from '../../core/pipes/written-date.pipe';
+import { ShowDayPipe } from '../../settings/show-day.pipe';
 
 /** One request with its photos: the content of a screen. The store's staff can complete it here. */
 @Component({
@@ -38,6 +39,7 @@ import { WrittenDatePipe } from '../../core/pipes/written-date.pipe';
     IonIcon,
     RequestStatusComponent,
     ShowDatePipe,
+    ShowDayPipe,
     TranslatePipe,
   ],
 })

@@ -1,7 +1,7 @@
 import { type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
 import { isOffered, withOption } from '../../../../../common/money.ts';
 import { type Typed, typedNumber } from '../../../../../common/settings.ts';
-import { isSameDay, writeDate } from '../../../core/dates';
+import { chosenTime, isSameDay, writeDate } from '../../../core/dates';
 import { wholeAmount } from '../../../core/money';
 import { deliverySchedule, isWindowOffered } from '../../../delivery/delivery-schedule';
 import type {
@@ -197,12 +197,14 @@ export class DeliveryChoices {
       scheduledTime: '',
     };
     switch (this.deliveryType()) {
-      case 'delivery':
+      case 'delivery': {
+        const date = this.selectedDate();
         return {
           ...fields,
-          scheduledDate: this.selectedDate() ?? '',
+          scheduledDate: date ? chosenTime(date) : '',
           scheduledTime: this.selectedTime() ?? '',
         };
+      }
       case 'instant':
         return {
           ...fields,

@@ -13,7 +13,7 @@ import { addOutline, trashOutline } from 'ionicons/icons';
 import type { ProductRecord } from '../../../catalogue/product';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { writeDate } from '../../../core/dates';
+import { chosenTime, writeDate } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { Edit } from '../../../core/edit';
 import { formValues } from '../../../core/form-values';
@@ -27,6 +27,7 @@ import { SharedService } from '../../../core/shared.service';
 import { TextFieldComponent } from '../../../core/text-field.component';
 import type { CouponCode, EditedCoupon, StoredCouponCode } from '../../coupon-code';
 import { CouponCodesService } from '../../coupon-codes.service';
+import { Shop } from '../../../settings/shop.service';
 
 type ApplicableStatus = NonNullable<CouponCode['applicableStatus']>;
 
@@ -42,7 +43,7 @@ interface CouponForm {
   validUpto: string;
 }
 
-const newCoupon = (): CouponForm => ({
+const newCoupon = (today: Date): CouponForm => ({
   name: '',
   qty: null,
   perUser: 1,
@@ -50,7 +51,7 @@ const newCoupon = (): CouponForm => ({
   type: 'percentage',
   amount: null,
   maxDiscount: null,
-  validUpto: new Date().toISOString(),
+  validUpto: chosenTime(today),
 });
 
 /** Creates a coupon, or changes or deletes a stored one. */
@@ -94,15 +95,16 @@ export default class AddCouponCodesPage {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
+  private readonly shop = inject(Shop);
 
   protected readonly environment = inject(ConfigService).environment;
-  protected readonly minDate = writeDate(new Date(), 'YYYY-MM-DD');
+  protected readonly minDate = writeDate(this.shop.now(), 'YYYY-MM-DD');
   protected readonly types = ['percentage', 'flat'] as const;
   protected readonly statuses = ['all', 'selected'] as const;
 
   private readonly editCodeData: StoredCouponCode | undefined =
     inject(Router).currentNavigation()?.extras.state?.['editCodeData'];
-  protected readonly form = signal(formValues(newCoupon(), this.editCodeData));
+  protected readonly form = signal(this.opened());
   private readonly edit = this.newEdit();
   protected readonly isStored = signal(!!this.editCodeData);
   /** These two are saved at once. */
@@ -111,6 +113,11 @@ export default class AddCouponCodesPage {
 
   constructor() {
     addIcons({ addOutline, trashOutline });
+  }
+
+  private opened(): CouponForm {
+    const form = formValues(newCoupon(this.shop.now()), this.editCodeData);
+    return { ...form, validUpto: chosenTime(this.shop.dayOf(form.validUpto) ?? this.shop.now()) };
   }
 
   private newEdit(): Edit<CouponCode> {

@@ -14,10 +14,10 @@ import { ListEndComponent } from '../../../core/list-end.component';
 import { Followed } from '../../../core/followed';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
-import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
 import type { StoredCouponCode } from '../../coupon-code';
 import { CouponCodesService } from '../../coupon-codes.service';
+import { ShowDayPipe } from '../../../settings/show-day.pipe';
 
 /** Every coupon of the store, newest first. */
 @Component({
@@ -33,7 +33,7 @@ import { CouponCodesService } from '../../coupon-codes.service';
     IonList,
     PageHeaderComponent,
     ShowAmountPipe,
-    ShowDatePipe,
+    ShowDayPipe,
     TranslatePipe,
     WaitingRowsComponent,
   ],

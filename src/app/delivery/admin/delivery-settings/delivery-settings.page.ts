@@ -118,7 +118,7 @@ export default class DeliverySettingsPage {
     const form = this.form();
     if (!form) return;
     const rules = settingsFrom<DeliverySettings>({ ...settingsOf(form), isDeliverySchedule: true });
-    this.scheduledDates.set(deliverySchedule(rules, new Date()).dates);
+    this.scheduledDates.set(deliverySchedule(rules, this.shop.now()).dates);
   }
 
   protected chooseDays(deliveryDays: string[]): void {

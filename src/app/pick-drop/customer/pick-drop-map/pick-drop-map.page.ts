@@ -131,8 +131,8 @@ export default class PickDropMapPage implements OnInit {
       address: this.address(),
       latLng: this.latLng()!,
       ...(isPickup && {
-        pickupDate: new Date(this.pickupDate()).toISOString(),
-        pickupTime: new Date(this.pickupTime()).toISOString(),
+        pickupDate: this.pickupDate() as string,
+        pickupTime: this.pickupTime() as string,
       }),
     };
     void this.modals.dismiss(result);

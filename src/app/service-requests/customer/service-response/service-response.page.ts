@@ -33,6 +33,7 @@ import {
 } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
+import { Shop } from '../../../settings/shop.service';
 
 /** With so many pictures no more can be added, and no more can be chosen at once. */
 const maxImages = 10;
@@ -67,11 +68,12 @@ export default class ServiceResponsePage {
   private readonly pictures = inject(PicturePicker);
   private readonly service = inject(ServicesFeatureService);
   private readonly shared = inject(SharedService);
+  private readonly shop = inject(Shop);
 
   protected readonly serviceData?: ServiceOffering =
     inject(Router).currentNavigation()?.extras.state?.['serviceData'];
   protected readonly schedule = this.serviceData?.schedule ?? noSchedule;
-  protected readonly scheduledDates = offeredDays(this.schedule, new Date());
+  protected readonly scheduledDates = offeredDays(this.schedule, this.shop.now());
 
   protected readonly response = signal('');
   protected readonly date = signal<Date | null>(null);
@@ -134,6 +136,7 @@ export default class ServiceResponsePage {
     }
     if (needsDate && !this.date()) return this.tell('select_service_date');
 
+    const date = this.date();
     const request = {
       response: this.response(),
       responseAt: new Date(),
@@ -141,7 +144,7 @@ export default class ServiceResponsePage {
       status: 'Pending' as const,
       serviceId: this.serviceData.id,
       attachments: [],
-      schedule: { date: this.date(), time: this.time() },
+      schedule: { date: date && this.shop.momentOf(date), time: this.time() },
     };
     const send = () => this.service.submitResponse(this.edit, request, this.responseImgs());
     if (!(await this.busy.while(send, this.labels.text('SERVICE_RESPONSE.submitting_response'))))
