@@ -1,13 +1,19 @@
-import { type BrowserContext, type Page, test as base } from '@playwright/test';
+import {
+  type BrowserContext,
+  type BrowserContextOptions,
+  type Page,
+  test as base,
+} from '@playwright/test';
 
 /** For stories of several people: each call of `phone` unpacks another new one. */
-export const test = base.extend<{ phone: () => Promise<Page> }>({
+export const test = base.extend<{ phone: (more?: BrowserContextOptions) => Promise<Page> }>({
   phone: async ({ browser }, use) => {
     const phones: BrowserContext[] = [];
-    await use(async () => {
+    await use(async (more) => {
       const phone = await browser.newContext({
         geolocation: { latitude: 28.6315, longitude: 77.2167 },
         permissions: ['geolocation'],
+        ...more,
       });
       phones.push(phone);
       return phone.newPage();
