@@ -155,7 +155,10 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     await this.load(uid);
     if (this.hasFailed()) throw new ToldFailure(this.labels.text('SHARED.some_issue_msg'));
     const isOffered = !way || this.offered().some(({ choice }) => choice === way.choice);
-    if (!isOffered) throw new ToldFailure(this.labels.text('SHARED.way_to_pay_gone'));
+    if (!isOffered) {
+      this.way.set(undefined);
+      throw new ToldFailure(this.labels.text('SHARED.way_to_pay_gone'));
+    }
     const { due } = this.chosen(way);
     if (due <= read) return;
     // The next tap agrees to it.

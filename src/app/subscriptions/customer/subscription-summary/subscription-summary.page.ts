@@ -130,7 +130,7 @@ export default class SubscriptionSummaryPage {
         return `${this.labels.text('ORDER_SERVICE.goods_missing_msg')} ${schedule.product.prodName}`;
       case 'payment':
         void this.offer.load();
-        return this.labels.text('SHARED.no_way_to_pay');
+        return this.labels.text('SHARED.way_to_pay_gone');
       case 'price': {
         // The next tap agrees to it.
         this.subData.set(atPrice(schedule, amountPayable));
