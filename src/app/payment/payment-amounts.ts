@@ -150,8 +150,12 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     }
   }
 
-  /** Before money moves: fails when the store doesn't take it in this way any more, or asks for more than `read`. */
-  async lookAgain(uid: string, way: PaymentWay | undefined, read: number): Promise<void> {
+  /** Before money moves: fails when the store doesn't take it in this way any more, or asks for more than was `read`. */
+  async lookAgain(
+    uid: string,
+    way: PaymentWay | undefined,
+    read: Pick<PayParts, 'due' | 'online'>,
+  ): Promise<void> {
     await this.load(uid);
     if (this.hasFailed()) throw new ToldFailure(this.labels.text('SHARED.some_issue_msg'));
     const isOffered = !way || this.offered().some(({ choice }) => choice === way.choice);
@@ -159,11 +163,13 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
       this.way.set(undefined);
       throw new ToldFailure(this.labels.text('SHARED.way_to_pay_gone'));
     }
-    const { due } = this.chosen(way);
-    if (due <= read) return;
+    const now = this.chosen(way);
+    // Of a payment in two parts, the one that is paid now may have grown.
+    const more = now.due > read.due ? now.due : now.online;
+    if (now.due <= read.due && now.online <= read.online) return;
     // The next tap agrees to it.
     this.way.set(way);
-    const price = showAmount(due, this.environment.currencyCode);
+    const price = showAmount(more, this.environment.currencyCode);
     throw new ToldFailure(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
   }
 

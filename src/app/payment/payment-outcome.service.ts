@@ -35,10 +35,10 @@ export class PaymentOutcomeService {
     if (this.isAsking || this.isRunning) return false;
     this.isAsking = true;
     try {
-      const { due } = amounts.chosen(way);
+      const read = amounts.chosen(way);
       const message = this.labels.text('SHARED.payment_mode_alert_msg');
       if (!(await this.shared.presentAlertConfirm(message))) return false;
-      return await this.busy.while(() => amounts.lookAgain(this.session.uid(), way, due));
+      return await this.busy.while(() => amounts.lookAgain(this.session.uid(), way, read));
     } finally {
       this.isAsking = false;
     }

@@ -226,6 +226,7 @@ export class Ordering {
     if (!(await this.shared.checkCartAvailability())) return;
     const uid = this.session.uid();
     if (!uid) return this.shared.openLoginModal();
+    if (await this.buyNow.cannotHave([this.mainLine()])) return;
     const { prodName } = this.product()!;
     this.priceRequests.requestForQuote(prodName, this.currentQuantity(), uid);
     await this.shared.presentAlert(
