@@ -1,4 +1,5 @@
 // What the store's own rules (functions and steps) may ask of the machine that runs them.
+import type { ExtraCharge } from '../common/money.ts';
 import type { Purpose } from '../common/payment.ts';
 import type { Db } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
@@ -72,8 +73,8 @@ export interface GatewayPayment {
   raw: Record<string, unknown>;
   /** What the provider calls it, where it was asked for by another name. */
   id?: string;
-  /** Where the store has noted that it began, and for whom. */
-  begun?: { path: string; userId: string };
+  /** Where the store has noted that it began, for whom, and at which fee. */
+  begun?: { path: string; userId: string; fee?: ExtraCharge | null };
 }
 
 export interface Gateway {

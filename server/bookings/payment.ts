@@ -83,7 +83,7 @@ async function settle(
   const { mode } = note;
   const isTold = isByProof(mode);
   const way = isTold ? 'none' : (mode as 'cash' | 'wallet' | GatewayName);
-  const rules = await payRules(host, way, { products: [], isPlanAlone: !isBooking(path) });
+  const rules = await payRules(host, way, { products: [], isPlanAlone: !isBooking(path) }, proof);
   return host.db.transaction(async (documents) => {
     const [paid, book, user, used] = await Promise.all([
       documents.get<Paid>(path),

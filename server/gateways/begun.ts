@@ -1,8 +1,10 @@
 // What the store has had a provider begin, and for whom. Only such payments count, since an account there may serve other
 // shops too; and a phone may never come to tell how one has ended.
 import type { Transaction } from '../db.ts';
-import type { Purpose } from '../../common/payment.ts';
+import type { ExtraCharge } from '../../common/money.ts';
+import { feeField, type Purpose } from '../../common/payment.ts';
 import { isId, isRecord, text } from '../calls/arguments.ts';
+import { read } from '../records.ts';
 import type { GatewayName } from './all.ts';
 
 export interface Begun {
@@ -15,6 +17,8 @@ export interface Begun {
   isOpen: boolean;
   /** Missing where it fills the wallet. */
   purpose?: Purpose;
+  /** What the store asked for this way to pay then, which the customer has agreed to; null for nothing. */
+  fee?: ExtraCharge | null;
 }
 
 /** As a phone names it, which could tell the same of the payment itself. */
@@ -35,9 +39,11 @@ export async function noteBegun(
 ): Promise<void> {
   const path = begunPath(mode, ref);
   const known = await documents.get<Begun>(path);
+  const fees = await read<Record<string, ExtraCharge>>(documents, `payment/${mode}`);
   if (known && known.data.userId !== userId) throw new Error(`${path} is somebody else's.`);
   if (!known) {
-    const begun: Begun = { mode, ref, userId, createdAt: new Date(), isOpen: true };
+    const fee = fees[feeField(mode)] ?? null;
+    const begun: Begun = { mode, ref, userId, createdAt: new Date(), isOpen: true, fee };
     documents.set(path, { ...begun, ...(purpose && { purpose }) });
   }
 }

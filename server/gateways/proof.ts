@@ -1,4 +1,5 @@
 // Whether a payment has really arrived: the gateway itself is asked, never the phone.
+import type { ExtraCharge } from '../../common/money.ts';
 import type { Fields } from '../db.ts';
 import { isId, isRecord } from '../calls/arguments.ts';
 import { CallError } from '../calls/function.ts';
@@ -15,6 +16,8 @@ export interface Proof {
   details: Fields;
   /** The store's note of its beginning. */
   begun?: string;
+  /** The fee of that moment; null for none. */
+  fee?: ExtraCharge | null;
 }
 
 /** The provider at which a phone says that it has paid, and what came back from there. */
@@ -46,7 +49,8 @@ export async function proofOf(
   const isTheirs = !begun || begun.userId === uid;
   // Of what has gone back to the customer, nothing is left.
   if (!payment.paid || !isOurs || !isTheirs || !(amount > 0)) return undefined;
-  return { mode, ref: id, amount, details: { ...details, [reference]: id }, begun: begun?.path };
+  const { path, fee } = begun ?? {};
+  return { mode, ref: id, amount, details: { ...details, [reference]: id }, begun: path, fee };
 }
 
 /** What a document's payment may be called. Phones choose their documents' ids, but plain numbers belong to orders. */

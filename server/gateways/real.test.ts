@@ -1,6 +1,6 @@
 import { inspect } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Purpose } from '../../common/payment.ts';
+import { feeField, type Purpose } from '../../common/payment.ts';
 import { runDaily } from '../steps/daily.ts';
 import { type Shop, openShop } from '../test-shop.ts';
 import { type GatewayName, providers } from './all.ts';
@@ -111,6 +111,16 @@ test.each(
   expect(await isPaid()).toBe(answer.status === 'success');
   expect(await balance()).toBe(wallet);
   expect(there.taken).toBe(bank === 'pays' ? 1 : 0);
+});
+
+test.each(names)('of %s, what was begun is paid at the fee of that moment', async (name) => {
+  const ask = (charge: number) =>
+    shop.db.update(`payment/${name}`, { [feeField(name)]: { charge, type: 'flat' } });
+  await ask(5);
+  const paid = await checkouts[name](145, 'pays');
+  await ask(20);
+  expect(await tell(name, paid)).toEqual({ status: 'success' });
+  expect(await shop.read('orders/o1')).toMatchObject({ totalAmountToPaid: 145 });
 });
 
 /** Whatever is asked there has no answer for a while. */

@@ -54,7 +54,8 @@ function noting(db: Db, mode: GatewayName, gateway: RealGateway): RealGateway {
       const { order = reference, ...payment } = await gateway.payment(reference, currency);
       const begun = await db.get<Begun>(begunPath(mode, order));
       if (!begun) return { ...payment, paid: false };
-      return { ...payment, begun: { path: begun.path, userId: begun.data.userId } };
+      const { userId, fee } = begun.data;
+      return { ...payment, begun: { path: begun.path, userId, fee } };
     },
   };
 }

@@ -17,6 +17,7 @@ import type { Book } from '../book.ts';
 import { planSettings } from '../plan.ts';
 import { isId } from '../calls/arguments.ts';
 import { type GatewayName, providers } from '../gateways/all.ts';
+import type { Proof } from '../gateways/proof.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read, type User } from '../records.ts';
 import { walletOf } from '../wallet.ts';
@@ -90,6 +91,7 @@ export async function payRules(
   host: Host,
   mode: 'cash' | 'wallet' | 'none' | GatewayName,
   bought: Bought,
+  proof?: Proof,
 ): Promise<PayRules> {
   const isOnline = mode !== 'wallet' && mode !== 'none' && mode !== 'cash';
   const [info, wallet, gateway, { cash, cashPart }] = await Promise.all([
@@ -98,7 +100,9 @@ export async function payRules(
     isOnline ? read<Record<string, ExtraCharge>>(host.db, `payment/${mode}`) : undefined,
     waysFor(host, bought),
   ]);
-  const fee = isOnline ? gateway?.[feeField(mode)] : mode === 'cash' ? info.extraCharge : undefined;
+  // Who has paid was asked for the fee of that moment.
+  const online = proof?.fee === undefined ? gateway?.[feeField(mode)] : (proof.fee ?? undefined);
+  const fee = isOnline ? online : mode === 'cash' ? info.extraCharge : undefined;
   return {
     isOpen: mode !== 'cash' || cash,
     wallet,
