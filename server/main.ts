@@ -23,6 +23,7 @@ import { storage } from './protocol/storage.ts';
 import { type RoleOrder, giveRole } from './roles.ts';
 import { AccessRules, FileRules } from './database/access.ts';
 import { seed, seedEmpty } from './seed/seed.ts';
+import { type SettingOrder, isZone, setting } from './setting.ts';
 import { keepDays } from './steps/daily.ts';
 import { StartError, openDatabase } from './database/file.ts';
 import { decode } from './database/values.ts';
@@ -49,6 +50,9 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   if (folder && !existsSync(join(folder, 'index.html'))) {
     throw new StartError(`There is no built app in "${folder}": run "npm run build" first.`);
   }
+  const zone = process.env['STORE_TZ'];
+  if (zone && !isZone(zone))
+    throw new StartError(`STORE_TZ can't be "${zone}": write it like "Europe/Berlin".`);
   const data = process.env['DATA'] ?? 'data';
   const bound = process.env['HOST'] ?? '127.0.0.1';
   const sqlite = openDatabase(data);
@@ -136,6 +140,7 @@ function rest(host: LocalHost, fixedCode?: string): Answer {
     ownerAddress((token) => host.tokens.isOwners(token), {
       reset: (order: { name?: string }) => resetSample(host, order),
       role: async (order: RoleOrder) => ({ name: await giveRole(host, order) }),
+      settings: (order: SettingOrder) => setting(host.db, order),
     }),
   ];
   const answer = async (request: IncomingMessage, response: ServerResponse) => {

@@ -32,6 +32,9 @@ export function widePicture(path: string, art: string) {
   return { org: address, mob: address };
 }
 
+/** The sample store's own, so that it looks the same on every machine. */
+export const SAMPLE_ZONE = 'Asia/Kolkata';
+
 const HOUR = 3_600_000;
 
 export class Calendar {

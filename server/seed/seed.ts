@@ -13,7 +13,7 @@ import { languages } from './languages.ts';
 import { firstRecords } from './first.ts';
 import { giveBack, orders } from './orders.ts';
 import { ACCOUNTS, people } from './people.ts';
-import { Calendar, Drawing, type Records } from './sample.ts';
+import { Calendar, Drawing, type Records, SAMPLE_ZONE } from './sample.ts';
 import { localSearch, settings } from './settings.ts';
 
 /**
@@ -45,7 +45,7 @@ export async function seedEmpty(host: Host): Promise<void> {
 
 /** Fills an empty store. Numbers, totals and the search index follow by the store's own steps. */
 export async function seed(host: Host): Promise<void> {
-  const calendar = new Calendar(host.now(), host.zone);
+  const calendar = new Calendar(host.now(), SAMPLE_ZONE);
   const batches = sampleStore(calendar, host.publicAddress);
   const [addresses] = await Promise.all([
     storeDrawings(host, batches),

@@ -2,6 +2,7 @@
 import { bookingSteps } from './bookings.ts';
 import { catalogueSteps } from './catalogue.ts';
 import { chatSteps } from './chat.ts';
+import { clockSteps } from './daily.ts';
 import { homePageSteps } from './home-page.ts';
 import { orderSteps } from './orders.ts';
 import { paymentSteps } from './payments.ts';
@@ -18,6 +19,7 @@ export const steps: (Step | FileStep)[] = [
   ...vendorSteps,
   ...bookingSteps,
   ...homePageSteps,
+  ...clockSteps,
   ...paymentSteps,
   ...pictureSteps,
 ];

@@ -6,6 +6,7 @@ import { deliverSubscriptions } from '../bookings/subscriptions.ts';
 import { keepHome } from '../home.ts';
 import type { Host } from '../host.ts';
 import { read } from '../records.ts';
+import type { Step } from './step.ts';
 
 const DAY = 24 * 60 * 60;
 /** A quarter past midnight, in seconds. */
@@ -24,6 +25,8 @@ async function tellClock({ db, zone }: Host): Promise<void> {
   const [told, clock] = [(await read<{ clock: ShopClock }>(db, store)).clock, clockOf(zone)];
   if (!isDeepStrictEqual(told, clock)) await db.set(store, { clock }, { merge: true });
 }
+
+export const clockSteps: Step[] = [{ on: 'settings/environment', run: tellClock }];
 
 /** Runs the daily work now, and in every night of the store's own zone; answers how to stop that. */
 export function keepDays(host: Host): () => void {

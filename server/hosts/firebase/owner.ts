@@ -4,17 +4,14 @@ import { open } from '../../owner.ts';
 import { send } from '../../protocol/http.ts';
 import { hashOf, ownerAddress } from '../../protocol/owner.ts';
 import { type RoleOrder, giveRole } from '../../roles.ts';
+import { type SettingOrder, dated, setting } from '../../setting.ts';
 import type { CloudHost } from './host.ts';
 import { ownerKey } from './settings.ts';
-
-/** Dates come as texts. As everywhere, their names tell them. */
-const dated = (name: string, value: unknown) =>
-  name.endsWith('At') ? new Date(value as string) : value;
 
 const NO_PAPERS =
   'Invoices stay blank in the app: give the role "Storage Admin" to the account that ends in "-compute@developer.gserviceaccount.com".';
 
-/** For `npm run cloud` and `npm run role`. */
+/** For `npm run cloud`, `npm run role` and `npm run settings`. */
 export function ownersOrders(openHost: () => CloudHost) {
   let host: CloudHost;
   const isOwner = (key = '') => hashOf(key) === ownerKey.value();
@@ -24,6 +21,7 @@ export function ownersOrders(openHost: () => CloudHost) {
       return { missing: (await host.files.letPagesRead()) ? missing : [NO_PAPERS, ...missing] };
     },
     role: async (order: RoleOrder) => ({ name: await giveRole(host, order) }),
+    settings: (order: SettingOrder) => setting(host.db, order),
   });
   // It tells the search engines of every product.
   const options = { invoker: 'public', timeoutSeconds: 3600 } as const;

@@ -6,6 +6,7 @@ import type { Host } from '../../host.ts';
 import { steps } from '../../steps/all.ts';
 import { Notes } from '../../database/file.ts';
 import { Documents } from '../../database/documents.ts';
+import { decode } from '../../database/values.ts';
 import { LocalAccounts } from './accounts.ts';
 import { Background } from './background.ts';
 import { LocalDb } from './db.ts';
@@ -36,7 +37,6 @@ export class LocalHost implements Host {
   readonly geo = builtInGeo;
   readonly search: LocalSearch;
   readonly background: Background;
-  readonly zone = process.env['STORE_TZ'] ?? 'Asia/Kolkata';
   readonly publicAddress: string;
 
   constructor(sqlite: DatabaseSync, folder: string, publicAddress: string, db?: Db) {
@@ -52,6 +52,13 @@ export class LocalHost implements Host {
     this.gateways = localGateways(this.db, publicAddress, this.sandbox);
     this.background = new Background(this, steps, sqlite);
     this.documents.storeWith((changes, by) => this.background.written(changes, by));
+  }
+
+  /** The shop's own, if it has one, or else this machine's. */
+  get zone(): string {
+    const settings = this.documents.read('settings/environment');
+    const own = settings && (decode(settings.fields)['timeZone'] as string | undefined);
+    return process.env['STORE_TZ'] || own || new Intl.DateTimeFormat().resolvedOptions().timeZone;
   }
 
   now(): Date {

@@ -24,6 +24,8 @@ export class TestHost extends LocalHost {
   private readonly elsewhere?: WatchedDb;
   /** What `now()` answers; set it to let time pass. */
   time = new Date('2026-03-05T06:30:00Z');
+  /** What `zone` answers. */
+  place = 'Asia/Kolkata';
   readonly failures: unknown[] = [];
 
   constructor() {
@@ -41,6 +43,10 @@ export class TestHost extends LocalHost {
       ? ({ kind: 'set', path, fields: encode(data) } as const)
       : ({ kind: 'delete', path } as const);
     this.documents.commit([write], { uid, token: {} });
+  }
+
+  override get zone(): string {
+    return this.place;
   }
 
   override now(): Date {
