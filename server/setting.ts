@@ -36,7 +36,7 @@ export async function setting(db: Db, { path, changes }: SettingOrder): Promise<
   for (const [name, [isRight, example]] of Object.entries(CHECKS)) {
     const value = changed[name] ?? undefined;
     if (value !== undefined && !isRight(value)) {
-      throw new ToolError(`${name} can't be "${String(value)}": write it like "${example}".`);
+      throw new ToolError(`${name} can't be ${JSON.stringify(value)}: write it like "${example}".`);
     }
   }
   const fields = await db.transaction(async (documents) => {
