@@ -130,9 +130,10 @@ export function orderAmounts<Line extends LineRecord>(
 /** What the staff sell at their own charge for the delivery, and with their own discount. */
 export function agreedByStaff<Line extends LineRecord>(
   lines: Line[],
-  { delivery, discount }: { delivery: number; discount: number },
+  terms: { isTaxed: boolean; delivery: number; discount: number },
 ): Agreed<Line> {
-  const agreed: Agreed<Line> = { ...onlyGoods, lines, isTaxed: true, carriage: delivery };
+  const { isTaxed, delivery, discount } = terms;
+  const agreed: Agreed<Line> = { ...onlyGoods, lines, isTaxed, carriage: delivery };
   const { totalAmountToPaid } = orderAmounts(agreed);
   return { ...agreed, staffDiscount: Math.min(discount, totalAmountToPaid) };
 }

@@ -61,7 +61,12 @@ it('new phones find what the others remember of the home, and nothing that is hi
   expect(settings).toEqual({
     envConfig: { currencyCode: 'INR', scrollLimit: 20 },
     regionsActive: true,
-    storeInfo: { storeName: 'Corner Shop', doPaymentInCod: true, verifyDeliveryOtp: true },
+    storeInfo: {
+      storeName: 'Corner Shop',
+      clock: { zone: 'Asia/Kolkata', ahead: [330, 330] },
+      doPaymentInCod: true,
+      verifyDeliveryOtp: true,
+    },
   });
 });
 

@@ -161,7 +161,7 @@ const sumOf = (all: Billed[], amount: (one: Billed) => number) =>
 
 /** India's tax has names of its own, and is split in two halves within the store's own state. */
 function goods(
-  { store, money, taxType }: Letterhead,
+  { store, money, isTaxed, taxType }: Letterhead,
   order: Order,
   all: Billed[],
 ): Pick<Bill, 'columns' | 'rows'> {
@@ -170,7 +170,8 @@ function goods(
     isIndian &&
     order.address?.stateCode !== undefined &&
     order.address.stateCode === store.storeAddress?.stateCode;
-  const taxNames = isHome ? ['CGST', 'SGST'] : [isIndian ? 'IGST' : taxType];
+  const names = isHome ? ['CGST', 'SGST'] : [isIndian ? 'IGST' : taxType];
+  const taxNames = isTaxed || all.some(({ tax }) => tax) ? names : [];
   const hasCodes = all.some(({ line }) => line.hsn);
   const columns = [
     { name: 'Item', width: '*' as const },

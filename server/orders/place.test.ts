@@ -294,6 +294,17 @@ it('the staff promise what the shelves do not hold, with a discount of their own
   expect(await stock()).toBe('0');
 });
 
+it.each([
+  [true, 504, 54],
+  [false, 450, 0],
+])('the staff sell with tax where the shop takes it: %s', async (isGstApplicable, total, tax) => {
+  await shop.db.update('payment/info', { isGstApplicable });
+  await shop.db.update('products/lamp', { prodPrice: 450, gst: 12, gstExclusive: true });
+  const made = { userId: 'meera', products: [{ ...LAMP, quantity: 1 }], totalAmountToPaid: total };
+  expect(await place(made, 'manoj')).toMatchObject({ status: 'success', total });
+  expect(await order()).toMatchObject({ totalAmountToPaid: total, defaultGst: tax });
+});
+
 it('nothing but the choices of a phone reaches the record', async () => {
   const free = { ...LAMP, orderType: 'free' };
   const tea = { ...TEA, name: 'Gold', price: 0.5, gst: -9, couponDiscount: 90, vendorId: 'rahul' };

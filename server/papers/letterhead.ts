@@ -9,6 +9,8 @@ export interface Letterhead {
   store: Partial<StoreSettings>;
   money: (amount: number) => string;
   day: (date: Date) => string;
+  /** Whether the store takes tax by now. */
+  isTaxed: boolean;
   /** What the store's tax is called, such as "VAT". */
   taxType: string;
   /** A person's or the store's number with the tax office. */
@@ -43,6 +45,7 @@ export async function letterhead(host: Host): Promise<Letterhead> {
       signature: pictures.signature,
     },
     store,
+    isTaxed: payment.isGstApplicable === true,
     taxType,
     taxNumber,
     money: (amount) => format.format(amount),

@@ -47,10 +47,12 @@ export interface ResaleTotals {
 
 type Bought = Pick<OrderLine, 'gst' | 'gstExclusive' | 'gstObj' | 'price'>;
 
+/** The order knows whether the store took tax then. */
+const taxRate = ({ gst, gstObj }: Bought): number => gstObj?.value ?? gst;
+
 /** What one unit cost the customer, tax included. */
-export const purchasePrice = ({ gst, gstExclusive, gstObj, price }: Bought): number =>
-  // The order knows whether the store took tax then.
-  gstExclusive ? rounded(price * (1 + (gstObj?.value ?? gst) / 100)) : price;
+export const purchasePrice = (line: Bought): number =>
+  line.gstExclusive ? rounded(line.price * (1 + taxRate(line) / 100)) : line.price;
 
 /** The record's part about prices: each line at the price that is asked for one unit, none counting as 0. */
 export function resaleOrder(
@@ -60,7 +62,8 @@ export function resaleOrder(
   const products = ordered.map((line, position): ResaleLine => {
     const purchasedAt = purchasePrice(line);
     const resaleAt = prices[position] ?? 0;
-    const { gst: rate, quantity } = line;
+    const { quantity } = line;
+    const rate = taxRate(line);
     const gstObj = lineTax({ price: resaleAt, gst: rate, quantity }, true);
     return { purchasedAt, resaleAt, gst: rate, gstObj, quantity };
   });

@@ -74,7 +74,6 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** How the customer has last begun to pay here; its fee stays on the price card. */
   private readonly way = signal<PaymentWay | undefined>(undefined);
 
-  readonly isGstApplicable = computed(() => this.paymentInfo().isGstApplicable === true);
   private readonly allowed = computed(() => {
     const lines = this.order()?.products ?? [];
     const codAvailable = this.isCodAvailableForCoupon();

@@ -9,12 +9,14 @@ import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { ProductOptionsService } from '../../../catalogue/product-options.service';
 import { pricesFor } from '../../../catalogue/display-product';
 import type { ProductWithId } from '../../../catalogue/product';
+import { Answer } from '../../../core/answer';
 import { whileEntered } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { NumberPrompt } from '../../../core/number-prompt';
 import { SharedService } from '../../../core/shared.service';
+import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { Shop } from '../../../settings/shop.service';
 import { isBooked } from '../../../product-cards/card-actions';
 import { isLongEnough } from '../../../search/long-enough';
@@ -40,8 +42,12 @@ export class OrderLines {
   private readonly labels = inject(LabelService);
   private readonly prompt = inject(NumberPrompt);
   private readonly shared = inject(SharedService);
+  private readonly settings = inject(AdminSettingsService);
   private readonly shop = inject(Shop);
   private readonly subscriptions = inject(ProductSubscriptionsService);
+
+  /** Whether the shop takes tax. */
+  private readonly payments = new Answer(() => this.settings.getPaymentInfoData());
 
   /** Undefined until something has been searched for. */
   private readonly found = signal<ProductWithId[] | undefined>(undefined);
@@ -74,8 +80,10 @@ export class OrderLines {
   /** As the store will write them. */
   readonly amounts = computed(() => {
     const lines = this.productsAdded().filter(({ quantity }) => quantity > 0);
-    const terms = { delivery: this.delivery() ?? 0, discount: this.additionalDiscount() ?? 0 };
-    return orderAmounts(agreedByStaff(lines, terms));
+    const isTaxed = this.payments.value()?.isGstApplicable === true;
+    const delivery = this.delivery() ?? 0;
+    const discount = this.additionalDiscount() ?? 0;
+    return orderAmounts(agreedByStaff(lines, { isTaxed, delivery, discount }));
   });
 
   /** `changed` hears whether the order holds anything. */
@@ -222,6 +230,7 @@ export class OrderLines {
 
   /** The staff may have entered some meanwhile. */
   readPrices(): void {
+    void this.payments.load();
     for (const [at, line] of this.productsAdded().entries()) {
       if (line.price) continue;
       void this.read(line).then((product) =>
