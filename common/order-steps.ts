@@ -166,7 +166,8 @@ const ways = {
   /** What a vendor has reported when an agent had noted the cash. */
   confirmMissing: {
     staff: [...openStatuses, 'Delivered'],
-    unless: (order) => Object.keys(stillToTakeOff(order)).length === 0 && 'lines',
+    unless: (order) =>
+      (!isPaidInCash(order) || Object.keys(stillToTakeOff(order)).length === 0) && 'lines',
   },
 
   // ---- its money

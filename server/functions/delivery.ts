@@ -1,3 +1,4 @@
+import { mayTake } from '../../common/order-steps.ts';
 import type { Caller, Host } from '../host.ts';
 import type { Order } from '../records.ts';
 import { id, record } from '../calls/arguments.ts';
@@ -6,15 +7,17 @@ import { agent, refused } from '../calls/callers.ts';
 /** The first agent who accepts an offered order gets it; the others' offers go by themselves. */
 export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {
   const asked = record(argument);
-  const { uid } = await agent(host, caller);
+  const person = await agent(host, caller);
+  const { uid } = person;
   if (asked['uid'] !== uid) throw refused();
   const path = `orders/${id(asked['orderId'], 'The order')}`;
   const offer = `users/${uid}/nearbyOrders/${id(asked['orderId'], 'The order')}`;
   const status = await host.db.transaction(async (documents) => {
     const [order, offered] = await Promise.all([documents.get<Order>(path), documents.get(offer)]);
+    if (!order) return false;
+    const verdict = mayTake(person, order.data, 'takeOver');
     // Asked again, the one who got it hears the same.
-    if (order?.data.deliveryAgentId) return order.data.deliveryAgentId === uid;
-    if (!order || !offered || !['Pending', 'Confirmed'].includes(order.data.status)) return false;
+    if (verdict !== 'yes' || !offered) return verdict === 'done';
     documents.update(path, { deliveryAgentId: uid, deliveryStatus: 'notStarted' });
     return true;
   });

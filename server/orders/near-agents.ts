@@ -14,8 +14,9 @@ export async function offerOrder(host: Host, id: string, order: Order): Promise<
   if (!place || order.storePickupObj?.charges !== undefined || products.length === 0) return;
   const agents = await host.db.query<User>('users', { where: [['role', '==', 'deliveryAgent']] });
   const near = agents.filter(
-    ({ data: { active, latitude: lat, longitude: lng } }) =>
+    ({ id: agent, data: { active, latitude: lat, longitude: lng } }) =>
       active !== false &&
+      agent !== order.userId &&
       lat !== undefined &&
       lng !== undefined &&
       straightKm({ lat, lng }, place) <= NEAR,

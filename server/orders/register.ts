@@ -55,7 +55,10 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
     const hasAgent = !isPickup && isBrought(order);
     const agentId =
       hasAgent && !order.deliveryAgentId ? customer?.data.defaultDeliveryAgentId : undefined;
-    const agent = isId(agentId) ? await documents.get<User>(`users/${agentId}`) : undefined;
+    const agent =
+      isId(agentId) && agentId !== userId
+        ? await documents.get<User>(`users/${agentId}`)
+        : undefined;
 
     const createdAt = order.createdAt ?? host.now();
     if (!order.orderId) number.take();

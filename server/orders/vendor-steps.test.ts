@@ -129,3 +129,40 @@ it('vendors and the customer write notes into one order, each their own', async 
   await set({ status: 'Returned' });
   expect(await say('vikram', 'dispatched', [late])).toMatchObject({ why: 'Returned' });
 });
+
+/** Two people's words alone make no wallet money of cash that the store hasn't seen. */
+it.each([
+  ['dev', 100],
+  ['anita', 150],
+])('of cash that %s has noted, what a vendor lacks leaves %d in the wallet', async (uid, first) => {
+  const shop = await openShop();
+  await shop.db.set('users/vikram', { role: 'vendor' });
+  const { products, vendors } = order(['vikram', 'notSet']);
+  await shop.order('o1', { products: [{ ...TEA, quantity: 3 }] });
+  await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
+  const lines = (await shop.read<Order>('orders/o1'))!.products.map((line) => ({
+    ...line,
+    vendorStatus: products[0]!.vendorStatus,
+  }));
+  const own = { products: lines, vendors, vendorIds: ['vikram'] };
+  await shop.db.update('orders/o1', { ...own, status: 'Dispatched', deliveryAgentId: 'dev' });
+  const balance = async () =>
+    (await shop.read<{ wallet: { balance: number } }>('users/meera'))!.wallet.balance;
+  const cash = { orderDocId: 'o1', hasCome: true };
+  expect(await shop.call('orders-noteReceived', cash, uid)).toEqual({ status: 'done' });
+
+  const lack = { orderDocId: 'o1', step: 'notSet', lines: seen({ products: lines }, [1]) };
+  expect(await shop.call('orders-setVendorStatus', lack, 'vikram')).toEqual({ status: 'success' });
+  expect(await balance()).toBe(first);
+  await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'dev');
+
+  // The staff confirm it, also when all else has been handed over, and no more than that.
+  const confirm = (units: number, by: string) =>
+    shop
+      .call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: units } }, by)
+      .then(({ status, why }) => why ?? status);
+  expect(await confirm(2, 'anita')).toBe('Delivered');
+  expect(await confirm(1, 'anita')).toBe(true);
+  expect(await confirm(1, 'anita')).toBe(true);
+  expect(await balance()).toBe(150);
+});

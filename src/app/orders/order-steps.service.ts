@@ -6,6 +6,7 @@ import {
   mayTake,
 } from '../../../common/order-steps.ts';
 import { waysToPay } from '../../../common/payment.ts';
+import { isOwnCustomer } from '../../../common/people.ts';
 import { cashDue } from '../../../common/taken-off.ts';
 import { type VendorProgress, maySupply, vendorProgress } from '../../../common/vendor-step.ts';
 import { Busy } from '../core/busy';
@@ -69,6 +70,11 @@ export class OrderSteps {
       // A coupon or a subscription may forbid it too: that the store knows.
       takesCash: !info || waysToPay({ lines }, info, { isCashAllowed: true }).cash,
     };
+  }
+
+  /** Who works for the store reads why there are no buttons. */
+  isOwn(order: StoredOrder): boolean {
+    return isOwnCustomer(this.me.person(), order.userId);
   }
 
   /** Why not, in words for who wants to. */

@@ -60,7 +60,7 @@ export default class DeliveryOrderDetailsPage {
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
   private readonly status = inject(OrderStatusService);
-  private readonly steps = inject(OrderSteps);
+  protected readonly steps = inject(OrderSteps);
   private readonly environment = inject(ConfigService).environment;
 
   /** The number that people see. */

@@ -40,6 +40,10 @@ export class DeliveryAgentComponent {
   readonly canSetUp = input.required<boolean>();
   readonly assigned = output();
 
+  /** Nobody brings an order to themselves. */
+  protected readonly choice = computed(() =>
+    this.agents()?.filter(({ id }) => id !== this.order().userId),
+  );
   protected readonly isShown = computed(
     () => isUnderWay(this.order()) || Boolean(this.order().deliveryAgentId),
   );
