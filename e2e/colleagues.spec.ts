@@ -73,6 +73,20 @@ test('what the staff hand over is off the way of its agent, who still takes the 
   await expect(listed(agent, number)).toBeVisible();
 });
 
+test('a question closes when a colleague has done what it asks about', async ({ phone }) => {
+  const [first, second] = [await phone(), await phone()];
+  for (const page of [first, second]) {
+    await signIn(page, people.admin);
+    await openTab(page, en.SIDEMENU.orders);
+    const order = page.locator('ion-card').filter({ hasText: 'Breakfast box', visible: true });
+    await order.getByRole('button', { name: en.ADMIN_ORDERS.view_order }).click();
+    await button(page, en.DELIVERY_ORDER_DETAILS.cash_received).click();
+  }
+  await confirm(first, '?', en.SHARED.yes);
+  await confirm(first, en.ORDER_DETAILS.payment_status_changed_msg);
+  await confirm(second, en.ORDER_NOW.noted);
+});
+
 test("a vendor's old screen goes along with what was done on another", async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   const { dispatch_alert_header, dispatch_ready, dispacth_ready_msg, dispatched } =
