@@ -27,6 +27,7 @@ import {
   catalogueLine,
   giftLine,
   type LineChoice,
+  nameOfGone,
   readBuyer,
 } from './catalogue-line.ts';
 import { chargesFor, deliveryRules, findDestination } from './checkout.ts';
@@ -199,7 +200,8 @@ async function sold(host: Host, chosen: LineChoice[], buyer: Buyer) {
   const gone = chosen.filter((_, at) => !priced[at]);
   const lines = priced.filter((line) => line !== undefined);
   if (gone.length === 0 && lines.length > 0) return { lines };
-  return { lines, problem: { reason: 'goods', text: namesOf(gone) } as const };
+  const names = await Promise.all(gone.map((line) => nameOfGone(host, line)));
+  return { lines, problem: { reason: 'goods', text: [...new Set(names)].join(', ') } as const };
 }
 
 async function withCode(

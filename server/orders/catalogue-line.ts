@@ -1,5 +1,10 @@
 // A line of an order as the store writes it. Of what a phone sends, only the choices count: all else is the catalogue's.
-import { type AddonTemplate, type AddOns, offeredAddOns } from '../../common/add-ons.ts';
+import {
+  type AddonTemplate,
+  type AddOns,
+  offeredAddOns,
+  staleAddOns,
+} from '../../common/add-ons.ts';
 import {
   type UnitPrice,
   dealDiscount,
@@ -162,6 +167,17 @@ async function addOnsOf(
   { isServed }: Buyer,
 ): Promise<AddOns | undefined> {
   if (isServed && !addOns) return { totalPrice: 0, options: {} };
-  const template = templateId ? await read<AddonTemplate>(host.db, `templates/${templateId}`) : {};
-  return offeredAddOns(addOns, template, quantity);
+  return offeredAddOns(addOns, await templateOf(host, templateId), quantity);
+}
+
+const templateOf = async (host: Host, templateId?: string): Promise<AddonTemplate> =>
+  templateId ? read<AddonTemplate>(host.db, `templates/${templateId}`) : {};
+
+/** What a customer reads of a line that can't be had as it was chosen: also which of its add-ons has gone. */
+export async function nameOfGone(host: Host, choice: LineChoice): Promise<string> {
+  const { name = '', addOns } = choice;
+  const product = addOns && (await productOf(host, choice));
+  if (!product?.templateId) return name;
+  const { gone } = staleAddOns(addOns, await templateOf(host, product.templateId));
+  return gone.length > 0 ? `${name} (${gone.join(', ')})` : name;
 }

@@ -164,6 +164,16 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { reason: 'goods', text: 'Lamp' },
   ],
   [
+    'an add-on is gone',
+    {
+      products: [
+        { ...TEA, addOns: { options: { 0: [{ options: [{ name: 'Lemon' }], quantity: 2 }] } } },
+      ],
+    },
+    { 'products/tea': { templateId: 'tea' }, 'templates/tea': { sections: [] } },
+    { reason: 'goods', text: 'Tea (Lemon)' },
+  ],
+  [
     'it asks the price of more than one order may hold',
     { orderType: 'quotation', products: [{ ...LAMP, quantity: 6 }] },
     { 'products/lamp': { maxQty: 5 } },
