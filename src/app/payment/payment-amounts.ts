@@ -81,10 +81,13 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   });
   /** How much of the order may be paid in cash, in per cent. */
   readonly codPercent = computed(() => this.allowed().cashPart ?? 100);
+  private readonly isInParts = computed(
+    () => this.allowed().cashPart !== undefined && this.paymentType() === 'partial',
+  );
   readonly offered = computed(() =>
     this.ways().filter(({ gateway, choice }) => {
       // A proof always stands for the whole amount.
-      const isWhole = choice === 'cash' || this.paymentType() === 'full';
+      const isWhole = choice === 'cash' || !this.isInParts();
       return gateway !== undefined || (this.allowed()[choice] && isWhole);
     }),
   );
@@ -182,8 +185,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** How the total is paid in this way. What a proof or the wallet pays bears no fee and isn't split. */
   chosen(way?: PaymentWay): PayParts & { partialPayment: PartialPayment } {
     const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
-    const { status: mayPart } = this.partialPayment();
-    const status = canSplit && mayPart && this.paymentType() === 'partial';
+    const status = canSplit && this.isInParts();
     const inParts = { fee: this.paymentInfo().extraCharge, cashPercent: this.codPercent() };
     const rules = status ? inParts : { fee: way && this.feeOf(way) };
     const parts = payAmounts(this.price(), this.getUsableWalletAmnt(), rules);
