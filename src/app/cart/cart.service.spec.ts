@@ -166,3 +166,25 @@ it.each<[string, Change[], Record<string, number>]>([
   const quantities = cart.cartProducts().map(({ id, quantity }) => [id, quantity]);
   expect(Object.fromEntries(quantities)).toEqual(expected);
 });
+
+it("keeps today's prices, so that a change is told once", async () => {
+  await signIn(product('tea'), product('rice'));
+  const cheaper = cart.cartProducts().map((line) => ({ ...line, price: 8 }));
+  const priceStatus = { status: 'decrease', priceDifference: 2 } as const;
+  cart.refresh([{ ...cheaper[0], priceStatus }]);
+  expect(database.writes).toEqual(['set users/meera/cart/tea']);
+  cart.refresh(cheaper.slice(0, 1));
+  expect(database.writes).toHaveLength(1);
+});
+
+it('two quick taps on less take two units, each with its add-ons', async () => {
+  const cheese = [{ options: [{ name: 'Cheese', price: 3 }], quantity: 3 }];
+  const addOns = { totalPrice: 9, options: { 0: cheese } };
+  await signIn({ ...product('pizza'), quantity: 3, addOns });
+  for (const by of [-1, -1] as const) {
+    void cart.changeQuantity('pizza', by);
+    await settled();
+  }
+  const one = { totalPrice: 3, options: { 0: [{ quantity: 1 }] } };
+  expect(cart.cartProducts()).toMatchObject([{ quantity: 1, addOns: one }]);
+});

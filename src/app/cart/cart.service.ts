@@ -21,6 +21,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { isSame } from '../core/merge';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { unitsWith, withAddonSet } from './addons';
@@ -139,12 +140,16 @@ export class CartService {
 
   /** The phone forgets what was put into the cart before the sign-in only when the store has it. */
   private keep(guestLines: LineInCart[]): void {
-    const batch = writeBatch(this.db);
-    for (const line of guestLines) batch.set(doc(this.stored(), line.id), storedForm(line));
     this.send(
-      batch.commit().then(() => this.memory.remove('cart')),
+      this.store(guestLines).then(() => this.memory.remove('cart')),
       'keep',
     );
+  }
+
+  private store(lines: LineInCart[]): Promise<void> {
+    const batch = writeBatch(this.db);
+    for (const line of lines) batch.set(doc(this.stored(), line.id), storedForm(line));
+    return batch.commit();
   }
 
   private hear(changes: DocumentChange[]): void {
@@ -154,9 +159,7 @@ export class CartService {
       if (type === 'removed') this.show(this.lines().filter(({ id }) => id !== line.id));
       else if (!held) this.show([...this.lines(), line]);
       // This phone's own changes show already, and further taps may have followed.
-      else if (!stored.metadata.hasPendingWrites) {
-        this.change(line.id, { quantity: line.quantity, addOns: line.addOns });
-      }
+      else if (!stored.metadata.hasPendingWrites) this.change(line.id, line);
     }
   }
 
@@ -223,9 +226,13 @@ export class CartService {
 
   // ---- changing
 
-  /** For plus and minus: shows the new quantity at once and stores it after the last tap. False when called off. */
-  async changeQuantity(id: string, quantity: number): Promise<boolean> {
-    if (!(await this.updateCartState(id, quantity))) return false;
+  /**
+   * For plus and minus: shows the new quantity at once and stores it after the last tap. False when called off. On a busy
+   * phone a second tap comes before the first shows, so it counts from the line as it is by now.
+   */
+  async changeQuantity(id: string, by: 1 | -1): Promise<boolean> {
+    const line = this.find(id);
+    if (!line || !(await this.updateCartState(id, line.quantity + by))) return false;
     clearTimeout(this.pendingWrites.get(id));
     this.pendingWrites.set(
       id,
@@ -275,14 +282,17 @@ export class CartService {
 
   /** Today's prices and limits for the lines in the cart; quantities stay, taps go on meanwhile. */
   refresh(lines: LineInCart[]): void {
+    const before = this.lines();
     const fresh = new Map(lines.map((line) => [line.id, line]));
-    this.show(
-      this.lines().map((line) => {
-        const now = fresh.get(line.id) ?? line;
-        const addOns = now.quantity === line.quantity ? now.addOns : line.addOns;
-        return { ...now, quantity: line.quantity, addOns };
-      }),
-    );
+    const now = before.map((line) => {
+      const now = fresh.get(line.id) ?? line;
+      const addOns = now.quantity === line.quantity ? now.addOns : line.addOns;
+      return { ...now, quantity: line.quantity, addOns };
+    });
+    this.show(now);
+    // Else the next start would show what they cost before.
+    const changed = now.filter((line, at) => !isSame(storedForm(line), storedForm(before[at])));
+    if (this.isStored() && changed.length > 0) this.send(this.store(changed), 'refresh');
   }
 
   deleteCartProduct(id: string): void {
@@ -315,7 +325,7 @@ export class CartService {
     this.show(this.lines().map((line) => (line.id === id ? { ...line, ...changes } : line)));
   }
 
-  private find(id: string): LineInCart | undefined {
+  find(id: string): LineInCart | undefined {
     return this.lines().find((line) => line.id === id);
   }
 

@@ -170,15 +170,16 @@ export class CardActions {
     await this.dialogs.open(dialog, { product }, 'auto-height');
   }
 
-  incrementQuantity(line: LineInCart): void {
-    if (canAddOne(line)) void this.cart.changeQuantity(line.id, line.quantity + 1);
-    else this.maxQtyReached();
+  incrementQuantity({ id }: LineInCart): void {
+    const line = this.cart.find(id);
+    if (line && !canAddOne(line)) this.maxQtyReached();
+    else void this.cart.changeQuantity(id, 1);
   }
 
   /** The last one leaves the cart without a question. */
-  decrementQuantity({ id, quantity }: LineInCart): void {
-    if (quantity > 1) void this.cart.changeQuantity(id, quantity - 1);
-    else this.cart.deleteCartProduct(id);
+  decrementQuantity({ id }: LineInCart): void {
+    if (this.cart.find(id)?.quantity === 1) this.cart.deleteCartProduct(id);
+    else void this.cart.changeQuantity(id, -1);
   }
 
   /** For a tap on a plus that goes no further. */

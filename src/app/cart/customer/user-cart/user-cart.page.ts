@@ -178,9 +178,9 @@ export default class UserCartPage {
 
   // ---- quantities
 
-  protected decrementQuantity(line: LineInCart): void {
-    if (line.quantity > 1) void this.cart.changeQuantity(line.id, line.quantity - 1);
-    else void this.removeAlertConfirm(line.id);
+  protected decrementQuantity({ id }: LineInCart): void {
+    if (this.cart.find(id)?.quantity === 1) void this.removeAlertConfirm(id);
+    else void this.cart.changeQuantity(id, -1);
   }
 
   /** Lets the customer type a quantity; not with add-ons, which are chosen unit by unit. */
