@@ -11,7 +11,7 @@ import {
   signIn,
 } from './people.ts';
 import { test } from './phones.ts';
-import { add, addAnother, cartButton, expectInCart, openCart, openShelf } from './shopping.ts';
+import { add, addAnother, expectInCart, openCart, openShelf } from './shopping.ts';
 
 test('a guest fills a cart, then signs in and finds it again', async ({ phone }) => {
   const guest = await phone();
@@ -29,10 +29,15 @@ test('a guest fills a cart, then signs in and finds it again', async ({ phone })
   const phoneNo = newNumber();
   await askForCode(guest, phoneNo);
   await enterCode(guest, code);
-  await introduce(guest, 'Gita');
-  await expect(cartButton(guest)).toContainText('2');
-  await openCart(guest);
-  await expectInCart(guest, { Tomatoes: 2, Bananas: 1 });
+  await introduce(guest, 'Gita', false);
+  // There is no way past the terms, and then it goes on where she was.
+  await expect(button(guest, en.TERMS_CONDITIONS.accept)).toBeVisible();
+  await guest.goBack();
+  await button(guest, en.TERMS_CONDITIONS.accept).click();
+  const summary = guest.locator('app-order-summary');
+  await expect(summary.getByRole('heading', { name: 'Tomatoes' })).toBeVisible();
+  await button(guest, en.ORDER_SUMMARY.place_order).click();
+  await expect(guest.locator('app-new-address')).toBeVisible();
 
   const second = await phone();
   await signIn(second, phoneNo);

@@ -3,7 +3,7 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm, join, openTab } from './people.ts';
 import { test } from './phones.ts';
-import { add, checkOut, openCart, placeOrder } from './shopping.ts';
+import { add, checkOut, openCart, openOrder, placeOrder } from './shopping.ts';
 
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 5;
 test.use({ baseURL: `http://localhost:${port}` });
@@ -109,6 +109,13 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await expect(customer.getByText('Hill Grocery')).toBeVisible();
   await expect(customer.getByText(en.SHOP_CATEGORIES.no_sections)).toHaveCount(0);
   await join(customer, 'Asha', false);
+  // The store, which has gone to sleep, hasn't opened her conversation yet.
+  await openTab(customer, en.SIDEMENU.chat);
+  await customer.getByPlaceholder(en.CHAT_BOT.type_a_message).fill('Have you any figs?');
+  await button(customer, en.CHAT_BOT.send).click();
+  await owner.goto('/tabs/tabs/admin-home');
+  await expect(owner.getByText('Have you any figs?')).toBeVisible();
+
   await openTab(customer, en.SIDEMENU.offers);
   await expect(customer.getByRole('heading', { name: 'Tea week' })).toBeVisible();
   await openTab(customer, en.SIDEMENU.categories);
@@ -121,5 +128,6 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await button(customer, en.APPLY_COUPONS.apply).click();
   // 100, less 10 %, and 40 for the way.
   await expect(customer.locator('app-order-summary ion-footer')).toContainText('130.00');
-  await placeOrder(customer);
+  await openOrder(customer, await placeOrder(customer));
+  await expect(customer.locator('app-user-order-details')).toContainText('Green tea');
 });

@@ -88,6 +88,7 @@ export async function join(page: Page, name: string, hasTerms = true): Promise<s
   await askForCode(page, phoneNo);
   await enterCode(page, code);
   await introduce(page, name, hasTerms);
+  await expect(page).toHaveURL(/shop-categories/);
   return phoneNo;
 }
 
@@ -96,5 +97,4 @@ export async function introduce(page: Page, name: string, hasTerms = true): Prom
   await page.getByLabel(en.SHARED.name).filter({ visible: true }).fill(name);
   await button(page, en.HOME.save).click();
   if (hasTerms) await button(page, en.TERMS_CONDITIONS.accept).click();
-  await expect(page).toHaveURL(/shop-categories/);
 }

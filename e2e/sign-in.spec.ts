@@ -110,6 +110,7 @@ test('whoever deletes the own account is a guest again, and can come back', asyn
   await askForCode(page, newNumber());
   await enterCode(page, code);
   await introduce(page, 'Nina');
+  await expect(page).toHaveURL(/shop-categories/);
 });
 
 test('a blocked person is told so', async ({ page }) => {

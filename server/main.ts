@@ -79,6 +79,7 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
       }),
     ),
   );
+  host.background.lateBy = Number(process.env['STEPS_LATE_BY'] ?? 0);
   if (host.notes.get('seeded')) {
     moveTo(host, sqlite);
     await host.search.load(host.db, host.documents);

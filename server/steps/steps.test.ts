@@ -17,6 +17,8 @@ it('a new customer is welcomed, and the one who invited them is thanked', async 
   await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });
   const terms = { active: true, friendCashback: 50, referrerCashback: 30, cashbackCount: 1 };
   await shop.db.set('settings/referral', terms);
+  // Who writes at once is quicker than the store.
+  await shop.db.set('chats/friend', { lastMessage: 'Hello', unreadMsgs: 1 });
   for (const uid of ['friend', 'other']) {
     await shop.accounts.create({ uid, phoneNo: uid });
     await shop.writeAs(uid, `users/${uid}`, {
@@ -28,7 +30,9 @@ it('a new customer is welcomed, and the one who invited them is thanked', async 
   await shop.settled();
   expect(await wallet('friend')).toEqual({ balance: 25, cashback: 50 });
   expect(await wallet('rahul')).toEqual({ balance: 0, cashback: 30 });
-  expect(await shop.read('chats/friend')).toMatchObject({ name: 'friend', unreadMsgs: 0 });
+  const written = { name: 'friend', lastMessage: 'Hello', unreadMsgs: 1 };
+  expect(await shop.read('chats/friend')).toMatchObject(written);
+  expect(await shop.read('chats/other')).toMatchObject({ name: 'other', unreadMsgs: 0 });
   expect(await shop.read('analytics/users')).toEqual({ count: 8 });
 });
 

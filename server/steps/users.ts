@@ -27,19 +27,22 @@ const isFirstWelcome = (host: Host, account: Account): Promise<boolean> =>
     return true;
   });
 
-const openThread = (host: Host, uid: string, user: User): Promise<void> =>
+/** The customer may have written first. */
+const openThread = (host: Host, uid: string): Promise<void> =>
   host.db.transaction(async (documents) => {
-    const thread = `chats/${uid}`;
-    if (await documents.get(thread)) return;
-    documents.set(thread, {
-      name: user.name ?? '',
-      userPhoneNo: user.phoneNo ?? '',
+    const path = `chats/${uid}`;
+    const [thread, user] = await Promise.all([documents.get(path), documents.get(`users/${uid}`)]);
+    const { name = '', phoneNo = '' } = (user?.data ?? {}) as Partial<User>;
+    documents.set(path, {
+      name,
+      userPhoneNo: phoneNo,
       unreadMsgs: 0,
       unreadAdminMsgs: 0,
       totalMsgs: 0,
       adminActive: false,
       userActive: false,
       lastMessage: '',
+      ...thread?.data,
     });
   });
 
@@ -48,7 +51,7 @@ const newUser: Step = {
   async run(host, { before, after }) {
     if (before || !after) return;
     const user = after.data as User;
-    await openThread(host, after.id, user);
+    await openThread(host, after.id);
     const account = await host.accounts.find(after.id);
     if (!account) return;
     if (!(await isFirstWelcome(host, account))) {
@@ -135,7 +138,7 @@ const unblock: Step = {
     const { phoneNo = '', email = '' } = account ?? {};
     const anew = account && { name: 'user', lowercaseName: 'user', phoneNo, email };
     if (anew) await host.db.update(user.path, anew);
-    await openThread(host, uid, { ...user.data, ...anew });
+    await openThread(host, uid);
   },
 };
 

@@ -41,6 +41,8 @@ export class Background {
   private readonly sqlite: DatabaseSync;
   private readonly last = new Map<Queue, Promise<void>>();
   private waiting = 0;
+  /** So many seconds go by before a step hears of a write, as in a cloud whose functions have gone to sleep. */
+  lateBy = 0;
   /** Done, but still in the table: to write that down for each would take as long as the steps themselves. */
   private done: (number | bigint)[] = [];
 
@@ -112,7 +114,9 @@ export class Background {
 
   private follow(id: number | bigint, queue: Queue = 'quick', work: () => Promise<void>): void {
     this.waiting++;
+    const awake = this.lateBy && new Promise((wake) => setTimeout(wake, this.lateBy * 1000));
     const finished = (this.last.get(queue) ?? Promise.resolve())
+      .then(() => awake)
       .then(work)
       .catch((error: unknown) => this.host.log(error, 'steps'))
       .then(() => {

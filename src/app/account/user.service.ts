@@ -170,19 +170,19 @@ export class UserService {
     await this.update(`users/${this.session.uid()}`, { vacations });
   }
 
-  /** A shop that has none yet asks later. When it can't be asked, the page tries again. */
-  async hasToAcceptTerms(user?: Pick<User, 'readTerms' | 'role'>): Promise<boolean> {
-    if (user?.readTerms !== false || user.role !== 'user') return false;
-    const policies = this.settings.getTermsAndPrivacyData();
-    return policies.then(
-      ({ terms }) => !!terms,
-      () => true,
-    );
+  /** Notes whether a customer has yet to accept the store's terms, which a shop that has none yet asks later. */
+  async checkTerms({ readTerms, role }: Pick<User, 'readTerms' | 'role'>): Promise<void> {
+    const isAsked = readTerms === false && role === 'user';
+    // When the store can't be asked, their page tries again.
+    const policies = isAsked && this.settings.getTermsAndPrivacyData();
+    const owes = policies && policies.then(({ terms }) => !!terms).catch(() => true);
+    this.session.setOwesTerms(await owes);
   }
 
   @logged(toCaller)
   async acceptTermsAndConds(uid: string): Promise<void> {
     await this.update(`users/${uid}`, { readTerms: true });
+    this.session.setOwesTerms(false);
   }
 
   /** Asks the store to remove the account and everything in it, then signs out. */

@@ -175,12 +175,16 @@ export class ChatService {
     const writes = writeBatch(this.db);
     const createdAt = serverTimestamp();
     writes.set(ref, { ...message, ...(isRead && { isRead }), createdAt });
-    writes.update(this.thread(customerId), {
+    const thread = this.thread(customerId);
+    const changes = {
       lastMessage: previewOf(message),
       lastMessageAt: createdAt,
       totalMsgs: increment(1),
       [unreadCounter(message)]: increment(1),
-    });
+    };
+    // The store opens the conversation of a new customer, who may be quicker.
+    if (message.author === 'user') writes.set(thread, changes, { merge: true });
+    else writes.update(thread, changes);
     await writes.commit().catch(async (error: unknown) => {
       // Sent again by the database's client, since the answer got lost, it is refused: it is there already.
       if (!(await isStored(ref))) throw error;
@@ -276,7 +280,7 @@ export class ChatService {
   /** How many messages a conversation has had. */
   @logged()
   async getTotalMsg(customerId: string): Promise<number | undefined> {
-    return (await getDoc(this.thread(customerId))).get('totalMsgs');
+    return (await getDoc(this.thread(customerId))).get('totalMsgs') ?? 0;
   }
 
   // ---- who has a conversation open

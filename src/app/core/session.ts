@@ -7,6 +7,7 @@ declare global {
   interface StoredValues {
     uid: string;
     userRole: UserRole;
+    owesTerms: boolean;
   }
 }
 
@@ -21,13 +22,18 @@ export class Session {
   /** Undefined for a guest, and until a new person's account has been read. */
   readonly role = computed(() => this.person().role);
 
+  /** The store's terms wait to be accepted. Until then the app opens nothing else, so that nobody orders without them. */
+  readonly owesTerms = signal(false);
+
   /** Before the first screen, so that every screen finds the person here. */
   async remember(): Promise<void> {
-    const [uid = '', role] = await Promise.all([
+    const [uid = '', role, owesTerms = false] = await Promise.all([
       this.memory.get('uid'),
       this.memory.get('userRole'),
+      this.memory.get('owesTerms'),
     ]);
     this.person.set({ uid, role });
+    this.owesTerms.set(owesTerms);
   }
 
   /** Without a `role`, somebody who was signed in already keeps theirs. */
@@ -38,8 +44,15 @@ export class Session {
     else void this.memory.remove('userRole');
   }
 
+  setOwesTerms(owes: boolean): void {
+    this.owesTerms.set(owes);
+    if (owes) void this.memory.set('owesTerms', true);
+    else void this.memory.remove('owesTerms');
+  }
+
   end(): void {
     this.person.set({ uid: '' });
+    this.setOwesTerms(false);
     void this.memory.remove('uid');
     void this.memory.remove('userRole');
   }

@@ -281,7 +281,7 @@ export class SidemenuPage {
 
   private readonly actions: Record<MenuAction, () => void> = {
     call: () => void this.callAdmin(),
-    chat: () => this.goToChat(),
+    chat: () => void this.goToChat(),
     contact: () => this.openLink(this.shop.settings().externalContact?.link),
     scan: () => this.openBarcodeScanner(),
     share: () => void this.shareApp(),
@@ -298,14 +298,13 @@ export class SidemenuPage {
     void this.nav.navigateForward(route, { state });
   }
 
-  goToChat(): void {
-    if (this.isSignedIn()) this.goToPage('tabs/tabs/chat-bot');
-    else this.login();
+  async goToChat(): Promise<void> {
+    if (this.isSignedIn() || (await this.login())) this.goToPage('tabs/tabs/chat-bot');
   }
 
-  login(): void {
+  async login(): Promise<boolean> {
     void this.close();
-    void this.shared.openLoginModal();
+    return this.shared.openLoginModal();
   }
 
   async logout(): Promise<void> {

@@ -26,6 +26,7 @@ import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { MultiCountriesService } from '../../../core/multi-countries.service';
 import type { SocialProvider } from '../../../core/platform/sign-in';
+import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
@@ -98,6 +99,7 @@ export default class HomePage {
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly memory = inject(PhoneMemory);
+  private readonly session = inject(Session);
   private readonly shared = inject(SharedService);
   private readonly multiCountries = inject(MultiCountriesService);
   private readonly users = inject(UserService);
@@ -355,13 +357,14 @@ export default class HomePage {
     }, 1000);
   }
 
-  /** Signed in: wakes what belongs to the person and opens the store, or first its terms for who hasn't accepted them. */
+  /** Signed in: leads back to where the person was, or first to the store's terms for who hasn't accepted them. */
   private async initializeSubs(): Promise<void> {
     // The person may shop somewhere else.
     this.shared.regionEvSubscribed = false;
     const user = await this.users.getUserDetails(this.userId).catch(() => undefined);
-    const hasToRead = await this.users.hasToAcceptTerms(user);
-    await this.nav.navigateRoot(hasToRead ? 'terms-conditions' : 'tabs/tabs/shop-categories');
+    if (user) await this.auth.keep(this.userId, user);
+    if (!this.session.owesTerms()) return this.shared.enterShop();
+    await this.nav.navigateForward('terms-conditions', { replaceUrl: true });
   }
 
   // ---- settings

@@ -63,7 +63,7 @@ export default class AppointmentSchedulesPage {
     const id = this.session.uid();
     if (!id) {
       await this.closeModal();
-      return this.shared.openLoginModal();
+      return void this.shared.openLoginModal();
     }
     const item = { ...this.item(), price: this.price() };
     const wish = { item, schedule: chosen.schedule };

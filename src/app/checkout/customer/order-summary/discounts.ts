@@ -24,7 +24,7 @@ export class Discounts {
   constructor(private readonly checkout: Checkout) {}
 
   async applyCouponCode(): Promise<void> {
-    if (!this.checkout.userId()) return this.shared.openLoginModal();
+    if (!this.checkout.userId() && !(await this.shared.openLoginModal())) return;
     const message = this.labels.text('ORDER_SUMMARY.verifying_coupon_code');
     const [code, products] = [this.couponCode(), this.checkout.products()];
     const apply = async () =>
@@ -45,7 +45,7 @@ export class Discounts {
   }
 
   async openCouponsModal(): Promise<void> {
-    if (!this.checkout.userId()) return this.shared.openLoginModal();
+    if (!this.checkout.userId() && !(await this.shared.openLoginModal())) return;
     const file = import('../../../coupons/customer/apply-coupons/apply-coupons.page');
     const chosen = await this.dialogs.open<{ couponName: string }>(file);
     if (!chosen) return;

@@ -206,7 +206,8 @@ export default class OrderSummaryPage {
     const address = this.checkout.address();
     const offer = this.checkout.offer();
     if (!offer || this.totals.isAsking() || this.isPlacing()) return;
-    if (!this.checkout.userId()) return this.shared.openLoginModal();
+    // Then the customer reads first what it costs them, and where it goes.
+    if (!this.checkout.userId()) return void this.shared.openLoginModal();
     if (!address) {
       await this.nav.navigateForward('new-address', { state: { routeFromCheckoutPage: true } });
       return;

@@ -105,7 +105,7 @@ export default class QuotationCheckoutPage {
   /** Guests have no addresses and can't order; they are asked to sign in. */
   private async isSignedIn(): Promise<boolean> {
     const uid = this.session.uid();
-    if (!uid) await this.shared.openLoginModal();
+    if (!uid) void this.shared.openLoginModal();
     return !!uid;
   }
 

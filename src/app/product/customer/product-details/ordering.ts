@@ -224,11 +224,10 @@ export class Ordering {
   /** The store answers in the customer's conversation, so it must be somebody. */
   async requestForQuote(): Promise<void> {
     if (!(await this.shared.checkCartAvailability())) return;
-    const uid = this.session.uid();
-    if (!uid) return this.shared.openLoginModal();
+    if (!this.session.uid() && !(await this.shared.openLoginModal())) return;
     if (await this.buyNow.cannotHave([this.mainLine()])) return;
     const { prodName } = this.product()!;
-    this.priceRequests.requestForQuote(prodName, this.currentQuantity(), uid);
+    this.priceRequests.requestForQuote(prodName, this.currentQuantity(), this.session.uid());
     await this.shared.presentAlert(
       this.labels.text('PRODUCT_DETAILS.request_for_quote_success_msg'),
     );

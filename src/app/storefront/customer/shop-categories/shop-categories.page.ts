@@ -275,11 +275,10 @@ export default class ShopCategoriesPage {
   }
 
   protected async onClickRequestPrice(): Promise<void> {
-    const uid = this.session.uid();
-    if (!uid) return this.shared.openLoginModal();
+    if (!this.session.uid() && !(await this.shared.openLoginModal())) return;
     const message = this.labels.text('SHOP_CATEGORIES.sending_price_request');
     const [busy, requests] = await Promise.all([this.busy(), this.priceRequests()]);
-    const answer = await busy.answer(() => requests.sendPriceRequest(uid), message);
+    const answer = await busy.answer(() => requests.sendPriceRequest(this.session.uid()), message);
     if (answer) await this.shared.presentAlert(answer);
   }
 }

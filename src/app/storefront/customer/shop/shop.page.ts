@@ -152,6 +152,7 @@ export default class ShopPage {
   });
 
   protected readonly minOrderAmount = signal(0);
+  private customerKind?: string;
 
   private readonly content = viewChild.required(IonContent);
   private readonly searchField = viewChild(IonSearchbar);
@@ -174,9 +175,13 @@ export default class ShopPage {
     inject(DestroyRef).onDestroy(() => this.listing().stop());
   }
 
-  ionViewWillEnter(): void {
+  async ionViewWillEnter(): Promise<void> {
     void this.readLimits();
     if (!this.listing().value()) this.getProducts();
+    const before = this.customerKind;
+    this.customerKind = (await this.memory.get('userSubRole')) ?? '';
+    // A retailer who has signed in from here has prices of their own.
+    if (before !== undefined && before !== this.customerKind) this.startOver();
   }
 
   private async readLimits(): Promise<void> {
@@ -236,7 +241,7 @@ export default class ShopPage {
   }
 
   protected async filterProducts(): Promise<void> {
-    if (!this.session.uid()) return this.shared.openLoginModal();
+    if (!this.session.uid() && !(await this.shared.openLoginModal())) return;
     if (await this.filters.choose()) this.startOver();
   }
 
