@@ -112,7 +112,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   // The store, which has gone to sleep, hasn't opened her conversation yet.
   await openTab(customer, en.SIDEMENU.chat);
   await customer.getByPlaceholder(en.CHAT_BOT.type_a_message).fill('Have you any figs?');
-  await button(customer, en.CHAT_BOT.send).click();
+  await button(customer, en.BROADCAST_MSG.send).click();
   await owner.goto('/tabs/tabs/admin-home');
   await expect(owner.getByText('Have you any figs?')).toBeVisible();
 

@@ -37,6 +37,8 @@ export class UserService {
   private userName = '';
   private userEmail = '';
   private phoneNo = '';
+  /** Older news of the account may still follow. */
+  private acceptedBy = '';
 
   // ---- what is known of who is signed in
 
@@ -172,16 +174,18 @@ export class UserService {
 
   /** Notes whether a customer has yet to accept the store's terms, which a shop that has none yet asks later. */
   async checkTerms({ readTerms, role }: Pick<User, 'readTerms' | 'role'>): Promise<void> {
-    const isAsked = readTerms === false && role === 'user';
+    const isAsked = () =>
+      readTerms === false && role === 'user' && this.acceptedBy !== this.session.uid();
     // When the store can't be asked, their page tries again.
-    const policies = isAsked && this.settings.getTermsAndPrivacyData();
-    const owes = policies && policies.then(({ terms }) => !!terms).catch(() => true);
-    this.session.setOwesTerms(await owes);
+    const policies = isAsked() && this.settings.getTermsAndPrivacyData();
+    const owes = policies && (await policies.then(({ terms }) => !!terms).catch(() => true));
+    this.session.setOwesTerms(owes && isAsked());
   }
 
   @logged(toCaller)
   async acceptTermsAndConds(uid: string): Promise<void> {
     await this.update(`users/${uid}`, { readTerms: true });
+    this.acceptedBy = uid;
     this.session.setOwesTerms(false);
   }
 

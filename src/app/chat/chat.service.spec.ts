@@ -93,5 +93,6 @@ it('what was written without a network is sent by the next run, at the time of t
   TestBed.inject(Session).begin('meera', 'user');
   TestBed.tick();
   await vi.waitFor(async () => expect(await memory.get('unsentTexts')).toEqual({}));
-  expect(store.sent).toEqual([{ ...message, isRead: true, createdAt: serverTimestamp() }]);
+  const stored = { ...message, isRead: true, createdAt: serverTimestamp() };
+  expect(store.sent).toEqual([stored, expect.objectContaining({ lastMessage: message.message })]);
 });
