@@ -6,12 +6,18 @@ import { owner } from '../calls/callers.ts';
 export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
   if (typeof phoneNo !== 'string') return { isExist: false, mode: '' };
   if (await host.accounts.findByPhone(phoneNo)) return { isExist: true, mode: 'otp' };
-  // Who signs in with an account elsewhere has only said which number is theirs.
-  const [user] = await host.db.query<User>('users', {
+  // Who signs in with an account elsewhere has only said which number is theirs. That they do sign in so is sure.
+  const claims = await host.db.query<User>('users', {
     where: [['phoneNo', '==', phoneNo]],
-    limit: 1,
+    limit: 20,
   });
-  return { isExist: user !== undefined, mode: user?.data.loginMode ?? '' };
+  for (const { id, data } of claims) {
+    const mode = data.loginMode ?? '';
+    const { identities = [] } = (await host.accounts.find(id)) ?? {};
+    if (identities.some(({ provider }) => provider === `${mode}.com`))
+      return { isExist: true, mode };
+  }
+  return { isExist: false, mode: '' };
 }
 
 /** The link with which a customer invites others. */

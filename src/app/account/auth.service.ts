@@ -43,6 +43,9 @@ export interface SignedIn {
   newcomer?: Newcomer;
 }
 
+/** Somebody who has no account here. */
+class UnknownHere extends Error {}
+
 const logged = loggedAs('auth-service');
 
 /** Signs people in and out, and keeps the phone's copy of who is signed in up to date. */
@@ -97,16 +100,28 @@ export class AuthService {
     return this.signIn(credential, ({ uid }) => this.users.checkUserAlreadyExistsOrNot(uid));
   }
 
-  /** Answers nobody when the person has closed the provider's window. */
+  /**
+   * Answers nobody when the person has closed the provider's window, or has no account here and `mayBeNew` is false: others may
+   * have claimed the number.
+   */
   @logged(toCaller)
-  async socialLogin(provider: SocialProvider, phoneNo: string): Promise<SignedIn | undefined> {
+  async socialLogin(
+    provider: SocialProvider,
+    phoneNo: string,
+    mayBeNew: boolean,
+  ): Promise<SignedIn | undefined> {
     const answer = await askProvider(provider, phoneNo).catch((error) => {
       this.logger.log(error, `auth-service:${provider}Login`);
     });
     if (!answer) return undefined;
-    return this.signIn(answer.credential, ({ uid, displayName, email }) => {
+    const signIn = this.signIn(answer.credential, async ({ uid, displayName, email }) => {
+      if (!mayBeNew && !(await this.users.getUserDetails(uid))) throw new UnknownHere();
       const name = answer.name ?? displayName;
       return this.users.socialSignInUserCheck(uid, name, email, phoneNo, provider);
+    });
+    return signIn.catch((error: unknown) => {
+      if (!(error instanceof UnknownHere)) throw error;
+      return undefined;
     });
   }
 

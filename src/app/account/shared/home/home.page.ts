@@ -216,7 +216,8 @@ export default class HomePage {
 
   async socialLogin(provider: SocialProvider): Promise<void> {
     await this.attempt('signing_in', async () => {
-      const person = await this.auth.socialLogin(provider, this.fullNumber);
+      const mayBeNew = this.newUser() && this.environment.socialSigin;
+      const person = await this.auth.socialLogin(provider, this.fullNumber, mayBeNew);
       if (person) await this.welcome(person);
       // Others may have claimed this number for an account of theirs.
       else this.newUser.set(true);
