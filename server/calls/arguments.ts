@@ -47,6 +47,15 @@ export function text(value: unknown, what: string, longest = 500): string {
   return value;
 }
 
+/** These texts of a record, and nothing else that came with them. */
+export function texts<Name extends string>(value: unknown, names: Name[]): Record<Name, string> {
+  const sent = record(value);
+  return Object.fromEntries(names.map((name) => [name, text(sent[name] ?? '', name)])) as Record<
+    Name,
+    string
+  >;
+}
+
 /**
  * A record that others will read: an endless text anywhere in it, or thousands of small ones, would bury all the rest. Only
  * descriptions, copied from the store's own goods, may be long.

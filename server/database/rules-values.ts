@@ -107,6 +107,7 @@ export function isIn(value: unknown, where: unknown): boolean {
 }
 
 const KINDS: Record<string, (value: unknown) => boolean> = {
+  bool: (value) => typeof value === 'boolean',
   list: Array.isArray,
   map: isMap,
   number: (value) => typeof value === 'number',
@@ -134,6 +135,8 @@ const keys = (values: unknown) => new Set(list(values).map(keyFor));
 const ofMaps: Record<string, (map: Plain, ...given: unknown[]) => unknown> = {
   get: (map, name, otherwise) => (Object.hasOwn(map, String(name)) ? map[String(name)] : otherwise),
   keys: (map) => Object.keys(map),
+  values: (map) => Object.values(map),
+  size: (map) => Object.keys(map).length,
   diff: (map, other) => {
     if (!isMap(other)) return fail('not a map');
     const names = [...new Set([...Object.keys(map), ...Object.keys(other)])];
@@ -151,6 +154,11 @@ const ofLists: Record<string, (items: unknown[], ...given: unknown[]) => unknown
         typeof item === 'object' && item !== null ? fail('not a text') : String(item),
       )
       .join(String(between)),
+  concat: (items, more) => [...items, ...list(more)],
+  removeAll: (items, unwanted) => {
+    const known = keys(unwanted);
+    return items.filter((item) => !known.has(keyFor(item)));
+  },
   hasOnly: (items, allowed) => {
     const known = keys(allowed);
     return items.every((item) => known.has(keyFor(item)));

@@ -210,3 +210,60 @@ it.each([
   });
   expect(order.products).toHaveLength(sold);
 });
+
+it('asks the customer to pay: for the staff, and for the agent of that order alone', async () => {
+  await shop.order('o1', {}, { deliveryAgentId: 'dev' });
+  await shop.order('o2', {}, { deliveryAgentId: 'divya' });
+  const ask = (uid: string, orderDocId = 'o1', id = uid) =>
+    shop.call('orders-requestPayment', { orderDocId, id }, uid);
+  // The answer to the first one got lost.
+  expect([await ask('dev'), await ask('dev'), await ask('anita')]).toEqual(
+    Array(3).fill({ status: 'done' }),
+  );
+  expect(await ask('dev', 'o2')).toEqual({ status: 'changed', why: 'otherAgent' });
+  for (const uid of ['meera', 'rahul']) {
+    await expect(ask(uid)).rejects.toMatchObject({ status: 'permission-denied' });
+  }
+  await shop.db.update('orders/o1', { 'payment.completed': true });
+  expect(await ask('dev')).toEqual({ status: 'changed', why: 'paid' });
+  const where: [string, '==', string][] = [['status', '==', 'PaymentRequest']];
+  const messages = await shop.db.query('chats/meera/messages', { where });
+  expect(messages.map(({ data }) => data)).toEqual(
+    Array(2).fill(expect.objectContaining({ type: 'order', author: 'admin', orderId: 1001 })),
+  );
+});
+
+it('writes down a resale from its prices, once', async () => {
+  await shop.order('o1');
+  const party = { name: 'Zoya', gstNo: '' };
+  const address = {
+    complete: '2 Garden Road',
+    pincode: '110048',
+    city: 'New Delhi',
+    state: 'Delhi',
+    stateCode: '07',
+  };
+  const wish = {
+    orderDocId: 'o1',
+    reseller: { ...party, more: 1 },
+    customer: { ...party, address },
+    prices: [60],
+  };
+  const sell = (more: object, uid = 'meera') =>
+    shop.call('orders-noteResale', { ...wish, ...more }, uid);
+  await expect(sell({}, 'rahul')).rejects.toMatchObject({ status: 'permission-denied' });
+  await expect(sell({ reseller: { name: 'x'.repeat(501) } })).rejects.toMatchObject({
+    status: 'invalid-argument',
+  });
+  await sell({});
+  await sell({ prices: [90] });
+  const { resale } = (await shop.read<Order>('orders/o1'))!;
+  expect(resale).toMatchObject({ reseller: party, customer: { ...party, address } });
+  expect(resale).toMatchObject({
+    order: {
+      priceDetails: { resaleAt: 120, purchasedAt: 100, profit: 20 },
+      invoice: { status: 'generated' },
+    },
+  });
+  expect(resale!['reseller']).toEqual(party);
+});

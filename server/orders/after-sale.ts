@@ -1,8 +1,11 @@
 // Papers for what becomes of an order later: money that went back, goods that the customer has sold on.
+import { type ResaleRecord, type ResaleWish, resaleOrder } from '../../common/resale.ts';
+import { unitsLeft } from '../../common/supplied.ts';
+import { refused } from '../calls/callers.ts';
 import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
 import { addressLines, letterhead } from '../papers/letterhead.ts';
-import { type Address, type Order, read } from '../records.ts';
+import { type Order, read } from '../records.ts';
 import { type Invoice, orderHead } from './invoice.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 
@@ -29,16 +32,19 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
   await host.db.update(path, { creditNote: { status: 'generated', url } });
 }
 
-interface Resale {
-  reseller: { name: string; gstNo?: string };
-  customer: { name: string; gstNo?: string; address?: Address & { complete?: string } };
-  order: {
-    createdAt?: Date;
-    products: { resaleAt: number; quantity: number; gstObj?: { total?: number } }[];
-    priceDetails: { subtotal: number; gst: number; resaleAt: number };
-    invoice?: { status?: string };
-  };
-}
+type Resale = ResaleRecord<Date>;
+
+/** A customer sells on what was ordered, once: from then on there is a bill for it. */
+export const noteResale = (host: Host, id: string, uid: string, wish: ResaleWish): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const order = await documents.get<Order>(`orders/${id}`);
+    if (order?.data.userId !== uid) throw refused();
+    if (order.data.resale) return;
+    const { reseller, customer, prices } = wish;
+    const sold = resaleOrder(unitsLeft(order.data), prices);
+    const resale = { reseller, customer, order: { ...sold, createdAt: host.now() } };
+    documents.update(order.path, { resale });
+  });
 
 /** The bill that a customer hands on to their own customer. */
 export async function makeResaleBill(host: Host, id: string): Promise<void> {

@@ -19,7 +19,7 @@ import type { MembershipProgramme } from '../../common/records.ts';
 import { soldTerms } from '../plan.ts';
 import type { Host } from '../host.ts';
 import { type Line, type Product, read, type User } from '../records.ts';
-import { withOwnPictures } from '../vendor-pictures.ts';
+import { withOwnPictures } from '../vendor-goods.ts';
 import { productPath } from './stock.ts';
 
 export interface Buyer {

@@ -118,7 +118,20 @@ it.each([
       },
     },
   ],
-])('%s takes no endless list', async (method, body) => {
+  [
+    'commit',
+    {
+      writes: [
+        {
+          update: {
+            name: 'projects/p/databases/(default)/documents/users/a/cart/b',
+            fields: { note: { stringValue: 'x'.repeat(300_000) } },
+          },
+        },
+      ],
+    },
+  ],
+])('%s takes nothing endless', async (method, body) => {
   const call = new URL(`/v1/projects/p/databases/(default)/documents:${method}`, address);
   const response = await fetch(call, { method: 'POST', body: JSON.stringify(body) });
   expect(await response.json()).toMatchObject({ error: { status: 'INVALID_ARGUMENT' } });

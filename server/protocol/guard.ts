@@ -1,13 +1,19 @@
 // The documents as a client may see and change them: every step passes the access rules first.
 import type { AccessRules, Requester, Verdict } from '../database/access.ts';
 import type { CommitResult, Documents, StoredDocument } from '../database/documents.ts';
-import { DatabaseError } from '../database/errors.ts';
+import { DatabaseError, invalid } from '../database/errors.ts';
 import type { Query } from '../database/query.ts';
 import { decode, plain } from '../database/values.ts';
 import type { Write } from '../database/writes.ts';
 
 /** What the guard asks of the rules. */
 export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
+
+/**
+ * Of what people keep for themselves, such as a cart. Rules can't measure records, and hosted databases need not; but to read
+ * hundreds of the largest ones would hold up everybody here for seconds.
+ */
+const LARGEST_OWN = 250_000;
 
 export class Guard {
   readonly documents: Documents;
@@ -44,6 +50,9 @@ export class Guard {
         const kind = !after ? 'delete' : before ? 'update' : 'create';
         const [old, fresh] = [before, after].map((document) => document && decode(document.fields));
         demand(this.access.write(who, kind, path, old, fresh), who, `${kind} ${path}`);
+        const isOwn = path.startsWith('users/') && after && !who?.owner;
+        if (isOwn && JSON.stringify(after.fields).length > LARGEST_OWN)
+          throw invalid(`${path} is larger than ${LARGEST_OWN} characters.`);
       }
     });
   }

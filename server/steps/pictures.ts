@@ -3,7 +3,7 @@ import type { Host } from '../host.ts';
 import { isCopy, makeCopies, withCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
-import { keepOwnPictures } from '../vendor-pictures.ts';
+import { keepInBounds } from '../vendor-goods.ts';
 import type { FileStep, Step } from './step.ts';
 
 type Stored = Required<Picture>;
@@ -155,16 +155,16 @@ const withPictures = (on: string): Step => ({
   },
 });
 
-const vendorPictures = (on: string): Step => ({
+const vendorGoods = (on: string): Step => ({
   on,
   async run(host, { after }) {
-    if (after) await keepOwnPictures(host, after.path);
+    if (after) await keepInBounds(host, after.path);
   },
 });
 
 export const pictureSteps: (Step | FileStep)[] = [
-  vendorPictures('products/{id}'),
-  vendorPictures('products/{id}/options/{option}'),
+  vendorGoods('products/{id}'),
+  vendorGoods('products/{id}/options/{option}'),
   onPicture(
     'products/{id}/images/{file}',
     productPicture(({ id }) => `products/${id}`),

@@ -393,6 +393,24 @@ it('the lists of a vendor have no pictures from elsewhere, nor has an order of t
   });
 });
 
+it("a vendor's goods have a long description, but nothing else that is endless", async () => {
+  const [long, endless] = ['x'.repeat(40_000), 'x'.repeat(400_000)];
+  const tea = { ...(await shop.read('products/tea')), prodDesc: long, vendorId: 'vikram' };
+  const more = { hsnCode: endless, priceList: [{ weight: endless, price: 1 }] };
+  await shop.writeAs('vikram', 'products/tea', { ...tea, ...more });
+  await shop.settled();
+  const kept = (await shop.read('products/tea'))!;
+  expect(kept).toMatchObject({ prodName: 'Tea', prodDesc: long });
+  expect(Object.keys(more).filter((field) => field in kept)).toEqual([]);
+});
+
+it('a person has ten phones, the newest', async () => {
+  const phones = Array.from({ length: 15 }, (_, at) => `p${at}`);
+  await phone('meera', ...phones);
+  await shop.settled();
+  expect(await shop.read('users/meera')).toMatchObject({ deviceTokens: phones.slice(5) });
+});
+
 it('an uploaded picture gets its copies and its place', async () => {
   await shop.db.update('products/tea', { coverPic: { imageId: 'm1', url: 'later' } });
   await upload('products/tea/images/m1.png');

@@ -201,9 +201,26 @@ const onePersonAPhone: Step = {
   },
 };
 
+const MOST_PHONES = 10;
+
+/** Each notice goes to all of them: the newest stay. */
+const fewPhones: Step = {
+  on: 'users/{uid}',
+  async run(host, { after }) {
+    const isMany = (user?: User) => (user?.deviceTokens?.length ?? 0) > MOST_PHONES;
+    if (!after || !isMany(after.data as User)) return;
+    await host.db.transaction(async (documents) => {
+      const now = (await documents.get<User>(after.path))?.data;
+      if (!isMany(now)) return;
+      documents.update(after.path, { deviceTokens: now!.deviceTokens!.slice(-MOST_PHONES) });
+    });
+  },
+};
+
 export const userSteps: Step[] = [
   owner,
   contact,
+  fewPhones,
   onePersonAPhone,
   newUser,
   agent,

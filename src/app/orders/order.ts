@@ -1,3 +1,4 @@
+import type { ResaleRecord } from '../../../common/resale.ts';
 import type { LineTax } from '../../../common/money.ts';
 import {
   type OrderStatus,
@@ -16,7 +17,6 @@ import type { Label } from '../core/label.service';
 import type { StoredImage } from '../core/image-upload';
 import type { StoreAddress } from '../settings/store-settings';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
-import type { ResaleRecord } from './resale';
 
 export { type OrderStatus, isOff, openStatuses, orderStatuses };
 
@@ -186,7 +186,7 @@ export interface Order extends OrderRecord<Moment, OrderLine> {
   timeline?: Partial<Record<OrderStatus, { time: Moment }>>;
   rating?: OrderRating;
   /** The customer's record of selling the goods on. */
-  resale?: ResaleRecord;
+  resale?: ResaleRecord<Moment>;
   vendors?: OrderVendor[];
   /** For the vendors' own lists. */
   vendorIds?: string[];

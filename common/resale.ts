@@ -1,27 +1,35 @@
-import { type LineTax, lineTax, rounded } from '../../../common/money.ts';
-import type { Moment } from '../core/dates';
-import type { OrderFile, OrderLine } from './order';
+import { type LineTax, lineTax, type PricedLine, rounded } from './money.ts';
 
-interface Party {
+export interface Party {
   name: string;
   /** Its tax number; may be empty. */
   gstNo: string;
 }
 
-/** What a customer records who sells ordered goods on, `resale` of the order. */
-export interface ResaleRecord {
+export interface ResaleBuyer extends Party {
+  address: { complete: string; pincode: string; city: string; state: string; stateCode: string };
+}
+
+/** All that a phone has to say of a resale. */
+export interface ResaleWish {
   reseller: Party;
-  customer: Party & {
-    address: { complete: string; pincode: string; city: string; state: string; stateCode: string };
-  };
+  customer: ResaleBuyer;
+  /** What the customer asks for one unit of each line of the order. */
+  prices: (number | null)[];
+}
+
+/** How a customer sells ordered goods on, `resale` of the order. */
+export interface ResaleRecord<Time> {
+  reseller: Party;
+  customer: ResaleBuyer;
   order: {
     /** Empty until it is saved. */
-    createdAt: Moment;
+    createdAt: Time | '';
     /** One for each line of the order, in its order. */
     products: ResaleLine[];
     priceDetails: ResaleTotals;
     /** The bill for the reseller's customer, which the store makes of the record. */
-    invoice: OrderFile;
+    invoice: { status?: string; url?: string };
   };
 }
 
@@ -45,10 +53,12 @@ export interface ResaleTotals {
   profit: number;
 }
 
-type Bought = Pick<OrderLine, 'gst' | 'gstExclusive' | 'gstObj' | 'price'>;
+interface Bought extends Pick<PricedLine, 'gst' | 'gstExclusive' | 'price'> {
+  gstObj?: LineTax;
+}
 
 /** The order knows whether the store took tax then. */
-const taxRate = ({ gst, gstObj }: Bought): number => gstObj?.value ?? gst;
+const taxRate = ({ gst = 0, gstObj }: Bought): number => gstObj?.value ?? gst;
 
 /** What one unit cost the customer, tax included. */
 export const purchasePrice = (line: Bought): number =>
@@ -56,9 +66,9 @@ export const purchasePrice = (line: Bought): number =>
 
 /** The record's part about prices: each line at the price that is asked for one unit, none counting as 0. */
 export function resaleOrder(
-  ordered: (Bought & Pick<OrderLine, 'quantity'>)[],
+  ordered: (Bought & { quantity: number })[],
   prices: (number | null)[],
-): ResaleRecord['order'] {
+): ResaleRecord<never>['order'] {
   const products = ordered.map((line, position): ResaleLine => {
     const purchasedAt = purchasePrice(line);
     const resaleAt = prices[position] ?? 0;

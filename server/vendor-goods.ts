@@ -1,4 +1,5 @@
-// Vendors write the records of their goods themselves. The access rules see to the pictures there, but can't look into lists.
+// Vendors write the records of their goods themselves. The access rules see to their names, descriptions and pictures, but can't
+// look into lists, nor at all fields at once. The rest is seen to here, a moment later.
 import { isDeepStrictEqual } from 'node:util';
 import type { Picture } from '../common/records.ts';
 import type { Fields } from './db.ts';
@@ -32,14 +33,23 @@ export function withOwnPictures<Goods extends Shown>({ files }: Pick<Host, 'file
   };
 }
 
-/** Takes them out of the record of a product, or of an option. */
-export const keepOwnPictures = (host: Host, path: string): Promise<void> =>
+/** Everybody's phone reads it: no field may be endless. What the rules have seen to, or the store writes, isn't looked at. */
+function isEndless([field, value]: [string, unknown]): boolean {
+  if (['prodDesc', 'images', 'options'].includes(field)) return false;
+  return JSON.stringify(value).length > (typeof value === 'string' ? 5000 : 100_000);
+}
+
+/** Takes out of the record of a product, or of an option, what its vendor may not bring there. */
+export const keepInBounds = (host: Host, path: string): Promise<void> =>
   host.db.transaction(async (documents) => {
     const goods = await documents.get<Shown>(path);
-    if (!goods) return;
+    if (!goods?.data.vendorId) return;
     const { additionalInfo, priceList } = withOwnPictures(host, goods.data);
     const changes = Object.entries({ additionalInfo, priceList }).filter(
       ([field, value]) => !isDeepStrictEqual(value, goods.data[field as keyof Shown]),
     );
-    if (changes.length > 0) documents.update(path, Object.fromEntries(changes));
+    const seen = Object.entries({ ...goods.data, ...(Object.fromEntries(changes) as Fields) });
+    const kept = seen.filter((entry) => !isEndless(entry));
+    if (changes.length > 0 || kept.length < seen.length)
+      documents.set(path, Object.fromEntries(kept));
   });

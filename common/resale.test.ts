@@ -1,4 +1,5 @@
-import { resaleOrder } from './resale';
+import { expect, it } from 'vitest';
+import { resaleOrder } from './resale.ts';
 
 /** As it was ordered. The staff have counted other pieces since. */
 const pieces = { variantType: 'pieces', weight: '6', price: 30 };

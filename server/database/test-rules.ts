@@ -1,0 +1,111 @@
+// What the store's access rules say, for their tests: by the store's own reading of them, or by that of Cloud Firestore where
+// its emulator runs.
+import { readFileSync } from 'node:fs';
+import type { Fields, Operator } from '../db.ts';
+import { AccessRules, type ListQuery } from './access.ts';
+import { encode, encodeValue } from './values.ts';
+
+/** A signed-in person, or null for a guest. */
+export type Person = { uid: string; token: Record<string, unknown> } | null;
+
+interface Judge {
+  get(who: Person, path: string): boolean | Promise<boolean>;
+  list(who: Person, collection: string, either: ListQuery['either']): boolean | Promise<boolean>;
+  /** Whether the record may come to be like this; null deletes it. */
+  write(who: Person, path: string, after: Fields | null): boolean | Promise<boolean>;
+}
+
+export const source = (file: string) =>
+  readFileSync(new URL(`../../${file}`, import.meta.url), 'utf8');
+
+function own(stored: Record<string, Fields>): Judge {
+  const rules = new AccessRules(source('firestore.rules'), (path) => stored[path]);
+  return {
+    get: (who, path) => rules.get(who, path, stored[path]).allowed,
+    list: (who, collection, either) => rules.list(who, collection, { either }).allowed,
+    write(who, path, after) {
+      const kind = !after ? 'delete' : stored[path] ? 'update' : 'create';
+      return rules.write(who, kind, path, stored[path], after ?? undefined).allowed;
+    },
+  };
+}
+
+const OPERATORS: Partial<Record<Operator, string>> = {
+  '==': 'EQUAL',
+  '<': 'LESS_THAN',
+  in: 'IN',
+  'array-contains': 'ARRAY_CONTAINS',
+};
+
+async function clouds(host: string, stored: Record<string, Fields>): Promise<Judge> {
+  const project = 'corner-shop';
+  const documents = `projects/${project}/databases/(default)/documents`;
+  const ask = async (who: Person | 'owner', method: string, body: object, parent = '') => {
+    const response = await fetch(`http://${host}/v1/${documents}${parent}:${method}`, {
+      method: 'POST',
+      headers: who ? { Authorization: `Bearer ${who === 'owner' ? who : unsigned(who)}` } : {},
+      body: JSON.stringify(body),
+    });
+    const text = await response.text();
+    if (![200, 403].includes(response.status)) throw new Error(text);
+    return response.ok;
+  };
+  const writing = (path: string, data?: Fields | null) => {
+    const name = `${documents}/${path}`;
+    return { writes: [data ? { update: { name, fields: encode(data) } } : { delete: name }] };
+  };
+
+  const files = [{ name: 'firestore.rules', content: source('firestore.rules') }];
+  const loaded = await fetch(`http://${host}/emulator/v1/projects/${project}:securityRules`, {
+    method: 'PUT',
+    body: JSON.stringify({ rules: { files } }),
+  });
+  const problems = await loaded.text();
+  if (!loaded.ok || problems.includes('issues')) throw new Error(problems);
+  for (const [path, data] of Object.entries(stored))
+    await ask('owner', 'commit', writing(path, data));
+
+  return {
+    get: (who, path) => ask(who, 'batchGet', { documents: [`${documents}/${path}`] }),
+    list(who, collection, either) {
+      const at = collection.lastIndexOf('/');
+      const alternatives = either.map((conditions) => ({
+        compositeFilter: {
+          op: 'AND',
+          filters: conditions.map(({ field, op, value }) => ({
+            fieldFilter: {
+              field: { fieldPath: field },
+              op: OPERATORS[op],
+              value: encodeValue(value),
+            },
+          })),
+        },
+      }));
+      const where = { compositeFilter: { op: 'OR', filters: alternatives } };
+      const structuredQuery = {
+        from: [{ collectionId: collection.slice(at + 1) }],
+        ...(either.some(({ length }) => length > 0) && { where }),
+      };
+      return ask(who, 'runQuery', { structuredQuery }, at < 0 ? '' : `/${collection.slice(0, at)}`);
+    },
+    async write(who, path, after) {
+      const isAllowed = await ask(who, 'commit', writing(path, after));
+      if (isAllowed) await ask('owner', 'commit', writing(path, stored[path]));
+      return isAllowed;
+    },
+  };
+}
+
+/** The emulator takes everybody's word. */
+const unsigned = ({ uid, token }: NonNullable<Person>) =>
+  [
+    { alg: 'none', typ: 'JWT' },
+    { sub: uid, user_id: uid, iat: 1, exp: 4e9, ...token },
+  ]
+    .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
+    .join('.') + '.';
+
+export const judge = (stored: Record<string, Fields>): Judge | Promise<Judge> => {
+  const host = process.env['FIRESTORE_EMULATOR_HOST'];
+  return host ? clouds(host, stored) : own(stored);
+};
