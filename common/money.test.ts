@@ -8,6 +8,7 @@ import {
   type PricedLine,
   rounded,
   withCoupon,
+  servesPincode,
   withOption,
 } from './money.ts';
 
@@ -84,6 +85,15 @@ it.each<[string, DeliveryRules, Destination | undefined, number, object]>([
 ])('delivery: %s', (_, rules, destination, value, expected) => {
   const heavy = [{ price: 1, quantity: 2, shippingWt: 2550.5 }];
   expect(deliveryTo(destination, rules, heavy, value)).toMatchObject(expected);
+});
+
+it.each<[string, DeliveryRules, string, boolean]>([
+  ['an entry that is switched off', { ...store, isAllowAllPincodes: false }, '110002', true],
+  ['a blank behind the pincode', { ...store, isAllowAllPincodes: false }, '110002 ', false],
+  ['a store that serves all', store, '', true],
+  ['no settings', {}, '110001', false],
+])('decides about %s', (_, rules, pincode, isServed) => {
+  expect(servesPincode(rules, pincode)).toBe(isServed);
 });
 
 it('never charges delivery for a membership alone', () => {

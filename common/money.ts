@@ -203,6 +203,11 @@ export function isOffered(
   );
 }
 
+/** Whether the store delivers there at all. The entry's own switch and amounts play no part. */
+export const servesPincode = (rules: DeliveryRules, pincode: string): boolean =>
+  rules.isAllowAllPincodes ||
+  (rules.deliveryPincodes ?? []).some((entry) => entry.pincode === pincode);
+
 /** The store's delivery settings under one of its options, which holds only what differs. */
 export function withOption<Rules extends DeliveryRules & { storePickupCharges?: number }>(
   store: Rules,

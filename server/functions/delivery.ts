@@ -1,8 +1,23 @@
+import { type DeliveryRules, servesPincode } from '../../common/money.ts';
 import { mayTake } from '../../common/order-steps.ts';
 import type { Caller, Host } from '../host.ts';
-import type { Order } from '../records.ts';
-import { id, record } from '../calls/arguments.ts';
+import { type Order, read } from '../records.ts';
+import { id, record, text } from '../calls/arguments.ts';
 import { agent, refused } from '../calls/callers.ts';
+
+const settings = (host: Host) => read<DeliveryRules>(host.db, 'features/delivery');
+
+/** What the store says about deliveries, but for its pincodes: there can be thousands, and a phone's line is slow. */
+export async function getSettings(host: Host) {
+  const { deliveryPincodes: _, ...rules } = await settings(host);
+  return rules;
+}
+
+/** Whether the store delivers there. */
+export async function checkPincode(host: Host, argument: unknown) {
+  const pincode = text(record(argument)['pincode'], 'The pincode');
+  return { isServed: servesPincode(await settings(host), pincode) };
+}
 
 /** The first agent who accepts an offered order gets it; the others' offers go by themselves. */
 export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {

@@ -24,8 +24,8 @@ import {
   type CustomDeliveryOption,
   type DeliverySettings,
   type DeliverySlot,
+  type DeliveryChoiceRules,
   type ManageSlotsDay,
-  servesPincode,
 } from './delivery-settings';
 import { Shop } from '../settings/shop.service';
 
@@ -46,9 +46,15 @@ export class DeliverySettingsService {
     await form.save(this.settings);
   }
 
+  /** With all pincodes, for who edits them. */
   @logged(toCaller)
   async getDeliverySettingsData(): Promise<DeliverySettings | undefined> {
-    return this.read();
+    return readSettings(this.settings);
+  }
+
+  @logged(toCaller)
+  async getChoiceRules(): Promise<DeliveryChoiceRules> {
+    return this.functions.call('delivery-getSettings');
   }
 
   /** Notes on the phone for the sign-in screen whether it has to ask where a new customer lives. */
@@ -69,7 +75,10 @@ export class DeliverySettingsService {
   /** Whether the store delivers there. */
   @logged(toCaller)
   async checkPincode(pincode: string): Promise<boolean> {
-    return servesPincode(await this.read(), pincode);
+    const answer = await this.functions.call<{ isServed: boolean }>('delivery-checkPincode', {
+      pincode,
+    });
+    return answer.isServed;
   }
 
   @logged(toCaller)
@@ -86,14 +95,10 @@ export class DeliverySettingsService {
     return doc(this.settings, 'manageSlots', dayText(date));
   }
 
-  /** Of the days that can still be chosen under some delivery option. The others stay stored for good. */
+  /** Of the days that can still be chosen under some of these rules. The others stay stored for good. */
   @logged(toCaller)
-  async getManageSlots(
-    found = this.getCustomDelivery(),
-  ): Promise<(ManageSlotsDay & { id: string })[]> {
-    const [store, options] = await Promise.all([this.read(), found]);
-    const rules = [store, ...options];
-    const furthest = Math.max(...rules.map((option) => option?.maxDaysOfDelivery ?? 0));
+  async getManageSlots(rules: DeliveryChoiceRules[]): Promise<(ManageSlotsDay & { id: string })[]> {
+    const furthest = Math.max(...rules.map(({ maxDaysOfDelivery = 0 }) => maxDaysOfDelivery));
     const today = this.shop.now();
     const days = await recordsById<ManageSlotsDay>(
       this.db,
@@ -108,9 +113,5 @@ export class DeliverySettingsService {
   async getCustomDelivery(): Promise<CustomDeliveryOption[]> {
     const options = await getDocsFromServer(collection(this.settings, 'custom'));
     return convertSnaps<DeliverySettings>(options).map(settingsFrom<CustomDeliveryOption>);
-  }
-
-  private read(): Promise<DeliverySettings | undefined> {
-    return readSettings(this.settings);
   }
 }

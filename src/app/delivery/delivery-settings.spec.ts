@@ -1,18 +1,4 @@
-import { isWindowOpen, servesPincode, slotsOf } from './delivery-settings';
-
-const entry = {
-  pincode: '110001',
-  active: false,
-};
-
-it.each([
-  ['an entry that is switched off', { deliveryPincodes: [entry] }, '110001', true],
-  ['a blank behind the pincode', { deliveryPincodes: [entry] }, '110001 ', false],
-  ['a store that serves all', { isAllowAllPincodes: true, deliveryPincodes: [] }, '', true],
-  ['no settings', undefined, '110001', false],
-])('decides about %s', (_case, settings, pincode, served) => {
-  expect(servesPincode(settings, pincode)).toBe(served);
-});
+import { isWindowOpen, slotsOf } from './delivery-settings';
 
 const window = { start: '09:00 AM', end: '11:00 AM' };
 const slot = { ...window, active: true, orderLimit: 3, orderCreated: 2 };

@@ -56,13 +56,11 @@ export interface DeliverySettings extends DeliveryRules {
   instantDelivery?: { isActive: boolean; time?: number };
 }
 
+/** What customers choose by. The pincodes, maybe thousands, stay in the store, which decides by them. */
+export type DeliveryChoiceRules = Omit<DeliverySettings, 'deliveryPincodes'>;
+
 /** Another way of delivery that the store offers, `features/delivery/custom/{id}`; the id is its name. */
 export type CustomDeliveryOption = DeliverySettings & { id: string };
-
-/** The entry's own switch and amounts play no part. */
-export const servesPincode = (settings: DeliverySettings | undefined, pincode: string): boolean =>
-  settings?.isAllowAllPincodes ||
-  (settings?.deliveryPincodes ?? []).some((entry) => entry.pincode === pincode);
 
 export const isSame = (one: TimeSchedule, other: TimeSchedule) =>
   one.start === other.start && one.end === other.end;

@@ -101,7 +101,7 @@ export class PlanFormComponent {
   }
 
   private async showDays(): Promise<void> {
-    const settings = await this.delivery.getDeliverySettingsData().catch(() => undefined);
+    const settings = await this.delivery.getChoiceRules().catch(() => undefined);
     if (!settings) return;
     const { deliveryDays = [], timeSchedules = [] } = settings;
     const offered = deliveryDays.length > 0 ? deliveryDays : weekdays;

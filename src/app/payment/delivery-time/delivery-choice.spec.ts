@@ -25,7 +25,7 @@ class Screen {
 
 async function choiceFor(more: object): Promise<DeliveryChoice> {
   order.set({ products: [{ quantity: 1 }], status: 'Confirmed', ...more } as PayableOrder);
-  const store = { getDeliverySettingsData: async () => settings, getManageSlots: async () => [] };
+  const store = { getChoiceRules: async () => settings, getManageSlots: async () => [] };
   TestBed.configureTestingModule({
     providers: [{ provide: DeliverySettingsService, useValue: store }],
   });

@@ -13,11 +13,8 @@ export class DeliveryChoice {
   private readonly service = inject(DeliverySettingsService);
   private readonly shop = inject(Shop);
   private readonly rules = new Answer(async () => {
-    const [settings, days] = await Promise.all([
-      this.service.getDeliverySettingsData(),
-      this.service.getManageSlots(),
-    ]);
-    return { settings, days };
+    const settings = await this.service.getChoiceRules();
+    return { settings, days: await this.service.getManageSlots([settings]) };
   });
   private readonly settings = computed<DeliverySettings>(() => this.rules.value()?.settings ?? {});
   private readonly schedule = computed(() => deliverySchedule(this.settings(), this.shop.now()));

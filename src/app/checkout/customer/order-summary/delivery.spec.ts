@@ -34,7 +34,7 @@ it.each([
 ])('brings the goods at the first free time: %s', async (_, hour, day, expected) => {
   const service = {
     getCustomDelivery: async () => [],
-    getDeliverySettingsData: async () => settings,
+    getChoiceRules: async () => settings,
     getManageSlots: async () => [{ id: 'Thu Dec 24 2026', slots: [full] }],
   };
   TestBed.configureTestingModule({

@@ -150,14 +150,13 @@ export class DeliveryChoices {
   constructor(private readonly checkout: Checkout) {}
 
   async load(): Promise<void> {
-    const options = this.service.getCustomDelivery();
-    const [settings, days] = await Promise.all([
-      this.service.getDeliverySettingsData(),
-      this.service.getManageSlots(options),
+    const [settings, options] = await Promise.all([
+      this.service.getChoiceRules(),
+      this.service.getCustomDelivery(),
     ]);
-    this.storeSettings.set(settings ?? {});
-    this.manageSlots.set(days);
-    this.options.set(await options);
+    this.manageSlots.set(await this.service.getManageSlots([settings, ...options]));
+    this.storeSettings.set(settings);
+    this.options.set(options);
   }
 
   /** Windows that can't be had on the chosen date. */
