@@ -81,7 +81,8 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   });
   /** How much of the order may be paid in cash, in per cent. */
   readonly codPercent = computed(() => this.allowed().cashPart ?? 100);
-  private readonly isInParts = computed(
+  /** The customer pays a part now, and the rest in cash. */
+  readonly isInParts = computed(
     () => this.allowed().cashPart !== undefined && this.paymentType() === 'partial',
   );
   readonly offered = computed(() =>

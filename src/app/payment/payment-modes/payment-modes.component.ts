@@ -48,7 +48,7 @@ export class PaymentModesComponent {
 
   protected readonly fees = computed(() => {
     const amounts = this.amounts();
-    if (amounts.paymentType() === 'partial') return {};
+    if (amounts.isInParts()) return {};
     const money = (amount: number) => showAmount(amount, this.environment.currencyCode);
     return Object.fromEntries(
       this.ways().map((way) => [way.choice, feeCaption(amounts.feeOf(way) ?? {}, money)]),
