@@ -30,6 +30,10 @@ const labels: Record<DeliveryType, string> = {
     .fine {
       display: block;
     }
+    /* With large letters, the price goes below. */
+    .row > .grow {
+      min-width: 8rem;
+    }
     ion-radio::part(label) {
       flex: 1;
     }
