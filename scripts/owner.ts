@@ -49,7 +49,7 @@ export function ownerOf(project?: string): Owner | undefined {
 }
 
 async function carryOut<T>(
-  name: 'reset' | 'role' | 'settings',
+  name: 'backup' | 'reset' | 'role' | 'settings',
   order: object,
   directly: (host: LocalHost) => Promise<T>,
 ): Promise<T> {

@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it } from 'vitest';
+import { openDatabase } from './database/file.ts';
 import type { Owner } from './protocol/owner.ts';
 
 const root = join(import.meta.dirname, '..');
@@ -72,6 +73,17 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   const product = await read('products/tomatoes', moved);
   expect(product).toContain(`http://localhost:${moved + 3}/v0/b/`);
   expect(product).not.toContain(`:${port + 3}/`);
+
+  // A copy has all that was there, and none of what comes after it.
+  const copy = join(data, 'copy');
+  expect(await run('scripts/backup.ts', port, copy).said()).toMatch(/^The store is copied/);
+  expect(await run('scripts/backup.ts', port, copy).said()).toMatch(/already/);
+  const copied = openDatabase(copy);
+  expect(copied.prepare("SELECT data FROM documents WHERE path = 'notes/n'").get()).toMatchObject({
+    data: expect.stringContaining('kept'),
+  });
+  copied.close();
+  expect(readdirSync(join(copy, 'files')).length).toBeGreaterThan(10);
 
   // Being on this machine isn't enough: behind a proxy everybody is.
   const stranger = { method: 'POST', headers: { Authorization: 'Bearer owner' }, body: '{}' };

@@ -139,6 +139,7 @@ function rest(host: LocalHost, fixedCode?: string): Answer {
     sandboxAddress(host.sandbox, host.db),
     logAddress,
     ownerAddress((token) => host.tokens.isOwners(token), {
+      backup: ({ to }: { to: string }) => host.backUp(to),
       reset: (order: { name?: string }) => resetSample(host, order),
       role: async (order: RoleOrder) => ({ name: await giveRole(host, order) }),
       settings: (order: SettingOrder) => setting(host.db, order),

@@ -8,6 +8,7 @@ import { Notes } from '../../database/file.ts';
 import { Documents } from '../../database/documents.ts';
 import { decode } from '../../database/values.ts';
 import { LocalAccounts } from './accounts.ts';
+import { backUp } from './back-up.ts';
 import { Background } from './background.ts';
 import { LocalDb } from './db.ts';
 import { LocalFiles } from './files.ts';
@@ -38,10 +39,13 @@ export class LocalHost implements Host {
   readonly search: LocalSearch;
   readonly background: Background;
   readonly publicAddress: string;
+  /** Copies all data into another folder. */
+  readonly backUp: (to: string) => Promise<object>;
 
   constructor(sqlite: DatabaseSync, folder: string, publicAddress: string, db?: Db) {
     this.publicAddress = publicAddress;
     this.documents = new Documents(sqlite);
+    this.backUp = (to) => backUp(sqlite, folder, to);
     this.db = db ?? new LocalDb(this.documents);
     this.files = new LocalFiles(sqlite, join(folder, 'files'), addressOn(publicAddress, 3));
     this.accounts = new LocalAccounts(sqlite);
