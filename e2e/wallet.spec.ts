@@ -20,7 +20,7 @@ test('a customer fills the wallet, as far as the gateway takes the money', async
   // The store's welcome.
   await expect(balance).toHaveText('₹25.00');
 
-  const amount = wallet.getByRole('spinbutton', { name: USER_WALLET.enter_amount });
+  const amount = wallet.getByRole('textbox', { name: USER_WALLET.enter_amount });
   await amount.fill('9976');
   await button(page, SHARED.upi).click();
   await confirm(page, filled(USER_WALLET.max_limit_for_adding_money_in_wallet, '₹10,000.00'));

@@ -89,7 +89,7 @@ const ownWords: Record<string, OwnWords> = {
 };
 
 /** Of the calendar and the digits that the store's papers have. */
-const tagOf = (code: string) => `${code}-u-ca-gregory-nu-latn`;
+export const tagOf = (code: string): string => `${code}-u-ca-gregory-nu-latn`;
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 

@@ -4,8 +4,6 @@ import { DomSanitizer } from '@angular/platform-browser';
 import { sentence } from '../../../../common/sentences.ts';
 import english from '../../../assets/i18n/en.json';
 import { LabelService } from '../label.service';
-import { showAmount, wholeAmount } from '../money';
-import { CurrencySymbolPipe } from './currency-symbol.pipe';
 import { DateAgoPipe } from './date-ago.pipe';
 import { SafeHtmlPipe } from './safe-html.pipe';
 import { StoredSentencePipe } from './stored-sentence.pipe';
@@ -40,35 +38,6 @@ it.each(['', 'a while back', 0, undefined])(
     expect(dateAgo(value)).toBe(value);
   },
 );
-
-it('shows a currency by its short sign, or else by its code', () => {
-  const pipe = TestBed.runInInjectionContext(() => new CurrencySymbolPipe());
-  expect([pipe.transform('INR'), pipe.transform('CAD'), pipe.transform('XQX')]).toEqual([
-    '₹',
-    '$',
-    'XQX',
-  ]);
-});
-
-it.each([
-  [1234.5, '₹1,234.50'],
-  ['42', '₹42.00'],
-  [-30, '-₹30.00'],
-  ['', '₹0.00'],
-  [undefined, '₹0.00'],
-])('shows the amount %s as %s', (amount, text) => {
-  expect(showAmount(amount, 'INR')).toBe(text);
-});
-
-it.each([
-  ['250.90', 250],
-  [99.9, 99],
-  ['', 0],
-  [null, 0],
-  ['none', 0],
-])('reads the whole amount of %s', (amount, whole) => {
-  expect(wholeAmount(amount)).toBe(whole);
-});
 
 it.each([
   ['<p style="text-align: center"><b>Hi</b></p>', '<p style="text-align: center;"><b>Hi</b></p>'],

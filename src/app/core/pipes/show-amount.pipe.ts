@@ -4,7 +4,7 @@ import { ConfigService } from '../config.service';
 import { showAmount } from '../money';
 
 /** An amount in the store's currency. */
-@Pipe({ name: 'showAmount' })
+@Pipe({ name: 'showAmount', pure: false })
 export class ShowAmountPipe implements PipeTransform {
   private readonly environment = inject(ConfigService).environment;
 

@@ -9,7 +9,7 @@ import { removeCircle } from 'ionicons/icons';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/label.service';
-import { wholeAmount } from '../../../core/money';
+import { plainNumber, wholeAmount } from '../../../core/money';
 import { CurrencySymbolPipe } from '../../../core/pipes/currency-symbol.pipe';
 import { SharedService } from '../../../core/shared.service';
 import { WalletService } from '../../../wallet/wallet.service';
@@ -74,7 +74,7 @@ export class MoneyComponent {
       [this.amountInput()],
     );
     if (!typed) return;
-    const amount = wholeAmount(typed.amount);
+    const amount = wholeAmount(plainNumber(typed.amount));
     if (amount <= 0)
       return this.shared.presentToast(
         this.labels.text('ADMIN_ALLUSERS_DETAILS.enter_valid_amount'),
@@ -88,7 +88,7 @@ export class MoneyComponent {
       return this.shared.presentAlert(
         this.labels.text('ADMIN_ALLUSERS_DETAILS.not_enough_balance'),
       );
-    const charge = await this.ask<{ amount: string; msg: string }>(
+    const typed = await this.ask<{ amount: string; msg: string }>(
       'charge_user',
       this.labels.text('ADMIN_ALLUSERS_DETAILS.charge'),
       [
@@ -100,7 +100,8 @@ export class MoneyComponent {
         },
       ],
     );
-    if (!charge) return;
+    if (!typed) return;
+    const charge = { ...typed, amount: plainNumber(typed.amount) };
     const amount = wholeAmount(charge.amount);
     const isCovered = (this.balance() ?? 0) >= amount;
     const fault =
@@ -138,8 +139,7 @@ export class MoneyComponent {
 
   private readonly amountInput = (): AlertInput => ({
     name: 'amount',
-    type: 'number',
     placeholder: this.labels.text('ADMIN_ALLUSERS_DETAILS.enter_amount'),
-    attributes: { inputmode: 'numeric', min: 1 },
+    attributes: { inputmode: 'numeric' },
   });
 }

@@ -21,7 +21,8 @@ import {
   logoFacebook,
   logoGoogle,
 } from 'ionicons/icons';
-import { accountNumber, latinDigits } from '../../../../../common/phone-number.ts';
+import { latinDigits } from '../../../../../common/digits.ts';
+import { accountNumber } from '../../../../../common/phone-number.ts';
 import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { MultiCountriesService } from '../../../core/multi-countries.service';

@@ -1,4 +1,4 @@
-import { latinDigits } from '../../../../../common/phone-number.ts';
+import { latinDigits } from '../../../../../common/digits.ts';
 
 /** A typed number without its country code: digits only, whatever was put between them. */
 export function nationalNumber(typed: string, countryCode: string): string {

@@ -25,7 +25,7 @@ import { Dialogs } from '../../../core/dialogs';
 import { Followed } from '../../../core/followed';
 import { type KeyOf, LabelService } from '../../../core/label.service';
 import { Me } from '../../../core/me';
-import { showAmount } from '../../../core/money';
+import { plainNumber, showAmount, writeNumber } from '../../../core/money';
 import { opened } from '../../../core/opened';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
@@ -277,9 +277,8 @@ export default class OrderDetailsPage {
       inputs: [
         {
           name: 'amount',
-          type: 'number',
-          value: most,
-          attributes: { inputmode: 'decimal', min: 0, step: 0.01 },
+          value: writeNumber(most),
+          attributes: { inputmode: 'decimal' },
         },
       ],
       buttons: [
@@ -288,7 +287,7 @@ export default class OrderDetailsPage {
       ],
     });
     if (role !== 'done') return undefined;
-    const amount = Math.max(0, rounded(Number(data?.values['amount']) || 0));
+    const amount = Math.max(0, rounded(Number(plainNumber(data?.values['amount'] ?? ''))));
     if (amount <= most) return amount;
     const bound = { amount: showAmount(most, this.environment.currencyCode) };
     await this.shared.presentAlert(this.labels.text('ORDER_DETAILS.refund_too_much_msg', bound));

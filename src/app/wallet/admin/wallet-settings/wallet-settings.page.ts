@@ -16,7 +16,7 @@ import { add, trashOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/label.service';
-import { showAmount, wholeAmount } from '../../../core/money';
+import { plainNumber, showAmount, wholeAmount } from '../../../core/money';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -188,7 +188,6 @@ export default class WalletSettingsPage {
       subHeader: this.labels.text(`WALLET_SETTINGS.${subHeader}`),
       inputs: Object.entries<KeyOf<'WALLET_SETTINGS'>>(placeholders).map(([name, placeholder]) => ({
         name,
-        type: 'number',
         placeholder: this.labels.text(`WALLET_SETTINGS.${placeholder}`),
         attributes: { inputmode: 'numeric' },
       })),
@@ -199,7 +198,12 @@ export default class WalletSettingsPage {
     });
     await alert.present();
     const { data, role } = await alert.onDidDismiss<{ values: Record<Name, string> }>();
-    return role === 'confirm' ? data?.values : undefined;
+    if (role !== 'confirm' || !data) return undefined;
+    const numbers = Object.entries<string>(data.values).map(([name, typed]) => [
+      name,
+      plainNumber(typed),
+    ]);
+    return Object.fromEntries(numbers) as Record<Name, string>;
   }
 }
 

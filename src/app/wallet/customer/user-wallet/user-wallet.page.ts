@@ -9,7 +9,7 @@ import { Answer } from '../../../core/answer';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
-import { showAmount } from '../../../core/money';
+import { plainNumber, showAmount } from '../../../core/money';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { CurrencySymbolPipe } from '../../../core/pipes/currency-symbol.pipe';
@@ -88,11 +88,11 @@ export default class UserWalletPage {
 
   protected changeInAmnt(typed?: string | null): void {
     this.amount.set(typed ?? '');
-    this.marked.set(Number(typed));
+    this.marked.set(Number(plainNumber(this.amount())));
   }
 
   protected async onClickPaymentMode(way: GatewayWay): Promise<void> {
-    const amount = Number(this.amount());
+    const amount = Number(plainNumber(this.amount()));
     this.changeInAmnt();
     if (!(amount > 0))
       return this.shared.presentToast(this.labels.text('USER_WALLET.enter_valid_amount'));

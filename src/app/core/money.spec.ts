@@ -1,0 +1,83 @@
+import { language } from './language';
+import { currencySign, plainNumber, showAmount, wholeAmount, writeNumber } from './money';
+
+afterEach(() => language.set('en'));
+
+/** With blanks that don't break, and marks that have no width. */
+const plain = (text: string) => text.replace(/[\u00a0\u202f]/g, ' ').replace(/[\u200e\u200f]/g, '');
+
+it.each([
+  ['en', 'EUR', '€1,234,567.50', '-€3.00'],
+  ['de', 'EUR', '1.234.567,50 €', '-3,00 €'],
+  ['fr', 'EUR', '1 234 567,50 €', '-3,00 €'],
+  ['hi', 'INR', '₹12,34,567.50', '-₹3.00'],
+  // Also where a language has digits of its own.
+  ['fa', 'INR', '\u2068₹ 1,234,567.50\u2069', '\u2068−₹ 3.00\u2069'],
+  ['ar', 'AED', '\u20681,234,567.50 د.إ.\u2069', '\u2068-3.00 د.إ.\u2069'],
+  ['en', 'JPY', '¥1,234,567.50', '-¥3.00'],
+  ['en', 'EURO', '¤1,234,567.50', '-¤3.00'],
+])('in %s, amounts in %s read as %s and %s', (code, currency, large, negative) => {
+  language.set(code);
+  expect([1234567.5, -3].map((amount) => plain(showAmount(amount, currency)))).toEqual([
+    large,
+    negative,
+  ]);
+});
+
+it.each([
+  ['42', '₹42.00'],
+  ['', '₹0.00'],
+  [undefined, '₹0.00'],
+])('shows %s as %s', (amount, text) => {
+  expect(showAmount(amount, 'INR')).toBe(text);
+});
+
+it.each([
+  ['12.50', '12.50', '12.50'],
+  ['12,50', '12.50', '12.50'],
+  ['1,234.50', '1234.50', '1234.50'],
+  ['1.234,50', '1234.50', '1234.50'],
+  ['12,34,567.5', '1234567.5', '1234567.5'],
+  ['1.234.567', '1234567', '1234567'],
+  ['1 234,5', '1234.5', '1234.5'],
+  ['1.234', '1.234', '1234'],
+  ['1,234', '1234', '1.234'],
+  ['0,125', '0.125', '0.125'],
+  ['1234', '1234', '1234'],
+  ['1234,567', '1234.567', '1234.567'],
+  ['5,', '5', '5'],
+  ['.5', '.5', '.5'],
+  ['-7,5', '-7.5', '-7.5'],
+  ['१२.५', '12.5', '12.5'],
+  ['١٬٢٣٤٫٥', '1234.5', '1234.5'],
+  ['1.2.3', '', ''],
+  ['12 a', '', ''],
+  ['.', '', ''],
+  ['', '', ''],
+])('reads %s as "%s", and in German as "%s"', (typed, english, german) => {
+  expect(plainNumber(typed)).toBe(english);
+  language.set('de');
+  expect(plainNumber(typed)).toBe(german);
+});
+
+it('writes a number into a field so that it reads the same', () => {
+  const written = ['en', 'de'].map((code) => {
+    language.set(code);
+    return writeNumber(1234.5);
+  });
+  expect(written).toEqual(['1234.5', '1234,5']);
+});
+
+it('knows a currency by its short sign, or else by its code', () => {
+  expect(['INR', 'CAD', 'XQX'].map(currencySign)).toEqual(['₹', '$', 'XQX']);
+});
+
+it.each([
+  ['250.90', 250],
+  [99.9, 99],
+  ['', 0],
+  [null, 0],
+  ['none', 0],
+])('reads the whole amount of %s', (amount, number) => {
+  expect(wholeAmount(amount)).toBe(number);
+});
