@@ -1,7 +1,6 @@
 import { InjectionToken } from '@angular/core';
 import { environment } from '../../environments/environment';
 import { getFunctions } from 'firebase/functions';
-import { connectStorageEmulator, getStorage } from 'firebase/storage';
 import { app, auth, firestore } from './connection';
 import { local } from './store-address';
 
@@ -13,12 +12,8 @@ const { projectId, region } = environment.firebase;
 export const functionsAddress =
   localAddress ?? `https://${region}-${projectId}.cloudfunctions.net/api`;
 
-const storage = getStorage(app);
 const functions = getFunctions(app, functionsAddress);
-
-if (local) connectStorageEmulator(storage, local.host, local.port + 3);
 
 export const Database = new InjectionToken('Database', { factory: () => firestore });
 export const Accounts = new InjectionToken('Accounts', { factory: () => auth });
-export const Files = new InjectionToken('Files', { factory: () => storage });
 export const Functions = new InjectionToken('Functions', { factory: () => functions });
