@@ -209,8 +209,14 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
   return Object.entries(records);
 }
 
+/** How forms store a time, such as the end of a deal. */
+const written = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/;
+
 function moved(value: unknown, by: number): unknown {
   if (value instanceof Date) return new Date(value.getTime() + by);
+  if (typeof value === 'string' && written.test(value)) {
+    return new Date(Date.parse(value) + by).toISOString();
+  }
   if (Array.isArray(value)) return value.map((item) => moved(item, by));
   if (!isPlain(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, moved(item, by)]));

@@ -49,8 +49,15 @@ export class ProductListsService {
   ): CustomerListing {
     const sorting = order ? orderBy(order.by, order.order) : newestFirst;
     const withDeals = async () => {
-      const deals = await this.activeOf(id, type, where('deal.isAllowed', '==', true));
-      return convertSnaps<Product>(await getDocsFromServer(deals));
+      // A deal runs to the end of its last day at most, and a shop has thousands that are over.
+      const since = new Date(Date.now() - 2 * 24 * 60 * 60 * 1000);
+      // The product's form stores text, and other tools store times.
+      const parts = [since.toISOString(), since].map(async (lastDay) => {
+        const isAllowed = where('deal.isAllowed', '==', true);
+        const deals = this.activeOf(id, type, isAllowed, where('deal.end.date', '>', lastDay));
+        return convertSnaps<Product>(await getDocsFromServer(await deals));
+      });
+      return (await Promise.all(parts)).flat();
     };
     return new CustomerListing(() => this.activeOf(id, type, sorting), {
       ...(order && { order: new ListingOrder(order) }),
@@ -62,8 +69,12 @@ export class ProductListsService {
     });
   }
 
-  private async activeOf(id: string, type: ListingType, more: QueryConstraint): Promise<Query> {
-    const products = query(this.products, where('status', '==', true), more);
+  private async activeOf(
+    id: string,
+    type: ListingType,
+    ...more: QueryConstraint[]
+  ): Promise<Query> {
+    const products = query(this.products, where('status', '==', true), ...more);
     if (type === 'vendor') return query(products, where('vendorId', '==', id));
     const { vendorId } = await this.display.checkRegionIdForApi();
     const own = vendorId ? [where('vendorId', '==', vendorId)] : [];
