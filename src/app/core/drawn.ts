@@ -19,4 +19,9 @@ export class Drawn<T> {
   more(): void {
     this.count.set(this.rows().length + Math.ceil(this.atOnce / 4));
   }
+
+  /** As far as this row, which somebody is led to. */
+  reach(row: T): void {
+    this.count.set(Math.max(this.rows().length, this.list().indexOf(row) + 1));
+  }
 }

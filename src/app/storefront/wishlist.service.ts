@@ -15,6 +15,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
+import { type Part, onlyWanted, readPart } from '../core/parts';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 
@@ -83,16 +84,26 @@ export class WishlistService {
     if (this.session.uid()) this.show(await this.read());
   }
 
-  /** The products on the wishlist, as they are stored; those that are gone are left out. */
+  /** The products on the wishlist, as they are stored, so many at a time; those that are gone are left out. */
   @logged(toCaller)
-  async getAllWishlistProducts(): Promise<ProductWithId[]> {
-    const ids = await this.read();
+  async getWishlistProducts(atOnce: number): Promise<Part<ProductWithId>> {
+    const entries = await readPart<WishlistEntry>(await this.entries(), atOnce);
+    return onlyWanted(await this.productsOf(entries), () => true);
+  }
+
+  private async productsOf({
+    found: entries,
+    more,
+  }: Part<WishlistEntry>): Promise<Part<ProductWithId>> {
     const found = await Promise.all(
-      ids.map((id) => getDocFromServer(doc(this.db, `products/${id}`))),
+      entries.map(({ productId }) => getDocFromServer(doc(this.db, `products/${productId}`))),
     );
-    return found
-      .filter((product) => product.exists())
-      .map((product) => ({ ...(product.data() as Product), id: product.id }));
+    return {
+      found: found
+        .filter((product) => product.exists())
+        .map((product) => ({ ...(product.data() as Product), id: product.id })),
+      more: more && (async () => this.productsOf(await more())),
+    };
   }
 
   private async read(): Promise<string[]> {
