@@ -103,6 +103,37 @@ export async function* openLists(
   }
 }
 
+/** What the first rows of a shelf of thousands take to whoever flings down, and as many further down, in milliseconds. */
+export async function flingDown(app: string): Promise<[first: number, later: number]> {
+  const shop = new ShopWithLists();
+  try {
+    await shop.open(app, true);
+    const page = await shop.phone('customer');
+    await page.goto('/shop;categoryId=aisle-0');
+    await page.locator('app-general-face').first().waitFor();
+    const first = await timeUntil(page, 200);
+    await timeUntil(page, 800);
+    return [first, await timeUntil(page, 1000)];
+  } finally {
+    await shop.close();
+  }
+}
+
+const timeUntil = (page: Page, count: number): Promise<number> =>
+  page.evaluate(async (wanted) => {
+    const cards = document.getElementsByTagName('app-general-face');
+    const content = cards[0]!.closest('ion-content') as HTMLElement & {
+      getScrollElement(): Promise<HTMLElement>;
+    };
+    const scroller = await content.getScrollElement();
+    const begin = performance.now();
+    while (cards.length < wanted) {
+      scroller.scrollTop = scroller.scrollHeight;
+      await new Promise((resolve) => requestAnimationFrame(resolve));
+    }
+    return performance.now() - begin;
+  }, count);
+
 class ShopWithLists {
   private readonly port = 20_000 + 10 * randomInt(1000);
   private readonly folder = mkdtempSync(join(tmpdir(), 'bench-'));

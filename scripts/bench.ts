@@ -10,7 +10,7 @@ import { LocalDb } from '../server/hosts/local/db.ts';
 import { RunningStore, bundled } from '../server/proof/running-store.ts';
 import { Documents } from '../server/database/documents.ts';
 import { SlowPhones, type Start } from './bench-app.ts';
-import { addedUp, openLists } from './bench-lists.ts';
+import { addedUp, flingDown, openLists } from './bench-lists.ts';
 import { searchTimes } from './bench-search.ts';
 import { buildIfOld, built } from './build.ts';
 import { chromium } from './chromium.mjs';
@@ -27,6 +27,7 @@ interface Figure {
 const SECTIONS: Record<string, () => Promise<Figure[]> | AsyncGenerator<Figure>> = {
   app,
   lists,
+  shelf,
   pages,
   search,
   live,
@@ -106,6 +107,15 @@ async function* lists(): AsyncGenerator<Figure> {
       note: `${grown.recordsInAll} for ${grown.rows} rows`,
     };
   }
+}
+
+/** A shelf of thousands, flung down. */
+async function shelf(): Promise<Figure[]> {
+  await buildIfOld();
+  const [first, later] = await flingDown(built);
+  return [
+    compared('200 rows of a shelf from row 800 on, against the first', [later], [first], 1.5),
+  ];
 }
 
 /** A search by words, as the app's search box asks. */
