@@ -154,7 +154,8 @@ it('what a screen offers a vendor, the store takes', async () => {
               .catch(() => ({ why: 'never' }));
             // Whose answer got lost hears that it is done.
             const isSame = offered === (why ?? 'yes') || (!why && step === progress);
-            if (!isSame) differ.push(`${uid}, ${status}, ${progress}: ${step} ${offered}, ${why}`);
+            if (!isSame)
+              differ.push(`${uid}, ${status}, ${progress}: ${step} ${offered}, ${String(why)}`);
           }
       }
   expect(differ).toEqual([]);
