@@ -416,6 +416,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'chats/meera/messages/notice', { status: endless }, false],
   ['meera', 'chats/meera', { lastMessage: 'Hello', lastMessageAt: new Date(0) }, true],
   ['meera', 'chats/meera', { lastMessage: endless }, false],
+  ['rahul', 'chats/rahul', { lastMessage: 'Hello', totalMsgs: 1, unreadMsgs: 1 }, true],
+  ['rahul', 'chats/rahul', { lastMessage: 'Hello', adminActive: true }, false],
   ['meera', 'chats/meera', { unreadMsgs: endless }, false],
   ['manoj', 'chats/meera', { adminActive: true }, true],
   // Agents speak with customers through the store alone, and of their own orders.
