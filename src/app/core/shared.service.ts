@@ -191,9 +191,10 @@ export class SharedService {
     return this.session.uid() !== '';
   }
 
-  /** Whoever has signed in goes on where they were. */
+  /** A customer who has signed in goes on where they were. The staff have other tabs than guests. */
   async enterShop(): Promise<void> {
-    if (!(await this.nav.pop())) await this.nav.navigateRoot('tabs');
+    const isBack = this.session.role() === 'user' && (await this.nav.pop());
+    if (!isBack) await this.nav.navigateRoot('tabs');
   }
 
   @logged()
