@@ -188,3 +188,20 @@ it('two quick taps on less take two units, each with its add-ons', async () => {
   const one = { totalPrice: 3, options: { 0: [{ quantity: 1 }] } };
   expect(cart.cartProducts()).toMatchObject([{ quantity: 1, addOns: one }]);
 });
+
+it('has add-ons chosen again for as many units as have lost theirs', async () => {
+  const set = (name: string, quantity: number) => [{ options: [{ name, price: 5 }], quantity }];
+  const left = { totalPrice: 5, options: { 0: set('Cheese', 1) } };
+  const addOns = { totalPrice: 15, options: { 0: set('Cheese', 1), 1: set('Olives', 2) } };
+  const pizza = { ...product('pizza'), id: 'pizza', quantity: 3, addOns };
+  phone.set('cart', [{ ...pizza, staleAddOns: { gone: ['Olives'], left } }]);
+  await cart.setCartProducts();
+  const ask = vi.spyOn(TestBed.inject(AddonsService), 'getAddonsIfAny');
+  ask.mockResolvedValue({ selectedOptions: set('Corn', 2), totalPrice: 10, required: true });
+  await cart.chooseAddOns('pizza');
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ quantity: 2 }));
+  expect(cart.cartProducts()[0]).toMatchObject({
+    staleAddOns: undefined,
+    addOns: { totalPrice: 15, options: { 0: set('Cheese', 1), 1: set('Corn', 2) } },
+  });
+});

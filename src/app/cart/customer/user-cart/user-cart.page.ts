@@ -39,14 +39,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { CardActions } from '../../../product-cards/card-actions';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { CartCheckService } from '../../cart-check.service';
-import {
-  type LineInCart,
-  canAddOne,
-  hasMinQty,
-  isOutOfStock,
-  lineProblem,
-  mayHave,
-} from '../../cart-line';
+import { type LineInCart, canAddOne, hasMinQty, lineProblem, mayHave } from '../../cart-line';
 import { CartLinesService } from '../../cart-lines.service';
 import { CartService } from '../../cart.service';
 import { LineNamePipe } from '../../line-name.pipe';
@@ -132,7 +125,7 @@ export default class UserCartPage {
 
   protected readonly canAddOne = canAddOne;
   protected readonly hasMinQty = hasMinQty;
-  protected readonly isOutOfStock = isOutOfStock;
+  protected readonly isOutOfStock = (line: LineInCart) => lineProblem(line)?.reason === 'none';
 
   constructor() {
     addIcons({ informationCircleOutline, repeatOutline, trashOutline });
