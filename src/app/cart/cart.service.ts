@@ -254,7 +254,9 @@ export class CartService {
   async chooseAddOns(id: string): Promise<void> {
     const line = this.find(id);
     if (!line?.staleAddOns) return;
-    const { left } = line.staleAddOns;
+    // Units may have been taken off since.
+    const isLeft = unitsWith(line.staleAddOns.left) < line.quantity;
+    const left = isLeft ? line.staleAddOns.left : undefined;
     const quantity = line.quantity - unitsWith(left);
     const selection = await this.addons.getAddonsIfAny({ ...line, quantity });
     const isChosen = selection.selectedOptions.length > 0;
