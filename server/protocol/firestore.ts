@@ -12,6 +12,9 @@ import { failureFrom } from './messages.ts';
 import { type Channel, Channels } from './web-channel.ts';
 import { WriteConversation } from './write.ts';
 
+/** As the hosted database takes. */
+const LARGEST_REQUEST = 10 * 1024 * 1024;
+
 export interface FirestorePort {
   (request: IncomingMessage, response: ServerResponse): void;
   /** Ends all live answers. Requests that come later are sent away, to the server that comes after this. */
@@ -68,7 +71,7 @@ export function firestore(
     }
     const who = whoAsks(request.headers.authorization);
     if (request.method === 'GET') return answerDocument(guard, who, pathname, request, response);
-    await answerCall(guard, who, pathname, await readText(request), response);
+    await answerCall(guard, who, pathname, await readText(request, LARGEST_REQUEST), response);
   }
 
   const port = (request: IncomingMessage, response: ServerResponse) => {

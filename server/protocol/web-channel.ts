@@ -29,6 +29,7 @@ export class Channel {
   private conversation?: Conversation;
   private readonly waiting = new Map<number, string>();
   private expected = 0;
+  private isHandling = false;
   /** Messages that the client has not confirmed. */
   private unconfirmed: { number: number; text: string }[] = [];
   private last = 0;
@@ -72,13 +73,14 @@ export class Channel {
       const ahead = first + i - this.expected;
       if (ahead >= 0 && ahead < MOST_WAITING) this.waiting.set(first + i, text);
     }
-    this.handleWaiting();
+    void this.handleWaiting();
   }
 
-  private handleWaiting(): void {
+  private async handleWaiting(): Promise<void> {
     // The answers need an open request to go out on. Its first bytes must not wait for a long piece of
     // work either: the client measures them, and would take a slow answer for a network that holds things back.
-    if (!this.isProven) return;
+    if (!this.isProven || this.isHandling) return;
+    this.isHandling = true;
     let text;
     while ((text = this.waiting.get(this.expected)) !== undefined) {
       this.waiting.delete(this.expected++);
@@ -87,7 +89,10 @@ export class Channel {
       } catch (error) {
         this.fail(error);
       }
+      // One request may bring hundreds of questions.
+      await others();
     }
+    this.isHandling = false;
   }
 
   confirm(number: number): void {
@@ -136,7 +141,7 @@ export class Channel {
     else if (!isPolled) this.signal('noop');
     setImmediate(() => {
       this.isProven = true;
-      this.handleWaiting();
+      void this.handleWaiting();
     });
   }
 
