@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
-import { maySupply, progressWith, stillToTakeOff, vendorProgress } from './vendor-step.ts';
+import {
+  maySupply,
+  progressWith,
+  stillToTakeOff,
+  vendorProgress,
+  withReported,
+} from './vendor-step.ts';
 
 const lines = (...status: string[]) =>
   status.map((one) => ({
@@ -38,4 +44,5 @@ it('what vendors lack is still to be taken off until it is', () => {
   products[1]!.vendorStatus.unavailableQty = 1;
   expect(stillToTakeOff({ products })).toEqual({ 0: 3, 1: 1 });
   expect(stillToTakeOff({ products, unavailable: { 0: 3 } })).toEqual({ 1: 1 });
+  expect(withReported({ products, unavailable: { 0: 3, 2: 1 } })).toEqual({ 0: 3, 1: 1, 2: 1 });
 });

@@ -70,3 +70,9 @@ export const stillToTakeOff = ({
       return missing > (unavailable[position] ?? 0) ? [[position, missing]] : [];
     }),
   );
+
+/** All that an order lacks, with what its vendors have only reported so far. */
+export const withReported = (order: {
+  products: Pick<LineRecord, 'quantity' | 'vendorStatus'>[];
+  unavailable?: Units;
+}): Units => ({ ...order.unavailable, ...stillToTakeOff(order) });

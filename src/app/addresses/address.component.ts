@@ -1,17 +1,19 @@
 import { Component, computed, input } from '@angular/core';
 import type { UserAddress } from './user-address';
 
-/** Who is to get something, and where. */
+/** Who is to get something, and where. What a screen adds stands beside the number. */
 @Component({
   selector: 'app-address',
   template: `
-    <h3 aria-level="2">{{ address().name }}</h3>
+    @if (address().name; as name) {
+      <h3 aria-level="2">{{ name }}</h3>
+    }
     @if (place()) {
       <p class="dim">
         <bdi>{{ place() }}</bdi>
       </p>
     }
-    <p class="dim">
+    <p class="dim ways">
       @if (canCall()) {
         <a class="link" [href]="'tel:' + address().phoneNo">
           <bdi>{{ address().phoneNo }}</bdi>
@@ -19,7 +21,15 @@ import type { UserAddress } from './user-address';
       } @else {
         <bdi>{{ address().phoneNo }}</bdi>
       }
+      <ng-content />
     </p>
+  `,
+  styles: `
+    .ways {
+      display: flex;
+      flex-wrap: wrap;
+      gap: 12px 20px;
+    }
   `,
 })
 export class AddressComponent {

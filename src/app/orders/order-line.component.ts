@@ -19,13 +19,20 @@ import type { OrderLine } from './order';
       @if (line().orderType === 'subscription') {
         <p class="fine"><ion-icon name="repeat" /> {{ 'SHARED.subscription' | translate }}</p>
       }
-      @if (canOpen()) {
-        <button (click)="opened.emit()">
-          <h3 class="cut">{{ line() | lineName }}</h3>
-        </button>
-      } @else {
-        <h3 class="cut">{{ line() | lineName }}</h3>
-      }
+      <div class="row top">
+        @if (canOpen()) {
+          <button class="grow" (click)="opened.emit()">
+            <h3 class="cut">{{ line() | lineName }}</h3>
+          </button>
+        } @else {
+          <h3 class="grow cut">{{ line() | lineName }}</h3>
+        }
+        @if (line().orderType === 'free') {
+          <b class="good">{{ 'SHARED.free' | translate | uppercase }}</b>
+        } @else if (price(); as price) {
+          <b class="num">{{ price | showAmount }}</b>
+        }
+      </div>
       <ng-content />
       @if (line().membershipDiscount; as discount) {
         <p class="fine">
@@ -40,11 +47,6 @@ import type { OrderLine } from './order';
         </p>
       }
     </div>
-    @if (line().orderType === 'free') {
-      <b class="good">{{ 'SHARED.free' | translate | uppercase }}</b>
-    } @else if (price(); as price) {
-      <b class="num">{{ price | showAmount }}</b>
-    }
   `,
   styles: `
     /* 44px to the finger */

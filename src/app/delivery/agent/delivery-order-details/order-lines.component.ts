@@ -11,6 +11,7 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { EditOrderButtonComponent } from '../../../orders/edit-order-button.component';
 import { type OrderLine, type StoredOrder, whyNotBegun } from '../../../orders/order';
 import { UnavailableLinesComponent } from '../../../orders/unavailable-lines.component';
+import { UnitsLeftComponent } from '../../../orders/units-left.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** What the agent hands over, and what the store couldn't supply. */
@@ -29,6 +30,7 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
     ShowAmountPipe,
     TranslatePipe,
     UnavailableLinesComponent,
+    UnitsLeftComponent,
   ],
 })
 export class OrderLinesComponent {

@@ -15,7 +15,6 @@ import type { StoredOrder } from '../../order';
 import { OrderRatingComponent } from '../../order-rating.component';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderTimelineComponent } from '../../order-timeline/order-timeline.component';
-import { UploadedDocumentComponent } from '../../uploaded-document.component';
 
 /** What has been made of an order and said about it so far. */
 @Component({
@@ -30,7 +29,6 @@ import { UploadedDocumentComponent } from '../../uploaded-document.component';
     OrderTimelineComponent,
     StoredWordPipe,
     TranslatePipe,
-    UploadedDocumentComponent,
   ],
 })
 export class HistoryComponent {

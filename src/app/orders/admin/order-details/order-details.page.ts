@@ -12,11 +12,11 @@ import { addIcons } from 'ionicons';
 import { chatboxOutline } from 'ionicons/icons';
 import { totalPieces } from '../../../../../common/line-name.ts';
 import { rounded } from '../../../../../common/money.ts';
-import { type Units, amountsWith } from '../../../../../common/order-amounts.ts';
+import { amountsWith } from '../../../../../common/order-amounts.ts';
 import { worksWith } from '../../../../../common/people.ts';
 import { isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
-import { stillToTakeOff } from '../../../../../common/vendor-step.ts';
+import { withReported } from '../../../../../common/vendor-step.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/busy';
@@ -37,10 +37,12 @@ import { WaitingComponent } from '../../../core/waiting.component';
 import { TransferComponent, sureAbout } from '../../../payment/transfer.component';
 import { OrderStatusService } from '../../order-status.service';
 import { OrderSteps } from '../../order-steps.service';
+import { UploadedDocumentComponent } from '../../uploaded-document.component';
 import { DeliveryAgentComponent } from './delivery-agent.component';
-import { DeliveryPaymentComponent } from './delivery-payment.component';
+import { DeliveryComponent } from './delivery.component';
 import { HistoryComponent } from './history.component';
 import { OrderLinesComponent } from './order-lines.component';
+import { PaymentComponent } from './payment.component';
 import { type PieceCounts, withPieceCounts } from './piece-counts';
 import { CancellationComponent } from './totals.component';
 
@@ -60,7 +62,7 @@ const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
   imports: [
     CancellationComponent,
     DeliveryAgentComponent,
-    DeliveryPaymentComponent,
+    DeliveryComponent,
     FormsModule,
     HistoryComponent,
     IonButton,
@@ -71,9 +73,11 @@ const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
     IonTextarea,
     OrderLinesComponent,
     PageHeaderComponent,
+    PaymentComponent,
     PriceDetailsComponent,
     TransferComponent,
     TranslatePipe,
+    UploadedDocumentComponent,
     WaitingComponent,
   ],
 })
@@ -113,7 +117,7 @@ export default class OrderDetailsPage {
   protected readonly reported = computed(() => {
     const order = this.stored.value();
     if (!order || !this.steps.may(order, 'confirmMissing')) return undefined;
-    const missing = this.withReported(order);
+    const missing = withReported(order);
     const goods = order.products.flatMap(({ name }, at) => {
       const units = (missing[at] ?? 0) - (order.unavailable?.[at] ?? 0);
       return units > 0 ? [`${units} × ${name}`] : [];
@@ -159,15 +163,10 @@ export default class OrderDetailsPage {
     });
   }
 
-  private readonly withReported = (order: StoredOrder): Units => ({
-    ...order.unavailable,
-    ...stillToTakeOff(order),
-  });
-
   /** From then on it is off the order, like what the staff take off. */
   protected async confirmMissing(): Promise<void> {
     const order = this.stored.value()!;
-    const unavailable = this.withReported(order);
+    const unavailable = withReported(order);
     if (!(await this.lastItem.mayGo(order, 'confirmMissing', unavailable))) return;
     await this.busy.while(() => this.records.saveUnavailableProducts(order.id, unavailable));
   }

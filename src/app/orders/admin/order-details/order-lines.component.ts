@@ -17,9 +17,9 @@ import { type OrderLine, type StoredOrder, linePrice, whyNotBegun } from '../../
 import { OrderLineComponent } from '../../order-line.component';
 import { OrderSteps } from '../../order-steps.service';
 import { getVendorStatusColor } from '../../order-vendor';
-import { StatusBadgeComponent } from '../../status-badge.component';
 import { isRunning } from '../../unavailable-units';
 import { UnavailableLinesComponent } from '../../unavailable-lines.component';
+import { UnitsLeftComponent } from '../../units-left.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** What was ordered, and what of it the store can't supply. */
@@ -38,10 +38,10 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
     LineCommentComponent,
     OrderLineComponent,
     ProductAddonsComponent,
-    StatusBadgeComponent,
     TitleCasePipe,
     TranslatePipe,
     UnavailableLinesComponent,
+    UnitsLeftComponent,
   ],
 })
 export class OrderLinesComponent {
