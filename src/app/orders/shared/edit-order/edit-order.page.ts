@@ -24,6 +24,16 @@ import { isRunning } from '../../unavailable-units';
 @Component({
   selector: 'app-edit-order',
   templateUrl: './edit-order.page.html',
+  styles: `
+    /* Where the words have no room, the buttons go below. */
+    .grow {
+      flex-basis: 7.5rem;
+    }
+    /* The number stands in the words. */
+    app-count {
+      min-width: 0;
+    }
+  `,
   imports: [
     CountComponent,
     ImagePreloader,

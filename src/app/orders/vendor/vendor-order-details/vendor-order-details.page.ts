@@ -45,7 +45,17 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 @Component({
   selector: 'app-vendor-order-details',
   templateUrl: './vendor-order-details.page.html',
-  styles: '.first { display: block; width: fit-content; margin: 12px auto 0; }',
+  styles: `
+    .cancel {
+      display: block;
+      width: fit-content;
+      margin: 16px auto;
+    }
+    /* The number stands in the words beside it. */
+    app-count {
+      min-width: 0;
+    }
+  `,
   imports: [
     CountComponent,
     StoredWordPipe,
