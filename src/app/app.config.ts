@@ -51,6 +51,8 @@ async function prepare(): Promise<void> {
   await beforeFirstScreen(() => firstValueFrom(translate.use(code)));
   labels.intializeSubscriptions();
   void nameSearches(() => labels.text('SHARED.clear'));
+  // Then all is drawn at once, which takes a slow phone long: it hears of touches before.
+  await new Promise((go) => setTimeout(go));
 }
 
 /** Copies of what the store has. */
