@@ -161,7 +161,7 @@ test('hears of new files where they lie', async () => {
   expect(readFileSync('bundled/.env.my-shop', 'utf8')).toContain('FILES_REGION=us-east1');
 });
 
-test('gives roles in the store that PROJECT names', async () => {
+test('gives roles and changes settings in the store that PROJECT names', async () => {
   await run({}, ['A', '+91 90000 00009']);
   await host.accounts.create({ uid: 'dev', phoneNo: '+919000000003' });
   await host.db.set('users/dev', { name: 'Dev', role: 'user' });
@@ -170,6 +170,9 @@ test('gives roles in the store that PROJECT names', async () => {
   const here = () => Promise.reject(new Error('This is the store on this machine.'));
   expect(await asOwner('role', order, here)).toEqual({ name: 'Dev' });
   expect((await host.db.get('users/dev'))!.data['role']).toBe('deliveryAgent');
+  const setting = { path: 'settings/environment', changes: '{"currencyCode":"EUR"}' };
+  expect(await asOwner('settings', setting, here)).toMatchObject({ currencyCode: 'EUR' });
+  expect((await host.db.get('settings/environment'))!.data['currencyCode']).toBe('EUR');
 });
 
 test('makes a place for the app where there is none, under a name that is free', async () => {
