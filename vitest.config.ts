@@ -9,7 +9,7 @@ const cloud = {
   name: 'cloud',
   include: [
     'server/{bookings,functions,orders,services,steps}/*.test.ts',
-    'server/{roles,database/access,hosts/db}.test.ts',
+    'server/{home,roles,database/access,hosts/db}.test.ts',
     'scripts/cloud.test.ts',
   ],
   globalSetup: 'server/hosts/firebase/test-start.ts',

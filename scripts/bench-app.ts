@@ -14,7 +14,7 @@ import type { PageSection } from '../common/home.ts';
 import { chromium } from './chromium.mjs';
 import { SlowLine, SlowPhone, type SlowTab, rate, trip } from './slow-phone.ts';
 
-/** For the page, its program, the connection to the database, and the goods. */
+/** For the page and its program, and for a connection to each. The goods come beside the program. */
 const trips = 4;
 const slowed = 4;
 /** The app and its store stand on so many ports in a row. */
