@@ -49,7 +49,11 @@ it.each<[OrderTask, Partial<Standing>, Record<string, string>, Circumstances?]>(
   ['start', { status: 'Dispatched' }, { agent: 'yes', colleague: 'otherAgent' }],
   ['start', onItsWay, { agent: 'done', colleague: 'otherAgent' }],
   ['start', { status: 'Cancelled' }, { agent: 'Cancelled', colleague: 'Cancelled' }],
-  ['start', { deliveryStatus: 'rejected' }, { agent: 'noAgent', colleague: 'noAgent' }],
+  [
+    'start',
+    { deliveryAgentId: '', deliveryStatus: 'rejected' },
+    { agent: 'noAgent', colleague: 'noAgent' },
+  ],
   ['start', request, { agent: 'noPrice', colleague: 'otherAgent' }],
   ['giveBack', {}, { admin: 'yes', manager: 'yes', agent: 'yes', colleague: 'otherAgent' }],
   [

@@ -91,13 +91,6 @@ interface Way extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
   ) => Exclude<Verdict, 'yes'> | false | undefined;
 }
 
-/** Who brings it. Older orders still name the agent who gave them back. */
-export const agentOf = ({
-  deliveryAgentId = '',
-  deliveryStatus,
-}: Pick<Standing, 'deliveryAgentId' | 'deliveryStatus'>): string =>
-  deliveryStatus === 'rejected' ? '' : deliveryAgentId;
-
 const isRequest = ({ orderType, status }: Standing) =>
   orderType === 'quotation' && status === 'Pending';
 const hasNoPrice = (order: Standing) => isRequest(order) && order.totalAmountToPaid <= 0;
@@ -203,11 +196,11 @@ function jobOf(person: Person): 'agent' | 'staff' | undefined {
 
 export function roleOn(
   person: Person,
-  order: Pick<Standing, 'deliveryAgentId' | 'deliveryStatus' | 'userId'>,
+  order: Pick<Standing, 'deliveryAgentId' | 'userId'>,
 ): OrderRole | undefined {
   if (isOwnCustomer(person, order.userId)) return 'customer';
   const job = jobOf(person);
-  return job === 'agent' && agentOf(order) !== person.uid ? undefined : job;
+  return job === 'agent' && order.deliveryAgentId !== person.uid ? undefined : job;
 }
 
 export function mayTake(
@@ -217,7 +210,7 @@ export function mayTake(
   more: Circumstances = {},
 ): Verdict {
   const way: Way = ways[task];
-  const isFree = task === 'takeOver' && agentOf(order) === '' && order.userId !== person.uid;
+  const isFree = task === 'takeOver' && !order.deliveryAgentId && order.userId !== person.uid;
   const role = isFree ? jobOf(person) : roleOn(person, order);
   const from = role && way[role];
   if (!from) return notTheirs(person, order, task);
@@ -238,13 +231,13 @@ function notTheirs(person: Person, order: Standing, task: OrderTask): Verdict {
   if (isOwnCustomer(person, order.userId)) return 'own';
   const status = order.status as OrderStatus;
   if (!openStatuses.includes(status)) return status;
-  return agentOf(order) ? 'otherAgent' : 'noAgent';
+  return order.deliveryAgentId ? 'otherAgent' : 'noAgent';
 }
 
 function isDone({ uid }: Person, order: Standing, task: OrderTask): boolean {
   if (task === 'start')
     return order.status === 'Dispatched' && order.deliveryStatus !== 'notStarted';
-  if (task === 'giveBack') return agentOf(order) === '';
-  if (task === 'takeOver') return agentOf(order) === uid;
+  if (task === 'giveBack') return !order.deliveryAgentId;
+  if (task === 'takeOver') return order.deliveryAgentId === uid;
   return task === 'noteCash' ? isPaidInCash(order) : task === order.status;
 }

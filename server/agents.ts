@@ -23,9 +23,3 @@ export const introduceAgent = (db: Db, uid: string): Promise<void> =>
     // Most writes of an account change nothing here, and phones follow this record.
     if (!isDeepStrictEqual(known?.data, record)) documents.set(path, record);
   });
-
-/** For stores that had agents before these records. */
-export async function introduceAgents(db: Db): Promise<void> {
-  const agents = await db.query('users', { where: [['role', '==', 'deliveryAgent']] });
-  for (const { id } of agents) await introduceAgent(db, id);
-}

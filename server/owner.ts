@@ -1,5 +1,4 @@
 // What the owner of a store in the cloud orders from the own machine.
-import { introduceAgents } from './agents.ts';
 import type { Fields } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
 import { keepHome } from './home.ts';
@@ -26,7 +25,6 @@ export const begin = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void>
 /** Opens the store or brings it up to date. Answers what its owner has not set up yet, a sentence each. */
 export async function open(host: Host & { search: Engines }, records: Records): Promise<string[]> {
   await begin(host, records);
-  await introduceAgents(host.db);
   await keepHome(host);
   const { phoneNo: phone } = await read<{ phoneNo: string }>(host.db, OWNER);
   // New functions may miss the first minutes, and with them the owner's first sign-in.

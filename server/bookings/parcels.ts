@@ -77,12 +77,7 @@ export async function returnCancelled(host: Host, id: string): Promise<void> {
     const parcel = await documents.get<Parcel>(`${PARCELS}/${id}`);
     if (parcel?.data.status !== 'cancelled') return;
     const uid = parcel.data.user.id;
-    const [known, debit] = await Promise.all([
-      documents.get<Book>(path),
-      documents.get<{ amount: number }>(`users/${uid}/walletTransactions/parcel-${id}`),
-    ]);
-    // Older parcels have no book.
-    const book = known?.data ?? { wallet: debit?.data.amount ?? 0 };
+    const book = (await documents.get<Book>(path))?.data ?? {};
     const account = { uid, book, worth: 0, message: RETURNED };
     const back = await prepareBack(documents, `parcels/${id}`, account);
     if (back.amount > 0) documents.set(path, { ...back.write() });

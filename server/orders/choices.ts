@@ -38,6 +38,7 @@ export type SentOrder = Partial<
     | 'userId'
     // Of one that is to be paid in cash.
     | 'cashbackAmount'
+    | 'extraChargeOnPayment'
     | 'walletAmount'
   >
 >;

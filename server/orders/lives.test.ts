@@ -231,7 +231,8 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       if (due > 0) expected.fee = isCash ? CASH_FEE : CARD_FEE;
       if (isCash) {
         if (due > 0) expected.before = walletAmount;
-        await shop.call('payments-paymentWithCash', order, 'meera');
+        const read = { extraChargeOnPayment: { charge: expected.fee } };
+        await shop.call('payments-paymentWithCash', { ...order, ...read }, 'meera');
       } else {
         const txnRes = await shop.paid(due + CARD_FEE);
         const sent = { order, mode: 'razorpay', txnRes };

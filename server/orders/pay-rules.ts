@@ -77,9 +77,9 @@ export function amountsOf(
   return payAmounts(price, { walletAmount, cashbackAmount }, way, paidBefore);
 }
 
-/** Nothing is asked for paying that nobody has read. Older phones don't say what was read. */
-export const isFeeRead = ({ fee }: PayParts, { fee: read }: Pick<Choice, 'fee'>): boolean =>
-  read === undefined || isAgreedPrice(fee.charge, read);
+/** Nothing is asked for paying that nobody has read. */
+export const isFeeRead = ({ fee }: PayParts, { fee: read = 0 }: Pick<Choice, 'fee'>): boolean =>
+  isAgreedPrice(fee.charge, read);
 
 /** What is paid for. */
 export interface Bought extends Pick<Payable, 'isPlanAlone'> {

@@ -299,7 +299,8 @@ it('what is delivered before a way to pay was chosen is owed in cash, and bindin
 it('a cash order that is paid by a proof owes no fee for cash, and its invoice says so', async () => {
   await shop.db.update('payment/info', { extraCharge: { charge: 10, type: 'flat' } });
   await shop.order('o1');
-  await shop.call('payments-paymentWithCash', { orderDocId: 'o1' }, 'meera');
+  const sent = { orderDocId: 'o1', extraChargeOnPayment: { charge: 10 } };
+  await shop.call('payments-paymentWithCash', sent, 'meera');
   expect(await shop.read('orders/o1')).toMatchObject({ totalAmountToPaid: 150 });
   const invoice = async () => (await shop.read<Order>('orders/o1'))!.invoice!;
   const first = await invoice();

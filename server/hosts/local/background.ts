@@ -24,7 +24,7 @@ const queueOf = (step: Step | FileStep): Queue =>
 /** What is stored with the news. */
 interface Kept {
   tries?: number;
-  queue?: Queue;
+  queue: Queue;
 }
 
 /** What stops the store itself must end some day; but a store can also be killed from outside, time after time. */
@@ -112,7 +112,7 @@ export class Background {
     }
   }
 
-  private follow(id: number | bigint, queue: Queue = 'quick', work: () => Promise<void>): void {
+  private follow(id: number | bigint, queue: Queue, work: () => Promise<void>): void {
     this.waiting++;
     const awake = this.lateBy && new Promise((wake) => setTimeout(wake, this.lateBy * 1000));
     const finished = (this.last.get(queue) ?? Promise.resolve())
@@ -131,9 +131,8 @@ export class Background {
     for (const id of this.done.splice(0)) remove.run(id);
   }
 
-  /** What an earlier version has kept names no queue, and wants all its steps. */
-  private async run(news: News, queue?: Queue): Promise<void> {
-    const steps = this.steps.filter((step) => !queue || queueOf(step) === queue);
+  private async run(news: News, queue: Queue): Promise<void> {
+    const steps = this.steps.filter((step) => queueOf(step) === queue);
     if ('contentType' in news) await runFileSteps(this.host, steps, news);
     else await runSteps(this.host, steps, withDocs(news));
   }

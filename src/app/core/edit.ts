@@ -116,17 +116,15 @@ export interface Saving {
   saved?: () => void;
 }
 
-/** Saves several records, all or none. `more` writes what no form holds, prepared as an `Edit` is. */
+/** Saves several records, all or none. `more` writes what no form holds. */
 export async function saveTogether(
   savings: Saving[],
-  more: ((write: Transaction) => Promise<() => unknown>)[] = [],
+  more?: (write: Transaction) => void,
 ): Promise<void> {
   await runTransaction(savings[0].ref.firestore, async (write) => {
-    const puts = [
-      ...savings.map(({ edit, ref, record }) => edit.prepare(write, ref, record)),
-      ...more.map((prepare) => prepare(write)),
-    ];
+    const puts = savings.map(({ edit, ref, record }) => edit.prepare(write, ref, record));
     for (const put of await Promise.all(puts)) put();
+    more?.(write);
   });
   for (const { edit, record, saved } of savings) {
     edit.saved(record);

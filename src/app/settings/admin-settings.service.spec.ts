@@ -70,7 +70,6 @@ async function save(providers: Record<string, { values: object; secrets: Fields 
 }
 
 it('keeps the gateways’ secrets where no phone reads them, and through a save without them', async () => {
-  documents['payment/razorpay'] = { keySecret: 'from an older version', extraChargeRazorpay: 2 };
   const paytm = { active: true, merchantId: 'merchant' };
   for (const key of ['typed', ''])
     await save({
@@ -78,10 +77,9 @@ it('keeps the gateways’ secrets where no phone reads them, and through a save 
       razorpay: { values: {}, secrets: { keySecret: '' } },
     });
   expect(documents['paymentSecrets/paytm']).toEqual({ key: 'typed' });
-  expect(documents['paymentSecrets/razorpay']).toEqual({ keySecret: 'from an older version' });
+  expect(documents['paymentSecrets/razorpay']).toBeUndefined();
   expect(documents['payment/paytm']).toEqual(paytm);
-  expect(documents['payment/razorpay']).toEqual({ extraChargeRazorpay: 2 });
-  expect(JSON.stringify(documents['payment/info'])).not.toMatch(/typed|older|paytm|razorpay/);
+  expect(JSON.stringify(documents['payment/info'])).not.toMatch(/typed|paytm|razorpay/);
 });
 
 it('keeps what the store’s owner set beside the saved settings', async () => {

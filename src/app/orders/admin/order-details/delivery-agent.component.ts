@@ -47,7 +47,6 @@ export class DeliveryAgentComponent {
   protected readonly isShown = computed(
     () => isUnderWay(this.order()) || Boolean(this.order().deliveryAgentId),
   );
-  /** The agent doesn't bring it. Naming the same one again must be possible. */
   protected readonly isGivenBack = computed(() => this.order().deliveryStatus === 'rejected');
   protected readonly disableAssignDlAgent = computed(
     () => !this.steps.may(this.order(), 'nameAgent'),
@@ -60,7 +59,7 @@ export class DeliveryAgentComponent {
     );
     if (isAssigned) this.assigned.emit();
     // Tells who has the order, also when the change wasn't written.
-    target.value = this.isGivenBack() ? undefined : this.order().deliveryAgentId;
+    target.value = this.order().deliveryAgentId;
   }
 
   /** Agents are made of users. */
