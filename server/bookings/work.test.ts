@@ -1,11 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import {
-  type BookingTask,
-  mayLead,
-  outsidePart,
-  type StandingBooking,
-} from '../../common/booking.ts';
-import type { Fields } from '../db.ts';
+import { mayLead } from '../../common/booking.ts';
 import { openShop, type Shop } from '../test-shop.ts';
 
 let shop: Shop;
@@ -71,66 +65,6 @@ it('nobody else has a word, and nobody by an old screen', async () => {
   for (const status of ['rejected', 'completed'])
     expect(await to(status, 'pending', 'vikram')).toMatchObject({ why: 'accepted' });
 });
-
-const tasks: Record<BookingTask, (uid: string, booking: StandingBooking) => Promise<Fields>> = {
-  accepted: (uid, { status }) => to('accepted', status!, uid),
-  claimed: (uid, { status }) => to('claimed', status!, uid),
-  completed: (uid, { status }) => to('completed', status!, uid),
-  rejected: (uid, { status }) => to('rejected', status!, uid),
-  move: (uid) => shop.call('bookings-changeBookingSlot', { id: 'b1', schedule: { slot: {} } }, uid),
-  noteCash: (uid, booking) =>
-    shop.call(
-      'bookings-noteReceived',
-      { id: 'b1', hasCome: true, amount: outsidePart(booking) },
-      uid,
-    ),
-  noteTransfer: (uid) => received(uid, false),
-};
-
-it.each<[string, object]>([
-  ['new', {}],
-  ['accepted', { status: 'accepted' }],
-  ['completed', { status: 'completed', payment: { completed: true, mode: 'cash' } }],
-  ['rejected', { status: 'rejected' }],
-  ['paid by a transfer', { status: 'claimed', payment: { completed: true, mode: 'custom' } }],
-  [
-    'paid by a transfer that has come',
-    { status: 'rejected', payment: { completed: true, mode: 'custom', received: true } },
-  ],
-])('what a screen offers for a booking that is %s, the store takes', async (_, state) => {
-  await shop.db.set('features/managers/managersList/manoj', {
-    active: true,
-    permissions: ['booking-orders'],
-  });
-  const stands = { ...(await shop.read<StandingBooking>('bookings/b1'))!, ...state };
-  const differ: string[] = [];
-  for (const customer of ['meera', 'manoj', 'vikram'])
-    for (const [uid, role] of Object.entries(roles)) {
-      const booking = { ...stands, user: { ...stands.user, id: customer } };
-      const person = { uid, role, pages: ['booking-orders'] };
-      for (const [task, act] of Object.entries(tasks) as [BookingTask, typeof tasks.move][]) {
-        if (task === 'noteTransfer' && booking.payment?.mode !== 'custom') continue;
-        await shop.db.set('bookings/b1', booking);
-        const offered = mayLead(person, booking, task);
-        const { status, why } = await act(uid, booking).catch(
-          () => ({ status: 'never' }) as Fields,
-        );
-        const heard =
-          why ?? (['updated', 'not_available'].includes(status as string) ? 'yes' : status);
-        const isSame = heard === offered || (heard === 'done' && offered === 'yes');
-        if (!isSame) differ.push(`${uid}, ${task}: ${offered}, but ${String(heard)}`);
-      }
-    }
-  expect(differ).toEqual([]);
-});
-
-const roles = {
-  anita: 'admin',
-  manoj: 'manager',
-  dev: 'deliveryAgent',
-  vikram: 'vendor',
-  meera: 'user',
-};
 
 it('nobody works on what they have booked, but the administrator', () => {
   const booking = { item: { price: 500 }, status: 'pending', vendor: { id: 'vikram' } };

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
-import { orderStatuses } from '../../common/order-status.ts';
-import { maySupply, type VendorProgress, vendorProgress } from '../../common/vendor-step.ts';
+import type { VendorProgress } from '../../common/vendor-step.ts';
 import type { Line, Order } from '../records.ts';
 import { openShop, TEA } from '../test-shop.ts';
 import { withStep } from './vendor-steps.ts';
@@ -129,36 +128,6 @@ it('vendors and the customer write notes into one order, each their own', async 
   });
   await set({ status: 'Returned' });
   expect(await say('vikram', 'dispatched', [late])).toMatchObject({ why: 'Returned' });
-});
-
-it('what a screen offers a vendor, the store takes', async () => {
-  const shop = await openShop();
-  for (const id of ['vikram', 'farm']) await shop.db.set(`users/${id}`, { role: 'vendor' });
-  await shop.order('o1', { products: [{ ...TEA, quantity: 3 }] });
-  const placed = (await shop.read<Order>('orders/o1'))!;
-  const differ: string[] = [];
-  for (const status of orderStatuses)
-    for (const progress of vendorProgress)
-      for (const userId of ['meera', 'vikram']) {
-        const { products, vendors } = order(['vikram', progress]);
-        const lines = [{ ...placed.products[0]!, vendorStatus: products[0]!.vendorStatus }];
-        const own = { products: lines, vendors, vendorIds: ['vikram'] };
-        const stands = { ...placed, ...own, status, userId };
-        for (const uid of ['vikram', 'farm'])
-          for (const step of vendorProgress) {
-            await shop.db.set('orders/o1', { ...stands });
-            const offered = maySupply({ uid, role: 'vendor' }, stands, step);
-            const ask = { orderDocId: 'o1', step, lines: seen(stands) };
-            const { why } = await shop
-              .call('orders-setVendorStatus', ask, uid)
-              .catch(() => ({ why: 'never' }));
-            // Whose answer got lost hears that it is done.
-            const isSame = offered === (why ?? 'yes') || (!why && step === progress);
-            if (!isSame)
-              differ.push(`${uid}, ${status}, ${progress}: ${step} ${offered}, ${String(why)}`);
-          }
-      }
-  expect(differ).toEqual([]);
 });
 
 /** Two people's words alone make no wallet money of cash that the store hasn't seen. */
