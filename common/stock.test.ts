@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type Limits, quantityProblem, type QuantityProblem } from './stock.ts';
+import { isSoldOut, type Limits, quantityProblem, type QuantityProblem } from './stock.ts';
 
 const stops = { stopWhenNoQty: true };
 
@@ -18,4 +18,12 @@ it.each<[string, Limits, string | undefined, number, QuantityProblem?]>([
   ['fewer are left than that', { ...stops, minQty: 3 }, '2', 3, { reason: 'none', limit: 0 }],
 ])('how many can be had: %s', (_, goods, stock, quantity, problem) => {
   expect(quantityProblem(goods, stock, quantity)).toEqual(problem);
+});
+
+it('is sold out as soon as fewer are left than one has to take', () => {
+  const left = ['3', '2', '0', ''];
+  const soldOut = (goods: Limits) => left.filter((stock) => isSoldOut(goods, stock));
+  expect(soldOut({ ...stops, minQty: 3 })).toEqual(['2', '0']);
+  expect(soldOut({ ...stops, minQty: 0 })).toEqual(['0']);
+  expect(soldOut({ minQty: 3 })).toEqual([]);
 });

@@ -16,9 +16,9 @@ interface Stocked extends Limits {
 
 export const isUsedUp = (stock: string | undefined): boolean => stock === '0';
 
-/** Used up, and not to be had without stock. */
-export const isSoldOut = ({ stopWhenNoQty }: Limits, stock: string | undefined): boolean =>
-  stopWhenNoQty === true && isUsedUp(stock);
+/** Fewer are left than one has to take, and it can't be had without stock. */
+export const isSoldOut = ({ minQty, stopWhenNoQty }: Limits, stock: string | undefined): boolean =>
+  mostPieces({ stopWhenNoQty }, stock) < (minQty || 1);
 
 /** As many as one order may hold. */
 export function mostPieces({ maxQty, stopWhenNoQty }: Limits, stock?: string): number {
@@ -47,8 +47,7 @@ export function quantityProblem(
 ): QuantityProblem | undefined {
   const { minQty: least = 1, maxQty } = goods;
   const most = mostPieces(goods, stock);
-  const left = mostPieces({ ...goods, maxQty: 0 }, stock);
-  if (left < Math.max(1, least)) return { reason: 'none', limit: 0 };
+  if (isSoldOut(goods, stock)) return { reason: 'none', limit: 0 };
   if (quantity > most) return { reason: most === maxQty ? 'most' : 'left', limit: most };
   return quantity < least ? { reason: 'least', limit: least } : undefined;
 }

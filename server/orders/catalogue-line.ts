@@ -121,7 +121,8 @@ export async function giftLine(host: Host, gift: Partial<Line>): Promise<Line | 
   const choice = { ...gift, productId, quantity };
   const product = await productOf(host, choice);
   if (!product || product.status === false || product.inactiveByVendor) return undefined;
-  if (stocksOf(product).every((stock) => isSoldOut(product, stock))) return undefined;
+  const { stopWhenNoQty } = product;
+  if (stocksOf(product).every((stock) => isSoldOut({ stopWhenNoQty }, stock))) return undefined;
   const line = { ...written(choice, product, { price: 0 }), ...gift, productId, quantity };
   return { ...line, price: 0, mrpPrice: undefined, addOns: undefined, orderType: 'free' };
 }

@@ -5,7 +5,7 @@ import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
 import type { Picture } from '../../common/records.ts';
 import { sentence } from '../../common/sentences.ts';
-import { isUsedUp } from '../../common/stock.ts';
+import { isSoldOut, isUsedUp } from '../../common/stock.ts';
 import { supplied } from '../../common/supplied.ts';
 import { type Order, type Product, read } from '../records.ts';
 import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
@@ -155,15 +155,17 @@ const listOptions: Step = {
   },
 };
 
+const isGone = (product: Product, stock?: string) => isUsedUp(stock) || isSoldOut(product, stock);
+
 /** Whether something of the product can be had again. */
 function isBack({ before, after }: Change): boolean {
   if (!before || !after) return false;
   const [old, now] = [before.data, after.data] as unknown as [Product, Product];
-  const single = isUsedUp(old.productQty) && !isUsedUp(now.productQty);
+  const single = isGone(old, old.productQty) && !isGone(now, now.productQty);
   const row = (now.priceList ?? []).some(
     ({ weight, totalQuantity }) =>
-      !isUsedUp(totalQuantity) &&
-      isUsedUp(old.priceList?.find((other) => other.weight === weight)?.totalQuantity),
+      !isGone(now, totalQuantity) &&
+      isGone(old, old.priceList?.find((other) => other.weight === weight)?.totalQuantity),
   );
   return single || row;
 }

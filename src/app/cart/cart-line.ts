@@ -96,8 +96,9 @@ export interface CartLine {
 
 export type LineInCart = CartLine & { id: string };
 
-/** Sold out, and not to be had without stock. */
-export const isOutOfStock = (line: CartLine): boolean => isSoldOut(line, line.totalQty);
+/** Not one is left, and it can't be had without stock. */
+export const isOutOfStock = ({ stopWhenNoQty, totalQty }: CartLine): boolean =>
+  isSoldOut({ stopWhenNoQty }, totalQty);
 
 /** Who asks for a price hears then how many there are. */
 const stockOf = ({ orderType, totalQty }: CartLine) => (orderType === 'quotation' ? '' : totalQty);

@@ -59,8 +59,9 @@ export default class ProductVariantPage {
   }
 
   protected async addProduct(index: number): Promise<void> {
-    const product = this.product();
-    if (isSoldOut(product, product.priceList[index].totalQuantity)) {
+    const { priceList, stopWhenNoQty } = this.product();
+    // The staff may sell fewer than customers have to take.
+    if (isSoldOut({ stopWhenNoQty }, priceList[index].totalQuantity)) {
       return this.shared.presentAlert(this.labels.text('CREATE_ORDER.out_of_stock'));
     }
     this.productSelectedIndex.update((positions) => [...positions, index]);
