@@ -67,7 +67,8 @@ export class TransferComponent {
     if (received === false) return this.closed();
     if (this.isOff() && received) return 'TRANSFER.went_back_msg';
     if (this.isOff()) return this.isStaff() ? 'TRANSFER.owed_msg' : 'TRANSFER.comes_back_msg';
-    if (!this.isStaff() || received) return undefined;
+    if (received) return undefined;
+    if (!this.isStaff()) return 'TRANSFER.your_transfer_msg';
     return this.canWork() ? 'TRANSFER.check_msg' : 'TRANSFER.store_checks_msg';
   });
 

@@ -10,7 +10,7 @@ import { cardOutline, checkmarkCircle } from 'ionicons/icons';
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { AddressComponent } from '../../../addresses/address.component';
 import { isCalledOff } from '../../../../../common/order-status.ts';
-import { isByProof } from '../../../../../common/payment.ts';
+import { hasCome, isByProof } from '../../../../../common/payment.ts';
 import { hasGoods, isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
@@ -102,6 +102,7 @@ export class DeliveryPaymentComponent {
   });
 
   protected readonly outsideAmount = outsideAmount;
+  protected readonly hasCome = hasCome;
   protected readonly hasSchedule = hasSchedule;
   protected readonly isByProof = isByProof;
   protected readonly isOff = isOff;
