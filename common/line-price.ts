@@ -1,5 +1,5 @@
 // What one unit of a product costs: its price or that of a pack, quantity prices, deals and the retailers' discount.
-import { clock } from './clock.ts';
+import { clock, dayLength } from './clock.ts';
 
 export interface PriceRow {
   /** The label of the pack, size or weight. */
@@ -168,17 +168,14 @@ export function dealDiscount(
   return runs ? (chosen ? own!.discount : (deal.discount ?? 0)) : undefined;
 }
 
-const minute = 60_000;
-const day = 24 * 60 * minute;
-
 /** From when to when a deal runs, as `clock` tells it. A day without a time counts whole. */
 export const dealTimes = ({ start, end }: Deal, zone?: string): [start: number, end: number] => [
-  momentOf(start, 0, zone),
-  momentOf(end, day, zone),
+  shownAt(start, 0, zone),
+  shownAt(end, dayLength, zone),
 ];
 
 /** The day of `date` with the hour and minute of `time`; NaN, which no clock reaches, without a date. */
-function momentOf({ date, time }: DealMoment, untimed: number, zone?: string): number {
+function shownAt({ date, time }: DealMoment, untimed: number, zone?: string): number {
   const [days, at] = [clock(date, zone), time ? clock(time, zone) : 0];
-  return days - (days % day) + (time ? (at % day) - (at % minute) : untimed);
+  return days - (days % dayLength) + (time ? (at % dayLength) - (at % 60_000) : untimed);
 }

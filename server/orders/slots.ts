@@ -1,6 +1,6 @@
 // Delivery windows take so many orders; each order counts in the one that it has chosen.
 import { settingsFrom } from '../../common/settings.ts';
-import { clock, dayText, isoDay, minutesOf, weekday } from '../days.ts';
+import { dayText, isoDay, minuteAt, minutesOf, weekday } from '../days.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
@@ -50,7 +50,7 @@ export function hasOpenWindow(host: Host, order: Order, rules: ScheduleRules): b
   if (!isDeliverySchedule || !timeSchedules.some((window) => isSame(window, time))) return false;
   const now = host.now();
   const days = (Date.parse(isoDay(date, host.zone)) - Date.parse(isoDay(now, host.zone))) / 864e5;
-  const minute = clock(now, host.zone);
+  const minute = minuteAt(now, host.zone);
   const earliest = minute - (minute % 60) + (minHrs ?? 0) * 60;
   if (days * oneDay + minutesOf(time.start) < earliest - (earliest % 60)) return false;
   if (days > 0) return days <= maxDaysOfDelivery && deliveryDays.includes(weekday(date, host.zone));
