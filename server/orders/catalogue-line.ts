@@ -62,14 +62,9 @@ export async function catalogueLine(
   buyer: Buyer,
 ): Promise<Line | undefined> {
   if (!isCount(choice.quantity)) return undefined;
-  if (choice.orderType === 'membership') return planLine(host, choice);
-  const found = await productOf(host, choice);
-  if (!found) return undefined;
-  const isSold = found.status !== false && !found.inactiveByVendor;
-  if (!isSold && !buyer.isServed) return undefined;
-  const isAsked = found.productType === 'quotation';
-  const product = buyer.isServed && isAsked ? { ...found, productType: undefined } : found;
-
+  if (choice.orderType === 'membership') return membershipLine(host, choice);
+  const product = await productFor(host, choice, buyer);
+  if (!product) return undefined;
   const label = choice.pack?.weight;
   const unit = unitPrice(product, choice.quantity, label);
   // A booking names no row, and may cost no more than its add-ons.
@@ -108,6 +103,18 @@ export async function catalogueLine(
   return withAddOns(extra > 0 ? { ...line, extraCharges: charged } : line);
 }
 
+/** Nothing when this customer doesn't find it. */
+async function productFor(
+  host: Host,
+  choice: LineChoice,
+  { isServed }: Buyer,
+): Promise<Product | undefined> {
+  const product = await productOf(host, choice);
+  if (!isServed)
+    return product?.status === false || product?.inactiveByVendor ? undefined : product;
+  return product?.productType === 'quotation' ? { ...product, productType: undefined } : product;
+}
+
 /** Of a request for a price: the staff name it later. Nothing when nobody can ask for it any more. */
 export async function askedLine(host: Host, choice: LineChoice): Promise<Line | undefined> {
   const product = isCount(choice.quantity) ? await productOf(host, choice) : undefined;
@@ -143,7 +150,7 @@ function written(choice: LineChoice, product: Product, price: UnitPrice): Line {
   return { ...line, ...(id && { id }), extraCharges: { charge: 0 }, commentMsg };
 }
 
-async function planLine(host: Host, choice: LineChoice): Promise<Line | undefined> {
+async function membershipLine(host: Host, choice: LineChoice): Promise<Line | undefined> {
   const programme = await read<MembershipProgramme>(host.db, 'features/membership');
   const { name = '', plans = [], discount, maxDiscount, isDeliveryFree } = programme;
   const months = choice.membershipSettings?.plan?.months;

@@ -41,6 +41,10 @@ export interface PayRules {
   cashPart?: number;
 }
 
+/** As a phone has sent it; 0 for whatever is no amount. */
+export const amountIn = (value: unknown): number =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0;
+
 type Bill = Pick<Order, 'extraChargeOnPayment' | 'totalAmountToPaid' | 'unavailablePrice'>;
 
 /** Nothing when the wallet can't give what is asked of it. */

@@ -17,7 +17,7 @@ import {
   type AgreedOrder,
   agreedOrder,
   asOffered,
-  namesOf,
+  lineNames,
   type OrderChoices,
 } from './agreed-order.ts';
 import { askedLine, type LineChoice } from './catalogue-line.ts';
@@ -257,7 +257,7 @@ async function fromCart(
 async function withoutPrices(host: Host, chosen: LineChoice[]): Promise<AgreedOrder> {
   const lines = await Promise.all(chosen.map((line) => askedLine(host, line)));
   const offered = lines.filter((line) => line !== undefined);
-  const gone = namesOf([...chosen.filter((_, at) => !lines[at]), ...linesBeyondLimits(offered)]);
+  const gone = lineNames([...chosen.filter((_, at) => !lines[at]), ...linesBeyondLimits(offered)]);
   return asOffered({
     agreed: { ...onlyGoods, lines: offered, isTaxed: false },
     delivery: { deliveryCost: 0, status: true },

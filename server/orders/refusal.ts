@@ -11,7 +11,7 @@ import {
   read,
   type StoreSettings,
 } from '../records.ts';
-import { type AgreedOrder, namesOf } from './agreed-order.ts';
+import { type AgreedOrder, lineNames } from './agreed-order.ts';
 import { deliveryRules } from './checkout.ts';
 import { canBePaid } from './pay-rules.ts';
 import { regionProblem } from './region.ts';
@@ -35,7 +35,7 @@ export async function refusalOf(
   const regional = await regionProblem(host, order);
   if (regional) return regional;
   const beyondLimits = linesBeyondLimits(order.products);
-  if (beyondLimits.length > 0) return { reason: 'goods', text: namesOf(beyondLimits) };
+  if (beyondLimits.length > 0) return { reason: 'goods', text: lineNames(beyondLimits) };
   if (!isAgreedPrice(order.totalAmountToPaid, seen)) return { reason: 'price' };
 
   const limit = limitProblem(offer, payment);
@@ -43,7 +43,7 @@ export async function refusalOf(
   const rules = await deliveryRules(host, order.deliveryOption);
   if (!hasOpenWindow(host, order, rules ?? {})) return { reason: 'time' };
   if (!(await canBePaid(host, order))) return { reason: 'payment' };
-  if (goods.missing.length > 0) return { reason: 'goods', text: namesOf(goods.missing) };
+  if (goods.missing.length > 0) return { reason: 'goods', text: lineNames(goods.missing) };
   return goods.hasRoom ? undefined : { reason: 'time' };
 }
 

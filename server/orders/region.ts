@@ -4,7 +4,7 @@ import { isSoldIn } from '../../common/region.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Line, type Order, type Product, read } from '../records.ts';
-import { namesOf } from './agreed-order.ts';
+import { lineNames } from './agreed-order.ts';
 import { productPath } from './stock.ts';
 
 interface Region {
@@ -36,7 +36,7 @@ export async function regionProblem(
   if (!isServed && storePickupObj?.charges === undefined) return { reason: 'address' };
   const areSold = await Promise.all(products.map((line) => isSold(host, line, region.id)));
   const missing = products.filter((_, at) => !areSold[at]);
-  return missing.length > 0 ? { reason: 'region', text: namesOf(missing) } : undefined;
+  return missing.length > 0 ? { reason: 'region', text: lineNames(missing) } : undefined;
 }
 
 async function isSold({ db }: Host, line: Line, region: string): Promise<boolean> {
