@@ -161,6 +161,8 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   discountOnMrp?: number;
   couponId?: string;
   couponName?: string;
+  /** False when it was placed with a coupon that allows no cash. */
+  codAvailable?: boolean;
   couponDiscount?: number;
   membershipDiscount?: number;
   additionalDiscount?: number;

@@ -336,6 +336,9 @@ it.each([
   await shop.order('o1', { products: [{ ...TEA, isCod: true }], couponId: 'c1' });
   const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
   expect(answer).toEqual({ status: 'failed' });
+  // Who brings it can't read the coupon's rules with each order.
+  const forbids = path.includes('coupons') ? false : undefined;
+  expect((await shop.read<Order>('orders/o1'))!.codAvailable).toBe(forbids);
 });
 
 const fee = (charge: number) => ({ extraCharge: { charge, type: 'flat', chargeName: 'Cash' } });

@@ -86,6 +86,11 @@ it.each([
   expect(fewLeft({ ...lamp, productQty }, 5)).toBe(announced);
 });
 
+it('announces none when fewer are left than one has to take', () => {
+  const left = { ...lamp, productQty: '2', stopWhenNoQty: true };
+  expect([fewLeft({ ...left, minQty: 2 }, 5), fewLeft({ ...left, minQty: 3 }, 5)]).toEqual([2, 0]);
+});
+
 it('announces the stock of the chosen row', () => {
   expect([fewLeft(eggs, 5), fewLeft(eggs, 5, 1)]).toEqual([3, 0]);
 });

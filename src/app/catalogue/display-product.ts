@@ -8,6 +8,7 @@ import {
   personalPrice,
   piecesIn,
 } from '../../../common/line-price.ts';
+import { isSoldOut } from '../../../common/stock.ts';
 import type { PriceListEntry } from './price-list-entry';
 import type { Product, ProductWithId } from './product';
 
@@ -100,6 +101,6 @@ function slabsFor(
 /** How many are left, when that is worth a mention: at most `limit`. Otherwise 0. */
 export function fewLeft(product: Product, limit: number, row = 0): number {
   const stock = product.isPriceList ? product.priceList?.[row]?.totalQuantity : product.productQty;
-  const left = Number(stock);
+  const left = isSoldOut(product, stock) ? 0 : Number(stock);
   return left > 0 && left <= limit ? left : 0;
 }

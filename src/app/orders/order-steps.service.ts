@@ -7,6 +7,7 @@ import {
 } from '../../../common/order-steps.ts';
 import { waysToPay } from '../../../common/payment.ts';
 import { isOwnCustomer } from '../../../common/people.ts';
+import type { PlanSettings } from '../../../common/plan.ts';
 import { cashDue } from '../../../common/taken-off.ts';
 import { type VendorProgress, maySupply, vendorProgress } from '../../../common/vendor-step.ts';
 import { Busy } from '../core/busy';
@@ -40,14 +41,22 @@ export class OrderSteps {
   private readonly shared = inject(SharedService);
   private readonly shop = inject(Shop);
   private readonly status = inject(OrderStatusService);
-  private readonly payments = signal<PaymentInfoSettings | undefined>(undefined);
+  /** How the shop takes money. As long as that isn't known, the store alone decides. */
+  private readonly payments = signal<
+    { info: PaymentInfoSettings; plans: PlanSettings | undefined } | undefined
+  >(undefined);
 
   /** For a screen with such buttons, when it opens. */
   async load(): Promise<void> {
-    await Promise.all([
-      this.me.load(),
-      this.settings.getPaymentInfoData().then((info) => this.payments.set(info)),
+    await Promise.all([this.me.load(), this.loadPayments()]);
+  }
+
+  private async loadPayments(): Promise<void> {
+    const [info, plans] = await Promise.all([
+      this.settings.getPaymentInfoData(),
+      this.settings.getPlanSettings().catch(() => 'unknown' as const),
     ]);
+    if (info && plans !== 'unknown') this.payments.set({ info, plans });
   }
 
   /** `now` for what can be done for a time only. */
@@ -62,13 +71,13 @@ export class OrderSteps {
       : mayTake(person, order, task, this.circumstances(order, now));
   }
 
-  private circumstances({ createdAt, products: lines }: StoredOrder, now: number): Circumstances {
-    const info = this.payments();
+  private circumstances(order: StoredOrder, now: number): Circumstances {
+    const { codAvailable, createdAt, products: lines } = order;
+    const known = this.payments();
     return {
       age: now - (toDate(createdAt)?.getTime() ?? 0),
       cancelTime: this.shop.settings().cancelTimeForUser,
-      // A coupon or a subscription may forbid it too: that the store knows.
-      takesCash: !info || waysToPay({ lines }, info, { isCashAllowed: true }).cash,
+      takesCash: !known || waysToPay({ lines, codAvailable }, known.info, known.plans).cash,
     };
   }
 

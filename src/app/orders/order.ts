@@ -131,6 +131,8 @@ export interface Order extends OrderRecord<Moment, OrderLine> {
   /** Both empty without a coupon. */
   couponId: string;
   couponName: string;
+  /** False when it was placed with a coupon that allows no cash. */
+  codAvailable?: boolean;
   membershipDiscount: number;
   /** Granted by the staff on an order that they made. */
   additionalDiscount?: number;
