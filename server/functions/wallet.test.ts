@@ -73,3 +73,14 @@ it('a credit that is corrected under its own id stays as it arrived first', asyn
   expect(await credit(5)).toEqual({ status: true, isRepeated: true });
   expect(await wallet('meera')).toMatchObject({ balance: 150 });
 });
+
+it('managers give money to others alone', async () => {
+  const permissions = ['admin-allusers'];
+  await shop.db.update('features/managers/managersList/manoj', { permissions });
+  const give = (uid: string) => {
+    const credit = { uid, storeName: 'Corner Shop', type: 'wallet', amount: 50 };
+    return shop.call('wallet-addMoneyToSingleUserWallet', credit, 'manoj');
+  };
+  expect(await give('meera')).toMatchObject({ status: true });
+  await expect(give('manoj')).rejects.toMatchObject({ status: 'permission-denied' });
+});

@@ -3,7 +3,8 @@ import type { Caller, Host } from '../host.ts';
 import { claimFrom, namesOf, proofOf } from '../gateways/proof.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
 import { id, isId, number, record, text } from '../calls/arguments.ts';
-import { owner, staff } from '../calls/callers.ts';
+import { owner, type Person, refused, staff } from '../calls/callers.ts';
+import { isOwnCustomer } from '../../common/people.ts';
 
 /** Orders that are paid while they are placed ask for it here. */
 export { completePaymentWithWallet as orderPaymentWithWallet } from './payments.ts';
@@ -26,7 +27,7 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
 export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, caller: Caller) {
   const asked = record(argument);
   const person = await staff(host, caller, 'admin-allusers');
-  return byStaff(host, person.uid, asked, {
+  return byStaff(host, person, asked, {
     purse: asked['type'] === 'cashback' ? 'cashback' : 'balance',
     amount: number(asked['amount'], 'The amount'),
     message: `Added by ${text(asked['storeName'], 'The name of the store')}`,
@@ -37,7 +38,7 @@ export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, 
 export async function chargeUser(host: Host, argument: unknown, caller: Caller) {
   const asked = record(argument);
   const person = await staff(host, caller, 'admin-allusers');
-  return byStaff(host, person.uid, asked, {
+  return byStaff(host, person, asked, {
     purse: 'balance',
     amount: -number(asked['amount'], 'The amount'),
     message: text(asked['message'], 'The message'),
@@ -47,16 +48,17 @@ export async function chargeUser(host: Host, argument: unknown, caller: Caller) 
 
 async function byStaff(
   host: Host,
-  caller: string,
+  person: Person,
   asked: Partial<Record<string, unknown>>,
   movement: Omit<Movement, 'key'>,
 ): Promise<{ status: boolean; isRepeated?: boolean }> {
   const uid = id(asked['uid'], 'The customer');
+  if (isOwnCustomer(person, uid)) throw refused();
   if (!(number(asked['amount'], 'The amount') > 0)) return { status: false };
   // Without an id a second tap is known by its minute.
   const minute = Math.floor(host.now().getTime() / 60_000);
   const once = isId(asked['id']) ? asked['id'] : `${movement.purse}-${movement.amount}-${minute}`;
-  const key = `staff-${caller}-${once}`;
+  const key = `staff-${person.uid}-${once}`;
   return host.db.transaction(async (documents) => {
     const wallet = await prepareMoves(documents, uid, [{ ...movement, key }]);
     if (wallet.covered) wallet.write();

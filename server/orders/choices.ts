@@ -46,14 +46,16 @@ export type SentOrder = Partial<
 /** Gifts are the store's. */
 export function lineChoices(sent: unknown): LineChoice[] {
   const chosen = list(sent, 'The list of products').map((item) => record<Line>(item, 'A product'));
-  return chosen.filter(({ orderType }) => orderType !== 'free').map(lineChoice);
+  const choices = chosen.filter(({ orderType }) => orderType !== 'free').map(lineChoice);
+  // Long comments on many lines would fill a record, and the staff's phones read twenty at once.
+  return readable(choices, 'The order');
 }
 
 function lineChoice(line: Partial<Line>): LineChoice {
   const { addOns, id, name = '', pack, quantity = 1, subData } = line;
   const { productId = '', parentProductId, orderType, membershipSettings, commentMsg } = line;
   if (addOns && !areSets(addOns)) throw senseless('The add-ons');
-  const choice: LineChoice = {
+  return {
     id: isId(id) ? id : undefined,
     productId,
     parentProductId,
@@ -66,7 +68,6 @@ function lineChoice(line: Partial<Line>): LineChoice {
     subData,
     commentMsg,
   };
-  return readable(choice, 'The order');
 }
 
 const areSets = ({ options }: Partial<AddOns>) =>
@@ -103,7 +104,7 @@ export function wishes(sent: SentOrder, zone: string, question = ''): Fields {
     // The answer to the store's own question.
     ...(customField?.value && { customField: { name: question, value: customField.value } }),
   }) as Fields;
-  return { ...readable(wished, 'The order'), ...schedule(sent, zone) };
+  return { ...readable(wished, 'The order', 20_000), ...schedule(sent, zone) };
 }
 
 /** Pictures are stored by the client, and only named here. */

@@ -56,6 +56,8 @@ export function schedule({ scheduledDate, scheduledTime }: Partial<Order>, zone:
     ...(scheduledDate !== undefined && {
       scheduledDate: Number.isNaN(date.getTime()) ? '' : date,
     }),
-    ...(scheduledTime !== undefined && { scheduledTime: readable(scheduledTime, 'The time') }),
+    ...(scheduledTime !== undefined && {
+      scheduledTime: readable(scheduledTime, 'The time', 1000),
+    }),
   };
 }

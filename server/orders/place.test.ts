@@ -193,6 +193,7 @@ it.each<[string, object, Record<string, Fields>, object]>([
 
 it.each([
   { products: [{ ...TEA, commentMsg: 'x'.repeat(5001) }] },
+  { products: Array.from({ length: 180 }, () => ({ ...TEA, commentMsg: 'x'.repeat(4900) })) },
   { customField: { name: 'Floor', value: 'x'.repeat(5001) } },
 ])('refuses a text that would bury all others in the lists', async (more) => {
   await expect(place(more)).rejects.toThrow('The order');

@@ -144,6 +144,8 @@ export default class AdminAllusersDetailsPage {
 
   /** Managers who come here from a conversation may lack the right to move money and to give roles. */
   protected readonly managesUsers = signal(false);
+  /** Nobody but the administrator moves the own money. */
+  protected readonly movesMoney = signal(false);
   protected readonly givesAgents = signal(false);
 
   private readonly content = viewChild.required(IonContent);
@@ -162,6 +164,7 @@ export default class AdminAllusersDetailsPage {
     this.wallet.getUserWalletDetails(this.uid);
     const pages = await this.shared.getStaffPages();
     this.managesUsers.set(pages === 'all' || pages.includes('admin-allusers'));
+    this.movesMoney.set(pages === 'all' || (this.managesUsers() && !this.actions.isMe(this.uid)));
     this.givesAgents.set(this.managesUsers() || pages.includes('admin-home'));
   }
 
