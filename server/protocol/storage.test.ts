@@ -100,6 +100,24 @@ it('puts a large file together from its pieces, which wait on the disk', async (
   expect(arriving()).toEqual([]);
 });
 
+it('lets nobody end the uploads of others by beginning many', async () => {
+  await host.accounts.create({ uid: 'meera', phoneNo: '+911' });
+  const token = host.tokens.issue(host.accounts.read('meera')!, 'phone');
+  const begin = async (headers = {}) => {
+    const sent = { method: 'POST', headers: { 'X-Goog-Upload-Command': 'start', ...headers } };
+    const start = await fetch(`${files}?name=open/big`, { ...sent, body: '{}' });
+    return start.headers.get('x-goog-upload-url')!;
+  };
+  const ask = async (address: string) => {
+    const headers = { 'X-Goog-Upload-Command': 'query' };
+    return (await fetch(address, { method: 'POST', headers })).status;
+  };
+  const own = await begin({ Authorization: `Firebase ${token}` });
+  const first = await begin();
+  for (let more = 0; more < 100; more++) await begin();
+  expect([await ask(own), await ask(first)]).toEqual([200, 404]);
+});
+
 it.each([
   ['a file that the rules refuse', 'closed/a.html', 'x', 403],
   ['a file that is too large', 'open/a', 'x'.repeat(2_000_000), 403],

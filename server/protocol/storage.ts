@@ -14,6 +14,8 @@ interface Description {
 
 /** A large file that arrives in pieces. They wait on the disk, since many an upload is never finished. */
 interface Upload {
+  /** Nothing for a guest. */
+  uid?: string;
   path: string;
   description: Description;
   size: number;
@@ -24,7 +26,8 @@ interface Upload {
 const SHOWN = /^(image\/(avif|bmp|gif|hei[cf]|jpe?g|png|webp)|application\/pdf|video\/[\w.-]+)$/;
 
 const LARGEST_FILE = 32 * 1024 * 1024;
-const MOST_UPLOADS = 100;
+/** Of one person. Whoever begins more ends the own ones, and nobody else's. */
+const MOST_UPLOADS = 20;
 const UPLOAD_AGE = 3_600_000;
 
 export function storage(
@@ -79,9 +82,9 @@ export function storage(
     description.contentType ??= headers['x-goog-upload-header-content-type'] as string | undefined;
     const size = Number(headers['x-goog-upload-header-content-length'] ?? 0);
     demandWrite(who, path, size, description.contentType ?? '');
-    await forgetOldUploads();
+    await forgetOldUploads(who?.uid);
     const id = randomUUID();
-    uploads.set(id, { path, description, size: 0, begunAt: Date.now() });
+    uploads.set(id, { uid: who?.uid, path, description, size: 0, begunAt: Date.now() });
     url.searchParams.set('upload_id', id);
     response.setHeader('X-Goog-Upload-Status', 'active');
     response.setHeader(
@@ -136,9 +139,11 @@ export function storage(
     await files.drop(id);
   }
 
-  async function forgetOldUploads(): Promise<void> {
+  async function forgetOldUploads(uid?: string): Promise<void> {
+    const own = [...uploads.keys()].filter((id) => uploads.get(id)!.uid === uid);
+    const tooMany = new Set(own.slice(0, Math.max(0, own.length - MOST_UPLOADS + 1)));
     for (const [id, { begunAt }] of uploads) {
-      if (uploads.size >= MOST_UPLOADS || Date.now() - begunAt > UPLOAD_AGE) await forget(id);
+      if (tooMany.has(id) || Date.now() - begunAt > UPLOAD_AGE) await forget(id);
     }
   }
 
