@@ -22,6 +22,13 @@ export const isPlan = ({ orderType = '' }: { orderType?: string }): boolean =>
 export const isPacked = (order: { orderType?: string }, line: { orderType?: string }): boolean =>
   order.orderType === 'subscription' || !isPlan(line);
 
+/** The customer fetches the goods at the store. */
+export const isStorePickup = ({
+  storePickupObj,
+}: {
+  storePickupObj?: { charges?: number };
+}): boolean => storePickupObj?.charges !== undefined;
+
 interface Sent<Line = { orderType?: string }> {
   orderType?: string;
   products: Line[];

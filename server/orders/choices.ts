@@ -1,5 +1,6 @@
 // What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
 import type { AddOns } from '../../common/add-ons.ts';
+import { isStorePickup } from '../../common/supplied.ts';
 import { isId, isRecord, list, readable, record, text, withTimes } from '../calls/arguments.ts';
 import { CallError } from '../calls/function.ts';
 import type { Fields } from '../db.ts';
@@ -84,7 +85,7 @@ export const choicesIn = (sent: SentOrder, uid = ''): OrderChoices => ({
   address: sent.address,
   couponId: isId(sent.couponId) ? sent.couponId : undefined,
   deliveryOption: sent.deliveryOption,
-  isPickup: sent.storePickupObj?.charges !== undefined,
+  isPickup: isStorePickup(sent),
 });
 
 /** Where an order goes, when, and what else its customer has said about it. */

@@ -1,6 +1,7 @@
 // The invoice of an order, and those of its vendors.
 import { lineName, packText } from '../../common/line-name.ts';
 import { goodsValue, lineTax, rounded, sharedOut } from '../../common/money.ts';
+import { isStorePickup } from '../../common/supplied.ts';
 import { agreedOf } from '../../common/order-amounts.ts';
 import { type Bill, drawBill } from '../papers/bill.ts';
 import type { Fields } from '../db.ts';
@@ -225,7 +226,7 @@ function totals({ money }: Letterhead, order: Order, all: Billed[]): Bill['total
     ['Add-ons', sumOf(all, (one) => one.addOns)],
     ['Tax', sumOf(all, (one) => one.tax)],
     ['Store pickup', order.storePickupObj?.charges],
-    ['Delivery', order.storePickupObj?.charges === undefined ? order.delivery : 0],
+    ['Delivery', isStorePickup(order) ? 0 : order.delivery],
   ];
   const sum = rounded(rows.reduce((total, [, amount = 0]) => total + amount, 0));
   return [

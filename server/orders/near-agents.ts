@@ -1,6 +1,6 @@
 // Confirmed orders without an agent are offered to the agents who are near.
 import { straightKm } from '../../common/places.ts';
-import { linesToBring } from '../../common/supplied.ts';
+import { isStorePickup, linesToBring } from '../../common/supplied.ts';
 import { addToList } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
@@ -11,7 +11,7 @@ const NEAR = 10;
 export async function offerOrder(host: Host, id: string, order: Order): Promise<void> {
   const { deliveryLatLng: place, orderId, createdAt, status, deliveryStatus } = order;
   const products = linesToBring(order);
-  if (!place || order.storePickupObj?.charges !== undefined || products.length === 0) return;
+  if (!place || isStorePickup(order) || products.length === 0) return;
   const agents = await host.db.query<User>('users', { where: [['role', '==', 'deliveryAgent']] });
   const near = agents.filter(
     ({ id: agent, data: { active, latitude: lat, longitude: lng } }) =>

@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto';
 import { onlyGoods } from '../../common/order-amounts.ts';
 import { priceOf } from '../../common/payment.ts';
 import type { OrderProblem, PlaceAnswer } from '../../common/placing.ts';
-import { isPlan } from '../../common/supplied.ts';
+import { isPlan, isStorePickup } from '../../common/supplied.ts';
 import type { Fields, Transaction } from '../db.ts';
 import { amount, id as idIn, text } from '../calls/arguments.ts';
 import { refused } from '../calls/callers.ts';
@@ -292,7 +292,7 @@ async function askedFor(host: Host, request: Request): Promise<Asked> {
     isByStaff ? read<User>(host.db, `users/${uid}`) : undefined,
   ]);
   const region = isRegional ? text(sent.region, 'The region') : '';
-  const isPickup = sent.storePickupObj?.charges !== undefined;
+  const isPickup = isStorePickup(sent);
   const choices = {
     ...choicesIn(sent, customer),
     ...(isByStaff && {

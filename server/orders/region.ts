@@ -1,6 +1,7 @@
 // In a store with regions, customers order what theirs sells, to where it delivers.
 import type { OrderProblem } from '../../common/placing.ts';
 import { isSoldIn } from '../../common/region.ts';
+import { isStorePickup } from '../../common/supplied.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Line, type Order, type Product, read } from '../records.ts';
@@ -24,16 +25,14 @@ export async function findRegion(host: Host, name: string): Promise<Doc<Region> 
 }
 
 /** What the region that an order names has against it. */
-export async function regionProblem(
-  host: Host,
-  { region: name, address, products, storePickupObj }: Order,
-): Promise<OrderProblem | undefined> {
+export async function regionProblem(host: Host, order: Order): Promise<OrderProblem | undefined> {
+  const { region: name, address, products } = order;
   if (!name) return undefined;
   const region = await findRegion(host, name);
   if (!region?.data.active) return { reason: 'address' };
   const { pincodes = [] } = region.data;
   const isServed = pincodes.length === 0 || pincodes.includes(Number(address?.pincode));
-  if (!isServed && storePickupObj?.charges === undefined) return { reason: 'address' };
+  if (!isServed && !isStorePickup(order)) return { reason: 'address' };
   const areSold = await Promise.all(products.map((line) => isSold(host, line, region.id)));
   const missing = products.filter((_, at) => !areSold[at]);
   return missing.length > 0 ? { reason: 'region', text: lineNames(missing) } : undefined;

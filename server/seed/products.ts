@@ -1,6 +1,7 @@
 // The goods of the sample store. Each one shows something that a product can be or do.
+import { weekdays } from '../../common/clock.ts';
 import type { Fields } from '../db.ts';
-import { type Calendar, picture, WEEKDAYS } from './sample.ts';
+import { type Calendar, picture } from './sample.ts';
 
 /** A pack, size or weight of a product: label, list price, selling price and stock. */
 type Row = [label: string, price: number, discountedPrice: number, stock: string];
@@ -415,7 +416,7 @@ function moment(date: Date) {
 
 /** The same slots from Monday to Saturday. */
 function week(slots: [start: string, end: string][], slotLimit: number) {
-  return WEEKDAYS.map((day) => {
+  return weekdays.map((day) => {
     const active = day !== 'Sunday';
     return {
       day,

@@ -56,13 +56,3 @@ export class Calendar {
     return new Date(this.midnight + (days * 24 + hour) * HOUR);
   }
 }
-
-export const WEEKDAYS = [
-  'Sunday',
-  'Monday',
-  'Tuesday',
-  'Wednesday',
-  'Thursday',
-  'Friday',
-  'Saturday',
-];

@@ -122,3 +122,17 @@ export function planAnew(
   );
   return subscriptionLine(line, { ...before, ...schedule, deliverySlot });
 }
+
+/** How often the goods come: the label of each count, and the count. */
+export function deliveryCounts({ subData = {} }: Pick<CartLine, 'subData'>): {
+  label: string;
+  count: number;
+}[] {
+  const { type, deliveryDays, deliveryDates, totalWeeks, totalMonths } = subData;
+  return [
+    { label: 'total_selected_days', count: deliveryDays?.length ?? 0 },
+    { label: 'total_selected_dates', count: deliveryDates?.length ?? 0 },
+    { label: 'total_weeks', count: (type === 'weekly' && totalWeeks) || 0 },
+    { label: 'total_months', count: (type === 'monthly' && totalMonths) || 0 },
+  ].filter(({ count }) => count > 0);
+}

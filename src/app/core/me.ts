@@ -19,7 +19,7 @@ export class Me {
   /** What a manager may work with can change: screens with their buttons ask when they open. */
   async load(): Promise<void> {
     if (this.session.role() !== 'manager') return;
-    const pages = await this.shared.getStaffPages();
-    this.pages.set(pages === 'all' ? [] : pages);
+    const { active, permissions = [] } = await this.shared.getManagerData();
+    this.pages.set(active ? permissions : []);
   }
 }

@@ -328,13 +328,6 @@ export class SharedService {
     return this.memory.get('region');
   }
 
-  /** The ids of the pages that this member of the staff may work with; an administrator with all. */
-  async getStaffPages(): Promise<string[] | 'all'> {
-    if (this.session.role() === 'admin') return 'all';
-    const { active, permissions = [] } = await this.getManagerData();
-    return active ? permissions : [];
-  }
-
   async getManagerData(): Promise<ManagerAccess> {
     try {
       const managers = 'features/managers/managersList';

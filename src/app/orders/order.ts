@@ -9,7 +9,7 @@ import {
 import type { OrderRecord } from '../../../common/records.ts';
 import type { UserAddress } from '../addresses/user-address';
 import { hasCome } from '../../../common/payment.ts';
-import { hasGoods, isPacked } from '../../../common/supplied.ts';
+import { hasGoods, isPacked, isStorePickup } from '../../../common/supplied.ts';
 import { outsideAmount } from '../../../common/taken-off.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
@@ -18,7 +18,7 @@ import type { StoredImage } from '../core/image-upload';
 import type { StoreAddress } from '../settings/store-settings';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
 
-export { type OrderStatus, isOff, openStatuses, orderStatuses };
+export { type OrderStatus, isOff, isStorePickup, openStatuses, orderStatuses };
 
 export const completedStatuses: OrderStatus[] = ['Rejected', 'Cancelled', 'Delivered', 'Returned'];
 
@@ -220,10 +220,6 @@ export const statusLabel = (
     ? 'BOOKING_ORDERS.paid'
     : `SHARED.${status.toLowerCase() as Lowercase<OrderStatus>}`;
 
-/** The customer fetches the goods at the store. */
-export const isStorePickup = ({ storePickupObj }: Pick<Order, 'storePickupObj'>): boolean =>
-  storePickupObj?.charges !== undefined;
-
 export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
   status === 'Confirmed' || status === 'Dispatched';
 
@@ -248,19 +244,6 @@ export const hasSchedule = (order: Order): boolean =>
 export function linePrice({ pack, price, quantity }: OrderLine): number | undefined {
   if (pack && !pack.variantType) return undefined;
   return price * quantity;
-}
-
-/** How often a subscription's goods come: the label of each count, and the count. */
-export function deliveryCounts({
-  subData = {},
-}: Pick<OrderLine, 'subData'>): { label: string; count: number }[] {
-  const { type, deliveryDays, deliveryDates, totalWeeks, totalMonths } = subData;
-  return [
-    { label: 'total_selected_days', count: deliveryDays?.length ?? 0 },
-    { label: 'total_selected_dates', count: deliveryDates?.length ?? 0 },
-    { label: 'total_weeks', count: (type === 'weekly' && totalWeeks) || 0 },
-    { label: 'total_months', count: (type === 'monthly' && totalMonths) || 0 },
-  ].filter(({ count }) => count > 0);
 }
 
 /** Of a subscription or membership that was bought with an order and waits for its money. */

@@ -26,6 +26,7 @@ import {
   lockOpenOutline,
   personOutline,
 } from 'ionicons/icons';
+import { isOwnCustomer, worksWith } from '../../../../../common/people.ts';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import { AddressComponent } from '../../../addresses/address.component';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
@@ -41,6 +42,7 @@ import { opened } from '../../../core/opened';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
+import { Me } from '../../../core/me';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { OrderStatusService } from '../../../orders/order-status.service';
@@ -96,6 +98,7 @@ export default class AdminAllusersDetailsPage {
   private readonly busy = inject(Busy);
   private readonly directory = inject(UserDirectoryService);
   private readonly labels = inject(LabelService);
+  private readonly me = inject(Me);
   private readonly nav = inject(NavController);
   private readonly orderStatus = inject(OrderStatusService);
   private readonly records = inject(OrderRecordsService);
@@ -143,10 +146,14 @@ export default class AdminAllusersDetailsPage {
   });
 
   /** Managers who come here from a conversation may lack the right to move money and to give roles. */
-  protected readonly managesUsers = signal(false);
+  protected readonly managesUsers = computed(() => worksWith(this.me.person(), 'admin-allusers'));
   /** Nobody but the administrator moves the own money. */
-  protected readonly movesMoney = signal(false);
-  protected readonly givesAgents = signal(false);
+  protected readonly movesMoney = computed(
+    () => this.managesUsers() && !isOwnCustomer(this.me.person(), this.uid),
+  );
+  protected readonly givesAgents = computed(() =>
+    worksWith(this.me.person(), 'admin-allusers', 'admin-home'),
+  );
 
   private readonly content = viewChild.required(IonContent);
   protected readonly roles = givenRoles;
@@ -162,10 +169,7 @@ export default class AdminAllusersDetailsPage {
     void this.orders.load();
     this.agents.load();
     this.wallet.getUserWalletDetails(this.uid);
-    const pages = await this.shared.getStaffPages();
-    this.managesUsers.set(pages === 'all' || pages.includes('admin-allusers'));
-    this.movesMoney.set(pages === 'all' || (this.managesUsers() && !this.actions.isMe(this.uid)));
-    this.givesAgents.set(this.managesUsers() || pages.includes('admin-home'));
+    await this.me.load();
   }
 
   ionViewWillLeave(): void {

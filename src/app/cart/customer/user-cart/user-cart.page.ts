@@ -44,6 +44,7 @@ import { CartLinesService } from '../../cart-lines.service';
 import { CartService } from '../../cart.service';
 import { LineNamePipe } from '../../line-name.pipe';
 import { problemText } from '../../problem-text';
+import { deliveryCounts } from '../../subscription-plan';
 import { ProductAddonsComponent } from '../../product-addons/product-addons.component';
 import { type CheckoutIssue, type OrderLimits, checkoutIssue, linesIssue } from './checkout-check';
 import { Shop } from '../../../settings/shop.service';
@@ -124,6 +125,7 @@ export default class UserCartPage {
   private limits: OrderLimits = { minOrderAmount: 0, maxOrderAmount: 0 };
 
   protected readonly canAddOne = canAddOne;
+  protected readonly deliveryCounts = deliveryCounts;
   protected readonly hasMinQty = hasMinQty;
   protected readonly isOutOfStock = (line: LineInCart) => lineProblem(line)?.reason === 'none';
 
@@ -168,17 +170,6 @@ export default class UserCartPage {
   }
 
   private readonly problemOf = (line: LineInCart) => problemText(line, this.labels);
-
-  /** The counts that say how long a subscription runs. */
-  protected scheduleOf({ subData = {} }: LineInCart): { label: string; count?: number }[] {
-    const { type, deliveryDays = [], deliveryDates = [], totalWeeks, totalMonths } = subData;
-    return [
-      { label: 'total_selected_days', count: deliveryDays.length },
-      { label: 'total_selected_dates', count: deliveryDates.length },
-      { label: 'total_weeks', count: type === 'weekly' ? totalWeeks : 0 },
-      { label: 'total_months', count: type === 'monthly' ? totalMonths : 0 },
-    ].filter(({ count }) => count);
-  }
 
   protected segmentChanged(segment: unknown): void {
     this.chosen.set(segment as Segment);

@@ -8,9 +8,8 @@ import { addIcons } from 'ionicons';
 import { callOutline, mapOutline } from 'ionicons/icons';
 import { cashDue } from '../../../../../common/taken-off.ts';
 import { AddressComponent } from '../../../addresses/address.component';
+import { MapsApp } from '../../../addresses/maps-app.service';
 import { LabelService } from '../../../core/label.service';
-import { navigateTo } from '../../../core/platform/maps-app';
-import { SharedService } from '../../../core/shared.service';
 import { CashToCollectComponent } from '../../../orders/cash-to-collect.component';
 import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
 import { type StoredOrder, hasSchedule, isOff } from '../../../orders/order';
@@ -52,7 +51,7 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 })
 export class HeaderComponent {
   protected readonly labels = inject(LabelService);
-  private readonly shared = inject(SharedService);
+  protected readonly maps = inject(MapsApp);
   private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
@@ -72,16 +71,5 @@ export class HeaderComponent {
 
   constructor() {
     addIcons({ callOutline, mapOutline });
-  }
-
-  protected async openGoogleMaps(): Promise<void> {
-    const { address, city, state, pincode } = this.order().address;
-    try {
-      await navigateTo([address, city, state, pincode].join(', '));
-    } catch (error) {
-      await this.shared.presentAlert(
-        `${this.labels.text('ORDER_DETAILS.unable_to_open_google_maps')} ${(error as Error).message}`,
-      );
-    }
   }
 }

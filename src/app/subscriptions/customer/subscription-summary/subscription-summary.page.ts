@@ -22,7 +22,7 @@ import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { deliveryCounts } from '../../../orders/order';
+import { deliveryCounts } from '../../../cart/subscription-plan';
 import { Gateways, type PaymentWay } from '../../../payment/gateways/gateways';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
