@@ -163,6 +163,23 @@ it('a loaded copy counts as newer than everything that clients remember', () => 
   expect(documents.read('c/a')).toBeUndefined();
 });
 
+it('no mixture of fields makes an index of its own', () => {
+  const sqlite = new DatabaseSync(':memory:');
+  const documents = new Documents(sqlite);
+  const fields = ['a', 'b', 'c', 'd', 'e', 'f'];
+  const record = (value: number) => Object.fromEntries(fields.map((field) => [field, value]));
+  documents.commit([set('c/1', record(1)), set('c/2', record(2)), set('c/3', record(1))], null);
+  const value = { integerValue: '1' };
+  for (let mixture = 1; mixture < 2 ** fields.length; mixture++) {
+    const chosen = fields.filter((_, at) => (mixture >> at) & 1);
+    const either = [chosen.map((field) => ({ field, op: '==' as const, value }))];
+    const found = documents.query({ collection: 'c', either, order: completeOrder([], either) });
+    expect(found.map(({ path }) => path)).toEqual(['c/1', 'c/3']);
+  }
+  const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`);
+  expect(known.all()).toHaveLength(fields.length);
+});
+
 it('odd questions leave no more than a few hundred indexes behind', () => {
   const sqlite = new DatabaseSync(':memory:');
   const documents = new Documents(sqlite);

@@ -1,4 +1,4 @@
-// Answers queries from SQLite. Each form of a query gets an index of its own when it is first asked,
+// Answers queries from SQLite. Each order of a query gets an index of its own when it is first asked,
 // so that a page costs the same however large its collection is. Those that nobody uses any more make room.
 import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
@@ -195,11 +195,29 @@ export class Lookup {
     }
 
     const order = query.order.filter(({ field }) => !fixed.has(field));
-    from ??= `documents INDEXED BY ${this.index(collection, fixed, order)}`;
+    const isUnordered = order.every(({ field }) => field === NAME);
+    const held = isUnordered && fixed.size > 1 ? this.rarest(query, conditions, order) : fixed;
+    from ??= `documents INDEXED BY ${this.index(collection, held, order)}`;
     const sorting = order.map(
       ({ field, descending }) => column(field) + (descending ? ' DESC' : ''),
     );
     return { from, where, values, order: sorting.length ? sorting : ['path'] };
+  }
+
+  /**
+   * Of equalities alone, one with few matches is looked up, and the others are held against these. With an index for each mixture
+   * of fields, a guest's odd questions would hold up everybody.
+   */
+  private rarest(query: Query, conditions: Condition[], order: Order[]): Set<string> {
+    const collection = lastName(query.collection);
+    const equalities = conditions.filter(({ op }) => op === '==');
+    const isRare = ({ field, value }: Condition) => {
+      const found = `SELECT 1 FROM documents INDEXED BY ${this.index(collection, new Set([field]), order)}
+        WHERE collection = ${quoted(collection)} AND parent = ? AND ${column(field)} = ? LIMIT ${FEW + 1}`;
+      const row = this.prepared(`SELECT count(*) AS count FROM (${found})`);
+      return (row.get(query.collection, keyFor(field, value))!['count'] as number) <= FEW;
+    };
+    return new Set([(equalities.find(isRare) ?? equalities[0]!).field]);
   }
 
   private areMany(element: string[]): boolean {
