@@ -136,7 +136,7 @@ function meera(calendar: Calendar): Records {
       productId: 'mangoes',
     },
     [`${message}/started`]: {
-      ...notice(calendar, 'dispatched', 'deliveryStarted', calendar.day(-1, 11.9)),
+      ...notice(calendar, 'dispatched', 'deliveryStarted', calendar.day(-1, 12.1)),
       agentId: 'dev',
       deliveryLatLng: { lat: 28.6289, lng: 77.2195 },
     },
