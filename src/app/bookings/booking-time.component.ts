@@ -11,7 +11,16 @@ import type { BookedSlot } from './booking';
     <bdi>{{ schedule().date | writtenDate }}</bdi>,
     <bdi class="time">{{ convert24to12(slot.start) }} – {{ convert24to12(slot.end) }}</bdi>
   `,
-  styles: '.time { display: inline-block; white-space: nowrap; }',
+  styles: `
+    /* Date and time follow each other as the language runs, whatever line they stand in. */
+    :host {
+      unicode-bidi: isolate;
+    }
+    .time {
+      display: inline-block;
+      white-space: nowrap;
+    }
+  `,
   imports: [WrittenDatePipe],
 })
 export class BookingTimeComponent {

@@ -50,7 +50,7 @@ const captions = {
     .buy {
       position: relative;
       min-height: 36px;
-      padding: 0 14px;
+      padding: 5px 10px;
       border-radius: var(--round-s);
       background: var(--brand-soft);
       color: var(--brand-text);

@@ -21,17 +21,17 @@ import { PdfDocumentComponent } from './pdf-document.component';
       }
     </ion-content>
     <ion-footer>
-      @if (pdfUrl) {
-        <p class="fine hint">{{ 'VIEW_PDF.tap_to_enlarge' | translate }}</p>
-      }
       <div class="bar">
+        @if (pdfUrl) {
+          <p class="fine hint">{{ 'VIEW_PDF.tap_to_enlarge' | translate }}</p>
+        }
         <ion-button [disabled]="!pdfUrl" (click)="downloadPDF()">
           {{ 'VIEW_PDF.download_pdf' | translate }}
         </ion-button>
       </div>
     </ion-footer>
   `,
-  styles: '.hint { margin: 10px 0 0; text-align: center; }',
+  styles: '.hint { flex: 1 0 100%; margin: 0; text-align: center; }',
   imports: [
     IonButton,
     IonContent,
