@@ -1,11 +1,5 @@
 import { expect, it } from 'vitest';
-import {
-  maySupply,
-  progressWith,
-  stillToTakeOff,
-  vendorProgress,
-  withReported,
-} from './vendor-step.ts';
+import { maySupply, progressWith, vendorProgress } from './vendor-step.ts';
 
 const lines = (...status: string[]) =>
   status.map((one) => ({
@@ -37,12 +31,4 @@ it.each([
   expect(vendorProgress.map((step) => maySupply(vendor, order, step)).join(' ')).toBe(heard);
   expect(maySupply({ ...vendor, uid: 'farm' }, order, 'prepared')).toBe('never');
   expect(maySupply(vendor, { ...order, userId: 'vikram' }, 'prepared')).toBe('own');
-});
-
-it('what vendors lack is still to be taken off until it is', () => {
-  const products = lines('cancelled', 'prepared', 'notSet');
-  products[1]!.vendorStatus.unavailableQty = 1;
-  expect(stillToTakeOff({ products })).toEqual({ 0: 3, 1: 1 });
-  expect(stillToTakeOff({ products, unavailable: { 0: 3 } })).toEqual({ 1: 1 });
-  expect(withReported({ products, unavailable: { 0: 3, 2: 1 } })).toEqual({ 0: 3, 1: 1, 2: 1 });
 });

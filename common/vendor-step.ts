@@ -1,6 +1,5 @@
 import { isOff, type OrderStatus } from './order-status.ts';
 import type { Verdict } from './order-steps.ts';
-import type { Units } from './order-amounts.ts';
 import { isOwnCustomer, type Person } from './people.ts';
 import type { LineRecord } from './records.ts';
 
@@ -55,24 +54,3 @@ export function maySupply(
   const isLate = order.status === 'Delivered' && (step === 'notSet' || step === 'cancelled');
   return isLate ? 'Delivered' : 'yes';
 }
-
-/** Units that vendors can't supply and that are still on the order: an agent had noted the cash for them by then. */
-export const stillToTakeOff = ({
-  products,
-  unavailable = {},
-}: {
-  products: Pick<LineRecord, 'quantity' | 'vendorStatus'>[];
-  unavailable?: Units;
-}): Units =>
-  Object.fromEntries(
-    products.flatMap(({ quantity, vendorStatus: own }, position) => {
-      const missing = own?.status === 'cancelled' ? quantity : (own?.unavailableQty ?? 0);
-      return missing > (unavailable[position] ?? 0) ? [[position, missing]] : [];
-    }),
-  );
-
-/** All that an order lacks, with what its vendors have only reported so far. */
-export const withReported = (order: {
-  products: Pick<LineRecord, 'quantity' | 'vendorStatus'>[];
-  unavailable?: Units;
-}): Units => ({ ...order.unavailable, ...stillToTakeOff(order) });

@@ -16,6 +16,8 @@ export interface Book {
   received?: number;
   /** Who has said so. */
   receivedBy?: string;
+  /** So much of it only an agent has noted. Until the staff confirm that, none of what was received goes back. */
+  withAgent?: number;
   /** How often money went back: the movements of each time have keys of their own. */
   round?: number;
 }
@@ -34,21 +36,28 @@ export const heldInAll = (book: Book): number =>
 
 /**
  * The one rule for what goes back: what came in, less what the customer gets for it (`worth`), less what went back before.
- * That has left the book already, so the same question asked again answers nothing.
+ * That has left the book already, so the same question asked again answers nothing. `heldBack` is to follow.
  */
-export function goesBack(book: Book, worth: number): { back: Purse; left: Book } {
+export function goesBack(book: Book, worth: number): { back: Purse; left: Book; heldBack: number } {
   let open = heldInAll(book) - Math.max(0, worth);
   const back: Purse = { balance: 0, cashback: 0 };
   const left: Book = {};
+  let heldBack = 0;
   for (const kind of KINDS) {
     const held = book[kind];
     if (held === undefined) continue;
     const now = Math.max(0, Math.min(open, held));
     open -= now;
+    // Nobody's word alone becomes money in a wallet.
+    if (kind === 'received' && book.withAgent) {
+      heldBack = rounded(now);
+      continue;
+    }
     left[kind] = rounded(held - now);
     back[kind === 'cashback' ? 'cashback' : 'balance'] += now;
   }
-  return { back: { balance: rounded(back.balance), cashback: rounded(back.cashback) }, left };
+  const purse = { balance: rounded(back.balance), cashback: rounded(back.cashback) };
+  return { back: purse, left, heldBack };
 }
 
 /** Asks the rule, for a transaction that has more to read. `write` answers the book as it is from then on. */
@@ -57,8 +66,8 @@ export async function prepareBack(
   /** Such as `orders/o1`. */
   target: string,
   { uid, book, worth, message }: { uid: string; book: Book; worth: number; message: string },
-): Promise<{ amount: number; write: () => Book }> {
-  const { back, left } = goesBack(book, worth);
+): Promise<{ amount: number; heldBack: number; write: () => Book }> {
+  const { back, left, heldBack } = goesBack(book, worth);
   const { round = 0 } = book;
   const [kind, id] = target.split('/');
   const movements = (['balance', 'cashback'] as const).map((purse) => ({
@@ -71,6 +80,7 @@ export async function prepareBack(
   const amount = wallet.covered ? rounded(back.balance + back.cashback) : 0;
   return {
     amount,
+    heldBack,
     write() {
       if (amount === 0) return book;
       wallet.write();

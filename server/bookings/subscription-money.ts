@@ -40,16 +40,19 @@ export async function prepareShare(
   // So that all deliveries together cost what was agreed on, to the cent.
   const upTo = (deliveries: number) => rounded((price * deliveries) / totalDeliveries);
   const cost = rounded(upTo(orderCreated + 1) - upTo(orderCreated));
-  const { back, left } = goesBack(payer, heldInAll(payer) - (isPrepaid ? cost : 0));
+  const share = heldInAll(payer) - (isPrepaid ? cost : 0);
+  const { back, left } = goesBack({ ...payer, withAgent: 0 }, share);
   const moved = back.balance + back.cashback;
+  const received = rounded((payer.received ?? 0) - (left.received ?? 0));
   const moveTo = (order: string) => {
     const onDays = (payer.onDays ?? 0) + moved;
     if (moved > 0) documents.set(path, { ...payer, ...left, onDays });
     const book = {
-      wallet: back.balance,
+      wallet: rounded(back.balance - received),
       cashback: back.cashback,
       // It is paid already, whatever its way to pay is called.
-      ...(isPrepaid && { received: 0 }),
+      ...(isPrepaid && { received }),
+      ...(received > 0 && own.order && { paidWith: own.order }),
     };
     documents.set(ledgerPath(order), book, { merge: true });
   };
@@ -70,7 +73,8 @@ export function refundOf(host: Host, id: string): Promise<number> {
     const plans = account.plans.map((plan) =>
       plan.path === found.path ? { ...plan, isOver: true } : plan,
     );
-    return (await prepareSettling(documents, account, worthOf({ ...account, plans }))).amount;
+    const money = await prepareSettling(documents, account, worthOf({ ...account, plans }));
+    return rounded(money.amount + money.heldBack);
   });
 }
 

@@ -1,4 +1,3 @@
-import { heldInAll } from '../book.ts';
 import { type VendorStep, vendorProgress } from '../../common/vendor-step.ts';
 import type { ResaleWish } from '../../common/resale.ts';
 import { straightKm } from '../../common/places.ts';
@@ -15,7 +14,7 @@ import { makeInvoice } from '../orders/invoice.ts';
 import { noteRating } from '../orders/rating.ts';
 import { takeStep } from '../orders/vendor-steps.ts';
 import { placeOrder as place } from '../orders/place.ts';
-import { returnOrder } from '../orders/returned.ts';
+import { refundable, returnOrder } from '../orders/returned.ts';
 import { prepareStock } from '../orders/stock.ts';
 import { takeOnce } from '../orders/taking.ts';
 import { refundOf } from '../bookings/subscription-money.ts';
@@ -224,12 +223,11 @@ export async function noteResale(host: Host, argument: unknown, caller: Caller) 
   return null;
 }
 
-/** The most that a returned order can give back: what the store holds for it. */
 export async function getRefund(host: Host, argument: unknown, caller: Caller) {
   await staff(host, caller, 'admin-orders');
   const order = id(record(argument)['orderDocId'], 'The order');
   const account = await host.db.transaction((documents) => readAccount(documents, order));
-  return { amount: account ? heldInAll(account.book) : 0 };
+  return { amount: account ? refundable(account) : 0 };
 }
 
 /** What goes back when a subscription is removed: its deliveries that haven't been made. */

@@ -9,17 +9,33 @@ import { prepareSlotChange } from './slots.ts';
 import { prepareReturn, withoutMissing } from './stock.ts';
 import { type Account, readAccount, worthOf } from './worth.ts';
 
-/** For a transaction that changes the order. `write` answers the store's book as it is from then on. */
-export function prepareSettling(
+/**
+ * For a transaction that changes the order. `write` answers the store's book as it is from then on, and notes in the order what
+ * is held back.
+ */
+export async function prepareSettling(
   documents: Transaction,
   { order, book, plans }: Account,
   worth = worthOf({ order, book, plans }),
-): Promise<{ amount: number; write: () => Ledger }> {
-  const { orderId, userId } = order.data;
+): Promise<{ amount: number; heldBack: number; isNew: boolean; write: () => Ledger }> {
+  const { orderId, userId, heldBack: before } = order.data;
   const message = isCalledOff(order.data)
     ? `Order ${orderId} cancelled`
     : `Refund of order ${orderId}`;
-  return prepareBack(documents, order.path, { uid: userId, book, worth, message });
+  const account = { uid: userId, book, worth, message };
+  const money = await prepareBack(documents, order.path, account);
+  const { heldBack: amount } = money;
+  const { paidWith = order.id, receivedBy: agentId = '', withAgent: cash = 0 } = book;
+  const isHeldNew = amount !== (before?.amount ?? 0);
+  return {
+    ...money,
+    isNew: money.amount > 0 || isHeldNew,
+    write() {
+      const heldBack = amount > 0 ? { amount, cash, agentId, paidWith } : null;
+      if (isHeldNew) documents.update(order.path, { heldBack });
+      return money.write();
+    },
+  };
 }
 
 /** After a change of the order. One that comes to nothing gives back its goods, its window and its coupon too. */
@@ -33,7 +49,7 @@ export async function settle(host: Host, id: string): Promise<void> {
     const book = { ...account.book, ...end?.book };
     const { stock = [], slot, coupon } = isOver ? book : {};
     const money = await prepareSettling(documents, { ...account, book });
-    if (!end && money.amount === 0 && stock.length === 0 && !slot && !coupon) return;
+    if (!end && !money.isNew && stock.length === 0 && !slot && !coupon) return;
     const goods = await prepareReturn(documents, withoutMissing(stock, order.data));
     const window = await prepareSlotChange(documents, slot, undefined);
     const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;

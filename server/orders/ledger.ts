@@ -39,8 +39,6 @@ export interface Ledger extends Book {
   /** What it has earned when that was booked last, and how often that was. */
   earned?: Earned & { times: number };
   terms?: Terms;
-  /** An agent has said that the cash came, and nobody of the staff. */
-  isWithAgent?: boolean;
   /** What was asked for when it was placed, so that the same request is known when it comes again. */
   request?: string;
   /** Somebody has begun to work on it. */
@@ -49,6 +47,8 @@ export interface Ledger extends Book {
   byStaff?: boolean;
   /** The agents who may still take it. */
   offeredTo?: string[];
+  /** The order of a subscription whose cash has paid for this day of it. */
+  paidWith?: string;
   /** What has moved on with the days of its subscriptions, each of which is an order of its own. */
   onDays?: number;
   /** What the customer has had of it when it was called off. */

@@ -164,7 +164,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
   }));
   const expected = new Expected(bought, hasCoupon, isMember);
   const sent = { products, autoConfirmOrder: isPaidFirst, couponId: hasCoupon ? 'ten' : '' };
-  await shop.order(id, sent, { status: 'Pending' });
+  await shop.order(id, sent, { status: 'Pending', deliveryAgentId: 'dev' });
   const read = async () => (await shop.read<Order>(`orders/${id}`))!;
   const head = { ...(await letterhead(shop)), money: String };
   const told: string[] = [`${JSON.stringify(bought)} ${hasCoupon} ${isMember} ${isPaidFirst}`];
@@ -200,7 +200,8 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
     isClose(card, 'the price card');
     const bill = invoiceBill(head, order, '1').totals.at(-1)!;
     isClose(Number(bill[1]), 'the invoice');
-    if (payment?.completed) isClose(held, 'the book');
+    const kept = held - (order.heldBack?.amount ?? 0);
+    if (payment?.completed) isClose(kept, 'the book');
     else if (payment?.mode === 'cash') isClose(held + payment.details!.amount!, 'the agent');
   };
 
@@ -266,19 +267,32 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       const { payment, status } = await read();
       const isOpen = ['Confirmed', 'Dispatched', 'Delivered'].includes(status);
       if (payment?.mode !== 'cash' || payment.completed || !isOpen) return;
-      await shop.call('orders-noteReceived', { orderDocId: id, hasCome: true }, 'anita');
+      const uid = roll(4) > 0 ? 'dev' : 'anita';
+      // Agents take it at the door.
+      const step = { orderDocId: id, status: 'Dispatched' };
+      if (uid === 'dev' && status === 'Confirmed') await shop.call('orders-setStatus', step, uid);
+      await shop.call('orders-noteReceived', { orderDocId: id, hasCome: true }, uid);
       outside += payment.details!.amount!;
       expected.before = undefined;
     },
+    async confirmCash() {
+      if (!(await read()).heldBack) return;
+      await shop.call('orders-noteReceived', { orderDocId: id, hasCome: true }, 'anita');
+      expect((await read()).heldBack).toBeNull();
+    },
     async deliver() {
-      if ((await read()).status !== 'Confirmed') return;
+      if (!['Confirmed', 'Dispatched'].includes((await read()).status)) return;
       const step = { orderDocId: id, status: 'Delivered' };
       await shop.call('orders-setStatus', step, 'anita');
     },
     async sendBack() {
       if ((await read()).status !== 'Delivered') return;
-      const held = heldInAll((await shop.read<Book>(ledgerPath(id)))!);
-      const refundAmount = Math.round((held * 100) / (1 + roll(3))) / 100;
+      const { amount } = await shop.call<{ amount: number }>(
+        'orders-getRefund',
+        { orderDocId: id },
+        'anita',
+      );
+      const refundAmount = Math.round((amount * 100) / (1 + roll(3))) / 100;
       const order = { order: { id }, refundAmount };
       await shop.call('orders-returnOrderByAdmin', order, 'anita');
       expected.refund = refundAmount;
@@ -299,11 +313,12 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
   }
   // Called off or sent back, all of it is there again.
   const { status, payment } = await read();
-  const isBack = status === 'Confirmed' && payment?.completed === true;
+  const isBack = ['Confirmed', 'Dispatched'].includes(status) && payment?.completed === true;
   if (isBack) {
     const end = { orderDocId: id, status: 'Cancelled', reason: '' };
     await shop.call('orders-setStatus', end, 'anita');
   }
+  await steps.confirmCash();
   const order = await read();
   const { wallet } = (await shop.read<{ wallet: Purse }>('users/meera'))!;
   const back = wallet.balance + wallet.cashback - outside;

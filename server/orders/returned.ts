@@ -8,7 +8,7 @@ import type { Order } from '../records.ts';
 import { prepareEnd } from './binding.ts';
 import { prepareSettling } from './give-back.ts';
 import { ledgerPath } from './ledger.ts';
-import { elsewhere, readAccount } from './worth.ts';
+import { type Account, elsewhere, readAccount } from './worth.ts';
 
 /** False when it can't be returned, or the store doesn't hold that much for it. */
 export async function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
@@ -16,6 +16,10 @@ export async function returnOrder(host: Host, id: string, refund: number): Promi
   if (isReturned) await tellOfOrder(host, id, 'Returned');
   return isReturned;
 }
+
+/** The most that a return can give back: what the store holds for the order, but for what goes back anyway. */
+export const refundable = ({ book, order }: Account): number =>
+  rounded(heldInAll(book) - (order.data.heldBack?.amount ?? 0));
 
 const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
   host.db.transaction(async (documents) => {
@@ -25,13 +29,16 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
     // Only the answer to it got lost.
     if (status === 'Returned') return rounded(refund - (account.book.returned ?? 0)) === 0;
     if (!['Dispatched', 'Delivered'].includes(status)) return false;
-    const held = heldInAll(account.book);
+    const held = refundable(account);
     if (refund > held + 0.005) return false;
     const end = endsPlans(account.order.data, refund)
       ? await prepareEnd(documents, host, account)
       : undefined;
     const order = { ...account.order, data: { ...account.order.data, status: 'Returned' } };
-    const money = await prepareSettling(documents, { ...account, order }, held - refund);
+    // Who names a refund answers for it, also when only an agent has noted the cash.
+    const { withAgent = 0 } = account.book;
+    const book = { ...account.book, withAgent: refund > 0 ? 0 : withAgent };
+    const money = await prepareSettling(documents, { ...account, book, order }, held - refund);
     if (rounded(refund) > 0 && money.amount === 0) return false;
 
     end?.write();
@@ -40,9 +47,10 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
     documents.set(ledgerPath(id), {
       ...money.write(),
       ...end?.book,
-      returned: money.amount,
+      withAgent,
+      returned: refund,
       // A transfer that is seen later goes back, and so does what a subscription doesn't bring.
-      agreed: rounded(held - money.amount + elsewhere({ ...account, plans })),
+      agreed: rounded(held - refund + elsewhere({ ...account, plans })),
     });
     return true;
   });

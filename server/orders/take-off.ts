@@ -4,7 +4,6 @@ import { mayTake, roleOn, type StepAnswer } from '../../common/order-steps.ts';
 import { sentence } from '../../common/sentences.ts';
 import { isPacked } from '../../common/supplied.ts';
 import { isNothingLeft } from '../../common/taken-off.ts';
-import { stillToTakeOff } from '../../common/vendor-step.ts';
 import { type Person, refused } from '../calls/callers.ts';
 import { tellOfOrder } from '../chat.ts';
 import type { Transaction } from '../db.ts';
@@ -81,9 +80,7 @@ export async function takeOff(
     const account = await readAccount(documents, id);
     if (!account) throw refused();
     const { data } = account.order;
-    // What the customer has got isn't missing, unless its vendor has said so before.
-    const isReported = data.status === 'Delivered' && covers(stillToTakeOff(data), data, units);
-    const verdict = mayTake(person, data, isReported ? 'confirmMissing' : 'takeOff');
+    const verdict = mayTake(person, data, 'takeOff');
     if (verdict !== 'never' && areOff(data, units)) return answerOf('done');
     if (verdict !== 'yes') return answerOf(verdict);
     const by = signature(person, roleOn(person, data)!);
@@ -94,8 +91,3 @@ export async function takeOff(
   if (isCancelled) await tellOfOrder(host, id, 'Cancelled');
   return answer;
 }
-
-const covers = (reported: Units, { unavailable = {} }: Order, units: Units): boolean =>
-  Object.entries(units).every(
-    ([at, missing]) => missing <= Math.max(reported[at] ?? 0, unavailable[at] ?? 0),
-  );

@@ -156,13 +156,8 @@ it.each([
   expect(await balance()).toBe(first);
   await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'dev');
 
-  // The staff confirm it, also when all else has been handed over, and no more than that.
-  const confirm = (units: number, by: string) =>
-    shop
-      .call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: units } }, by)
-      .then(({ status, why }) => why ?? status);
-  expect(await confirm(2, 'anita')).toBe('Delivered');
-  expect(await confirm(1, 'anita')).toBe(true);
-  expect(await confirm(1, 'anita')).toBe(true);
+  // The staff have the cash, also when all else has been handed over.
+  for (let tries = 0; tries < 2; tries++)
+    expect(await shop.call('orders-noteReceived', cash, 'anita')).toEqual({ status: 'done' });
   expect(await balance()).toBe(150);
 });

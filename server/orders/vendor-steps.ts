@@ -62,14 +62,8 @@ export async function takeStep(
     if (verdict !== 'yes') return answerOf(verdict);
     if (!isDeepStrictEqual(own, shown)) return answerOf('lines');
     const missing = missingBy(changes.products, vendor);
-    const isNew = !areOff(data, missing);
     // What the customer has got isn't missing.
-    if (data.status === 'Delivered' && isNew) return answerOf('Delivered');
-    if (isNew && account.book.isWithAgent) {
-      // Two people's words alone don't make wallet money of cash that the store hasn't seen: the staff confirm it.
-      documents.update(path, { ...changes });
-      return answerOf('done');
-    }
+    if (data.status === 'Delivered' && !areOff(data, missing)) return answerOf('Delivered');
     // What its vendor can't supply is off the order like what the staff take off.
     const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
     const write = await prepareTakingOff(documents, changed, missing, `${name} (vendor)`);

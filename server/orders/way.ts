@@ -135,7 +135,9 @@ export const noteMoney = (
   { hasCome, amount }: Received,
 ): Promise<StepAnswer> =>
   change(host, id, person, async (order, documents) => {
-    const { payment } = order;
+    const { payment, heldBack } = order;
+    if (hasCome && heldBack && mayTake(person, order, 'confirmCash') === 'yes')
+      return confirmed(documents, heldBack.paidWith, person);
     const isTransfer = amount === undefined && isByProof(payment?.mode) && payment?.completed;
     const task = isTransfer ? 'noteTransfer' : 'noteCash';
     const verdict = mayTake(person, order, task, await circumstances(host, order));
@@ -152,6 +154,18 @@ export const noteMoney = (
     return { payment: { ...payment!, received: hasCome } };
   });
 
+/** The staff have the cash that an agent had noted: what was held back for that follows, of all days that it has paid for. */
+async function confirmed(
+  documents: Transaction,
+  paidWith: string,
+  { uid }: Person,
+): Promise<Partial<Order>> {
+  const all = await documents.query('orders', { where: [['heldBack.paidWith', '==', paidWith]] });
+  documents.set(ledgerPath(paidWith), { withAgent: 0, receivedBy: uid }, { merge: true });
+  for (const { path } of all) documents.update(path, { heldBack: null });
+  return { heldBack: null };
+}
+
 function collected(
   documents: Transaction,
   id: string,
@@ -159,8 +173,8 @@ function collected(
   person: Person,
 ): Partial<Order> {
   const amount = cashDue(order);
-  const isWithAgent = roleOn(person, order) === 'agent';
-  const noted = { received: amount, receivedBy: person.uid, isWithAgent };
+  const withAgent = roleOn(person, order) === 'agent' ? amount : 0;
+  const noted = { received: amount, receivedBy: person.uid, withAgent };
   documents.set(ledgerPath(id), noted, { merge: true });
   // Who had not chosen yet how to pay has paid in cash.
   return { payment: { ...order.payment, mode: 'cash', completed: true, details: { amount } } };

@@ -16,6 +16,7 @@ it.each<[string, Book, number, [balance: number, cashback: number]]>([
   ['less came than it is worth', { wallet: 40 }, 140, [0, 0]],
   ['a part is missing', { wallet: 40, online: 100 }, 90, [50, 0]],
   ['money goes before cashback', { cashback: 20, received: 30 }, 15, [30, 5]],
+  ['only an agent has noted the cash', { wallet: 40, received: 50, withAgent: 50 }, 20, [20, 0]],
   ['it is worth less than nothing', { online: 140 }, -5000, [140, 0]],
   ['a third of a cent', { online: 10 }, 3.3333, [6.67, 0]],
 ])('what goes back: %s', (_, book, worth, [balance, cashback]) => {

@@ -60,10 +60,14 @@ export async function readAccount(
     documents.get<Ledger>(ledgerPath(id)),
   ]);
   if (!order) return undefined;
+  const { paidWith } = book?.data ?? {};
+  const payer = paidWith ? await documents.get<Ledger>(ledgerPath(paidWith)) : undefined;
+  const { receivedBy = '', withAgent = 0 } = payer?.data ?? {};
+  const noted = paidWith && { receivedBy, withAgent };
   const plans = await Promise.all(subscriptionsIn(order).map((plan) => readPlan(documents, plan)));
   return {
     order,
-    book: withReceived(book?.data ?? {}, order.data),
+    book: withReceived({ ...book?.data, ...noted }, order.data),
     plans: plans.filter((plan) => plan !== undefined),
   };
 }

@@ -117,6 +117,7 @@ const stakes = (order: Order) =>
     order.walletDeducted,
     order.walletAmount,
     order.cashbackAmount,
+    order.heldBack?.amount,
   ]);
 
 const money = onOrder(async (host, id, order, before) => {

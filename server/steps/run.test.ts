@@ -87,6 +87,14 @@ const membership = {
 const member = (endsAt: string) => ({ membership: { isMember: true, endsAt: new Date(endsAt) } });
 const vendor = 'features/multiVendor/vendors/vikram';
 
+const heldBack = { amount: 40, cash: 100, agentId: 'dev', paidWith: 'o1' };
+const calledOff: Written[] = [
+  ['', 'ledger/o1', { received: 100, receivedBy: 'dev', withAgent: 100 }],
+  ['', 'ledger/o2', { received: 40, paidWith: 'o1' }],
+  ['', 'orders/o2', order({ payment: { completed: true, mode: 'cash' } })],
+  ['meera', 'orders/o2', { status: 'Cancelled' }],
+];
+
 const cases: [what: string, writes: Written[], outcome: Record<string, Fields | undefined>][] = [
   [
     'a transfer goes back once the staff have seen it, of a cancelled order',
@@ -96,6 +104,21 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
       ['anita', 'orders/o1', { payment: { ...byTransfer.payment, received: true } }],
     ],
     { 'users/meera': { wallet: { balance: 240, cashback: 20 } } },
+  ],
+  [
+    'cash that only an agent has noted waits, also for a day that it has paid for',
+    calledOff,
+    { 'users/meera': { wallet: { balance: 100, cashback: 20 } }, 'orders/o2': { heldBack } },
+  ],
+  [
+    'it goes back once the staff have confirmed it',
+    [
+      ...calledOff,
+      ['', 'orders/o2', { heldBack }],
+      ['', 'ledger/o1', { withAgent: 0 }],
+      ['', 'orders/o2', { heldBack: null }],
+    ],
+    { 'users/meera': { wallet: { balance: 140, cashback: 20 } }, 'orders/o2': { heldBack: null } },
   ],
   [
     'a subscription that is removed gives back what it has not delivered',

@@ -92,7 +92,8 @@ export class OrderSteps {
     if (verdict === 'yes') return undefined;
     if (verdict === 'never') return this.labels.text('SHARED.changed_meanwhile');
     if (verdict !== 'done') return this.labels.text(`ORDER_NOW.${verdict}`);
-    const stands = isSupply(task) ? 'lines' : task === 'noteCash' ? 'noted' : order.status;
+    const isCash = task === 'noteCash' || task === 'confirmCash';
+    const stands = isSupply(task) ? 'lines' : isCash ? 'noted' : order.status;
     return this.labels.text(`ORDER_NOW.${stands}`);
   }
 

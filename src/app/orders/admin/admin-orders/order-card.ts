@@ -3,8 +3,9 @@ import { hasCome } from '../../../../../common/payment.ts';
 import type { Order } from '../../order';
 
 /** How an order stands with its payment: the label of the staff's list for it. */
-export function getPaymentStatus(order: Pick<Order, 'payment'>): string {
+export function getPaymentStatus(order: Pick<Order, 'heldBack' | 'payment'>): string {
   const { payment } = order;
+  if (order.heldBack) return 'payment_cash_to_check';
   if (hasCome(order)) return 'payment_paid';
   // Its customer has only told of it.
   if (payment?.completed && payment.received === undefined) return 'payment_claimed';

@@ -12,11 +12,9 @@ import { addIcons } from 'ionicons';
 import { chatboxOutline } from 'ionicons/icons';
 import { totalPieces } from '../../../../../common/line-name.ts';
 import { rounded } from '../../../../../common/money.ts';
-import { amountsWith } from '../../../../../common/order-amounts.ts';
 import { worksWith } from '../../../../../common/people.ts';
 import { isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
-import { withReported } from '../../../../../common/vendor-step.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/busy';
@@ -113,20 +111,17 @@ export default class OrderDetailsPage {
   /** The note that goes with the goods. */
   protected readonly message = signal('');
 
-  /** What a vendor couldn't supply once an agent had noted the cash, and what goes back for it. */
-  protected readonly reported = computed(() => {
+  /** Cash that the store has yet to get from an agent, and what goes back of it then. */
+  protected readonly heldBack = computed(() => {
     const order = this.stored.value();
-    if (!order || !this.steps.may(order, 'confirmMissing')) return undefined;
-    const missing = withReported(order);
-    const goods = order.products.flatMap(({ name }, at) => {
-      const units = (missing[at] ?? 0) - (order.unavailable?.[at] ?? 0);
-      return units > 0 ? [`${units} × ${name}`] : [];
-    });
-    const { unavailablePrice } = amountsWith(order, { missing });
-    const amount = rounded(unavailablePrice - (order.unavailablePrice ?? 0));
+    const { heldBack } = order ?? {};
+    if (!heldBack || !this.steps.may(order!, 'confirmCash')) return undefined;
+    const { currencyCode } = this.environment;
+    const agent = this.agents.value()?.find(({ id }) => id === heldBack.agentId);
     return {
-      goods: goods.join(', '),
-      amount: showAmount(amount, this.environment.currencyCode),
+      agent: agent?.name ?? this.labels.text('USER_ORDER_DETAILS.delivery_agent'),
+      amount: showAmount(heldBack.amount, currencyCode),
+      cash: showAmount(heldBack.cash, currencyCode),
     };
   });
 
@@ -163,12 +158,13 @@ export default class OrderDetailsPage {
     });
   }
 
-  /** From then on it is off the order, like what the staff take off. */
-  protected async confirmMissing(): Promise<void> {
+  protected async confirmCash(amount: string): Promise<void> {
     const order = this.stored.value()!;
-    const unavailable = withReported(order);
-    if (!(await this.lastItem.mayGo(order, 'confirmMissing', unavailable))) return;
-    await this.busy.while(() => this.records.saveUnavailableProducts(order.id, unavailable));
+    const question = this.labels.text('DELIVERY_ORDER_DETAILS.cash_received_sure_alert_msg', {
+      amount,
+    });
+    if (!(await this.steps.isSure(order, 'confirmCash', question))) return;
+    await this.busy.while(() => this.status.noteCash(order));
   }
 
   protected openOrderChatModal(): void {
