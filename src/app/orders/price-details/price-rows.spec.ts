@@ -77,6 +77,12 @@ it.each<[string, PriceSection, Partial<Order>, string[]]>([
     ['delivery free', 'total_amount 500', 'paid_online -300', 'amount_payable 200'],
   ],
   [
+    'more online than the goods that are left cost',
+    'USER_ORDER_DETAILS',
+    { partialPayment: split, totalAmountToPaid: 280, payment: paid },
+    ['delivery free', 'total_amount 280', 'paid_online -300', 'went_back 20'],
+  ],
+  [
     'wallet money of a cancelled order, whose rest nobody pays',
     'USER_ORDER_DETAILS',
     { ...fromWallet, walletDeducted: true, status: 'Cancelled' },

@@ -102,7 +102,11 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
   const hasPaid = payment.completed && payment.received !== false;
   if (parts.length === 0 || (isOff(order) && !hasPaid)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
-  if (rounded(rest) <= 0) return parts;
+  if (rounded(rest) === 0) return parts;
+  // Of a part that was paid before goods were missing, the wallet has got some back.
+  if (rest < 0) {
+    return [...parts, { title: { label: 'USER_ORDER_DETAILS.went_back' }, amount: rounded(-rest) }];
+  }
   return [
     ...parts,
     { title: own(payment.completed ? 'amount_paid' : 'amount_payable'), amount: rest },
