@@ -37,7 +37,7 @@ import { WaitingComponent } from '../core/waiting.component';
 import { Invoices } from '../orders/invoices.service';
 import { PaymentService } from '../payment/payment.service';
 import { TransferComponent, sureAbout } from '../payment/transfer.component';
-import { type Booking, bookingPrices, leftToPay } from './booking';
+import { type Booking, bookingPrices, leftToPay, wayPaid } from './booking';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { BookingService } from './booking.service';
@@ -126,6 +126,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   protected readonly isPayable = isPayable;
   protected readonly leftToPay = leftToPay;
   protected readonly outsidePart = outsidePart;
+  protected readonly wayPaid = wayPaid;
 
   constructor() {
     addIcons({ checkmarkCircleOutline, closeCircleOutline });

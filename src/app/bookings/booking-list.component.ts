@@ -16,7 +16,7 @@ import { PageHeaderComponent } from '../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/pipes/show-date.pipe';
 import { WaitingComponent } from '../core/waiting.component';
-import { type Booking, leftToPay } from './booking';
+import { type Booking, leftToPay, wayPaid } from './booking';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
@@ -78,6 +78,7 @@ export class BookingListComponent implements OnInit, OnDestroy {
   }
 
   protected readonly hasCome = hasCome;
+  protected readonly wayPaid = wayPaid;
 
   protected paymentLabel(booking: Booking): string {
     const { payment } = booking;

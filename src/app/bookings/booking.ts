@@ -41,7 +41,13 @@ type StoredPayment = BookingPayment & {
   /** Of a transfer: the address of the customer's proof, and the words with it. */
   screenshot?: string;
   textDetails?: string;
+  /** What the store calls its own way to pay. */
+  optionName?: string;
 };
+
+/** In which way, in the store's own word where it has one. */
+export const wayPaid = ({ mode, optionName }: StoredPayment): string | null | undefined =>
+  (mode === 'custom' && optionName) || mode;
 
 /** A booked service, `bookings/{id}`. The store writes it. */
 export interface Booking {

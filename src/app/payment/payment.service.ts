@@ -219,6 +219,7 @@ export class PaymentService {
       return this.labels.text(`PAYMENT_SERVICE.${failure}`);
     }
     const given = { amount: showAmount(amount, this.environment.currencyCode) };
-    return this.labels.text(messages[status], given);
+    const isClaimed = status === 'settled' && isByProof(mode);
+    return this.labels.text(isClaimed ? 'TRANSFER.your_transfer_msg' : messages[status], given);
   }
 }

@@ -65,11 +65,13 @@ export class TransferComponent {
     const { received } = this.payment();
     if (!this.isTransfer()) return undefined;
     if (received === false) return this.closed();
-    if (this.isOff() && received) return 'TRANSFER.went_back_msg';
-    if (this.isOff()) return this.isStaff() ? 'TRANSFER.owed_msg' : 'TRANSFER.comes_back_msg';
-    if (received) return undefined;
-    if (!this.isStaff()) return 'TRANSFER.your_transfer_msg';
-    return this.canWork() ? 'TRANSFER.check_msg' : 'TRANSFER.store_checks_msg';
+    if (received) return this.isOff() ? 'TRANSFER.went_back_msg' : undefined;
+    if (!this.isStaff()) {
+      return this.isOff() ? 'TRANSFER.comes_back_msg' : 'TRANSFER.your_transfer_msg';
+    }
+    // A vendor doesn't see the store's account.
+    if (!this.canWork()) return 'TRANSFER.store_checks_msg';
+    return this.isOff() ? 'TRANSFER.owed_msg' : 'TRANSFER.check_msg';
   });
 
   /** The customer was told that the store looks for the money. */
