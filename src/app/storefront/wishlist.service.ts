@@ -62,7 +62,7 @@ export class WishlistService {
   }
 
   private async add(productId: string): Promise<void> {
-    const entries = await this.entries();
+    const entries = this.entries();
     this.show([...this.ids(), productId]);
     // Under the product's id, so that a product marked on two phones is one entry.
     this.send(setDoc(doc(entries, productId), { productId }), 'heartClicked');
@@ -70,7 +70,7 @@ export class WishlistService {
 
   @logged()
   async deleteProduct(productId: string): Promise<void> {
-    const entries = await this.entries();
+    const entries = this.entries();
     this.show(this.ids().filter((id) => id !== productId));
     this.send(deleteDoc(doc(entries, productId)), 'deleteProduct');
     // Entries may have ids of their own, too.
@@ -87,7 +87,7 @@ export class WishlistService {
   /** The products on the wishlist, as they are stored, so many at a time; those that are gone are left out. */
   @logged(toCaller)
   async getWishlistProducts(atOnce: number): Promise<Part<ProductWithId>> {
-    const entries = await readPart<WishlistEntry>(await this.entries(), atOnce);
+    const entries = await readPart<WishlistEntry>(this.entries(), atOnce);
     return onlyWanted(await this.productsOf(entries), () => true);
   }
 
@@ -107,11 +107,11 @@ export class WishlistService {
   }
 
   private async read(): Promise<string[]> {
-    const { docs } = await getDocsFromServer(await this.entries());
+    const { docs } = await getDocsFromServer(this.entries());
     return docs.map((entry) => (entry.data() as WishlistEntry).productId);
   }
 
-  private async entries(): Promise<CollectionReference> {
+  private entries(): CollectionReference {
     return collection(this.db, `users/${this.session.uid()}/wishlist`);
   }
 
