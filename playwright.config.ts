@@ -13,7 +13,7 @@ const program = isEmulated ? 'scripts/emulators.ts' : 'server/main.ts';
 const store = (data: string, at: number, more = '') => ({
   command: `rm -rf tmp/${data}; ${more} DATA=tmp/${data} STORE_FIXED_CODE=123456 PORT=${at} exec node ${program} dist/app/browser`,
   wait: { stdout: /The store is open/ },
-  timeout: 180_000,
+  timeout: isEmulated ? 600_000 : 180_000,
   // Emulators that are killed leave others behind.
   gracefulShutdown: { signal: 'SIGTERM' as const, timeout: 20_000 },
 });

@@ -94,7 +94,8 @@ export function signIn(port: number, project: string, fixedCode: string): Answer
       verificationCodes: { sessionInfo: string; code: string }[];
     };
     const found = sent.find(({ sessionInfo }) => sessionInfo === call.sessionInfo);
-    return JSON.stringify({ ...call, code: found?.code });
+    // Who comes a second time with a code hears that it is used up.
+    return JSON.stringify({ ...call, code: found?.code ?? call.code });
   }
   return (request, response) =>
     void readText(request)
