@@ -16,6 +16,7 @@ import { arrayRemove, arrayUnion, doc, onSnapshot, setDoc, updateDoc } from 'fir
 import { CartService } from '../cart/cart.service';
 import { Bus } from '../core/bus';
 import { Accounts, Database } from '../core/cloud';
+import { codeOf } from '../core/code-of';
 import { LabelService } from '../core/label.service';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -328,8 +329,6 @@ export class AuthService {
     this.users.addPhoneNo('');
   }
 }
-
-const codeOf = (error: unknown) => (error as { code?: string }).code;
 
 /** The code is too old, or has arrived already and its answer got lost: only a new one signs in. */
 export const isUsedUp = (error: unknown): boolean =>

@@ -3,6 +3,7 @@ import { type DocumentData, doc, getDoc } from 'firebase/firestore';
 import { accountNumber } from '../../../common/phone-number.ts';
 import { Bus } from '../core/bus';
 import { Accounts, Database } from '../core/cloud';
+import { codeOf } from '../core/code-of';
 import { ConfigService } from '../core/config.service';
 import type { Edit } from '../core/edit';
 import { loggedAs, toCaller } from '../core/logged';
@@ -122,10 +123,12 @@ export class UserService {
     void this.nameThread(uid, { name, userPhoneNo: phoneNo });
   }
 
-  /** The store opens the conversation of a new customer a moment later, with the name that stands by then. */
+  /** The store may open the conversation of a new customer only later, with the name that stands by then. */
   @logged()
   private async nameThread(uid: string, names: DocumentData): Promise<void> {
-    await this.update(`chats/${uid}`, names);
+    await this.update(`chats/${uid}`, names).catch((error: unknown) => {
+      if (codeOf(error) !== 'not-found') throw error;
+    });
   }
 
   // ---- the profile
