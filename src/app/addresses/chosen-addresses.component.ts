@@ -24,7 +24,7 @@ import type { AddressType, UserAddress } from './user-address';
       <details class="opens">
         <summary>
           <span>{{ 'ORDER_SUMMARY.billing_address' | translate }}</span>
-          <span class="fine cut">
+          <span class="fine cut" dir="auto">
             @if (isShippingAndBillingSame()) {
               {{ 'ORDER_SUMMARY.same_as_shipping_address' | translate }}
             } @else {

@@ -17,7 +17,7 @@ import { OlderOrdersService } from '../older-orders.service';
   template: `
     @for (line of msgData().products; track $index) {
       <div class="row">
-        <span class="grow cut">{{ line | lineName }}</span>
+        <span class="grow cut" dir="auto">{{ line | lineName }}</span>
         @if (line.quantity; as quantity) {
           <span class="fine">{{ 'SHARED.quantity' | translate }}: {{ quantity }}</span>
         }

@@ -24,12 +24,12 @@ import { CardPriceComponent } from '../card-price.component';
         </ion-badge>
       }
     </app-card-picture>
-    <h3 class="cut">
+    <h3 class="cut" dir="auto">
       <a class="open" href="product-details" (click)="$event.preventDefault(); clicked.emit()">{{
         product().prodName
       }}</a>
     </h3>
-    <p class="fine cut one">{{ text() }}</p>
+    <p class="fine cut one" dir="auto">{{ text() }}</p>
     @if (hasPrice()) {
       <app-card-price [product]="product()" [inSlider]="true" />
       <app-buy-control class="full" [product]="product()" [line]="line()" [inSlider]="true" />
