@@ -30,6 +30,7 @@ import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { Drawn } from '../../../core/drawn';
+import { isLoaded } from '../../../core/image-preloader.directive';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { Session } from '../../../core/session';
 import { SharedNewService } from '../../../core/shared-new.service';
@@ -198,15 +199,15 @@ export default class ShopCategoriesPage {
     // The sign-in screen asks too, but its answer may come before this page hears it.
     if (this.shared.isPromoPopupViewed) return this.askForPlace();
     const popup = await this.promo.getPopupData().catch(() => undefined);
-    const hasPicture = popup?.banner && ('url' in popup.banner || 'mob' in popup.banner);
-    const page =
-      popup?.active && hasPicture
-        ? import('../../../promotions/customer/promo-popup/promo-popup.page')
-        : undefined;
-    await page;
+    const picture = popup?.active && (popup.banner?.mob || popup.banner?.url);
+    const page = picture
+      ? import('../../../promotions/customer/promo-popup/promo-popup.page')
+      : undefined;
+    // Without its picture it would be an empty box, which grows under the finger once that comes.
+    const [isReady] = await Promise.all([picture && isLoaded(picture), page]);
     // On a slow network the person may have gone on meanwhile: then the next visit greets.
     if (this.shared.isPromoPopupViewed || !this.isEntered) return;
-    if (page) {
+    if (page && isReady) {
       this.shared.isPromoPopupViewed = true;
       this.greeting = await this.dialogs.show(page, { popup }, 'promo-popup auto-height');
       if (!this.isEntered) this.endGreeting();
