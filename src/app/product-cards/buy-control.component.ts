@@ -50,11 +50,14 @@ const captions = {
     .buy {
       position: relative;
       min-height: 36px;
-      padding: 5px 10px;
+      padding: 5px 14px;
       border-radius: var(--round-s);
       background: var(--brand-soft);
       color: var(--brand-text);
       font: 600 0.8125rem / 1.2 var(--ion-font-family);
+    }
+    :host(.full) .buy {
+      padding-inline: 8px;
     }
     .buy:active {
       opacity: 0.7;
