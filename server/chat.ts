@@ -1,7 +1,7 @@
 // What the store says by itself in a customer's conversation.
 import { noticeLine } from '../common/order-notice.ts';
 import type { OrderStatus } from '../common/order-status.ts';
-import { type Fields, increment, type Transaction } from './db.ts';
+import { type Doc, type Fields, increment, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
 import { type Order, read } from './records.ts';
 
@@ -55,17 +55,32 @@ export async function tellOfOrder(
   if (userId) await sayTo(host, userId, `${status.toLowerCase()}-${id}`, message);
 }
 
-/** Nobody is asked any more to pay for what doesn't come. */
+/** An order is paid: the store says so itself, since the staff go by it. `way` names the payment, which may be told of twice. */
+export async function tellOfPayment(
+  host: Host,
+  { id, data: order }: Doc<Order>,
+  { mode, way }: { mode: string; way: string },
+): Promise<void> {
+  const { orderId, userId } = order;
+  await withdrawRequests(host, order, ['Confirmed', 'PaymentRequest']);
+  // Cash is still to come.
+  if (mode === 'cash') return;
+  const message = { type: 'order', author: 'user', status: 'PaymentMsg', orderId };
+  await sayTo(host, userId, `paid-${id}-${way}`, { ...message, paymentMode: mode, isRead: true });
+}
+
+/** Nobody is asked any more to pay for what is paid or doesn't come. */
 export async function withdrawRequests(
   { db }: Pick<Host, 'db'>,
   { orderId, userId }: Pick<Order, 'orderId' | 'userId'>,
+  invitations = ['PaymentRequest'],
 ): Promise<void> {
   // Without a number, nobody was asked yet.
   if (!orderId) return;
   const requests = await db.query(`chats/${userId}/messages`, {
     where: [
       ['orderId', '==', orderId],
-      ['status', '==', 'PaymentRequest'],
+      ['status', 'in', invitations],
     ],
   });
   for (const { path } of requests) await db.delete(path);

@@ -327,6 +327,7 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['idle', 'orders/o1', { status: 'Confirmed' }, false],
   ['meera', 'chats/meera/messages/new', message, true],
   ['meera', 'chats/meera/messages/new', { ...message, author: 'admin' }, false],
+  ['meera', 'chats/meera/messages/new', { ...message, type: 'order', status: 'PaymentMsg' }, false],
   ['meera', 'chats/meera/messages/new', { ...message, images: null }, true],
   ['meera', 'chats/meera/messages/new', { ...message, images: [{ url: photo }] }, false],
   ['meera', 'chats/rahul/messages/new', message, false],

@@ -39,6 +39,19 @@ it('a payment that is reported twice, at once and again, counts once', async () 
   });
 });
 
+it('the store itself says that an order is paid, once, in place of its invitations to pay', async () => {
+  await shop.order('o1');
+  const request = { orderDocId: 'o1', id: 'r1' };
+  await shop.call('orders-requestPayment', request, 'anita');
+  const payment = await shop.paid(140);
+  await Promise.all([save('o1', payment), save('o1', payment)]);
+  const told = await shop.db.query('chats/meera/messages');
+  expect(told.map(({ data }) => [data['author'], data['status'], data['paymentMode']])).toEqual([
+    ['user', 'Pending', undefined],
+    ['user', 'PaymentMsg', 'razorpay'],
+  ]);
+});
+
 it.each<[string, number, Partial<Order>, number]>([
   ['too little', 139.99, {}, 239.99],
   ['for an order that was cancelled meanwhile', 140, { status: 'Cancelled' }, 240],
