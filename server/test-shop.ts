@@ -54,6 +54,15 @@ export class Shop extends TestHost {
   }
 }
 
+/** For lives that are rolled: the same numbers for the same seed. */
+export function dice(seed: number): (sides: number) => number {
+  let state = seed;
+  return (sides) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % sides;
+  };
+}
+
 export const TEA = { productId: 'tea', name: 'Tea', quantity: 2, price: 50, gst: 0 };
 export const LAMP = { productId: 'lamp', name: 'Lamp', quantity: 1, price: 300, gst: 0 };
 

@@ -5,18 +5,9 @@ import { type Book, heldInAll } from '../book.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { letterhead } from '../papers/letterhead.ts';
 import type { Order } from '../records.ts';
-import { openShop, type Shop } from '../test-shop.ts';
+import { dice, openShop, type Shop } from '../test-shop.ts';
 import { invoiceBill } from './invoice.ts';
 import { ledgerPath } from './ledger.ts';
-
-/** The same numbers for the same seed. */
-function dice(seed: number): (sides: number) => number {
-  let state = seed;
-  return (sides) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state % sides;
-  };
-}
 
 /** What the shop sells, and what one unit costs with its tax and without discounts. */
 const goods = {

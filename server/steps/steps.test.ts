@@ -351,6 +351,17 @@ it('the staff read what the contact form brings', async () => {
   expect(message!.data).toMatchObject({ userName: 'Nina', description: 'Do you sell pots?\nNina' });
 });
 
+it('nothing that people send stands above all others for ever', async () => {
+  const ahead = new Date('2999-01-01T00:00:00Z');
+  await shop.writeAs('', 'contactMessages/m', { reason: 'First!', createdAt: ahead });
+  await shop.writeAs('meera', 'feedbacks/f', { userId: 'meera', createdAt: ahead });
+  await shop.writeAs('meera', 'serviceRequests/r', { userId: 'meera', responseAt: ahead });
+  await shop.settled();
+  const feedbacks = await shop.db.query('feedbacks');
+  expect(feedbacks.map(({ data }) => data['createdAt'])).toEqual([shop.now(), shop.now()]);
+  expect(await shop.read('serviceRequests/r')).toMatchObject({ responseAt: shop.now() });
+});
+
 it("a vendor's products can't be ordered while the vendor's shop is closed", async () => {
   const vendor = 'features/multiVendor/vendors/vikram';
   await shop.db.set(vendor, { name: 'Pantry', activeByVendor: true });

@@ -184,6 +184,19 @@ const contact: Step = {
   },
 };
 
+const DAY = 24 * 3_600_000;
+
+/** The staff see the newest first, and phones say when it was: what comes from the future would stand above all others for ever. */
+const notAhead = (on: string, field: string): Step => ({
+  on,
+  async run(host, { after }) {
+    const time = after?.data[field];
+    // A phone's clock may be in another zone than it should.
+    if (!(time instanceof Date) || time.getTime() - host.now().getTime() <= DAY) return;
+    await host.db.update(after!.path, { [field]: host.now() });
+  },
+});
+
 /** A phone belongs to whoever registered it last: nobody reads the notices of the person before. */
 const onePersonAPhone: Step = {
   on: 'users/{uid}',
@@ -220,6 +233,8 @@ const fewPhones: Step = {
 export const userSteps: Step[] = [
   owner,
   contact,
+  notAhead('feedbacks/{id}', 'createdAt'),
+  notAhead('serviceRequests/{id}', 'responseAt'),
   fewPhones,
   onePersonAPhone,
   newUser,
