@@ -28,9 +28,30 @@ beforeEach(async () => {
   files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
 });
 
+it('stores so much of one person in a day, and goes on with others', async () => {
+  const port = storage(
+    host.files,
+    new FileRules(RULES, () => undefined),
+    host.tokens.identify,
+    () => {},
+    10,
+  );
+  files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
+  const token = await tokenOf('meera');
+  const statuses = [];
+  for (const [name, by] of [['1'], ['2'], ['3', token]] as const)
+    statuses.push((await upload(`open/${name}`, 'six by', 'text/plain', by)).status);
+  expect(statuses).toEqual([200, 429, 200]);
+});
+
 const at = (path: string) => `${files}/${encodeURIComponent(path)}`;
 
-function upload(path: string, content: string, contentType = 'text/plain') {
+async function tokenOf(uid: string): Promise<string> {
+  await host.accounts.create({ uid, phoneNo: '+911' });
+  return host.tokens.issue(host.accounts.read(uid)!, 'phone');
+}
+
+function upload(path: string, content: string, contentType = 'text/plain', token?: string) {
   const body = [
     '--limit\r\nContent-Type: application/json\r\n\r\n',
     JSON.stringify({ contentType, metadata: { by: 'me' } }),
@@ -38,7 +59,10 @@ function upload(path: string, content: string, contentType = 'text/plain') {
   ].join('');
   return fetch(`${files}?name=${encodeURIComponent(path)}`, {
     method: 'POST',
-    headers: { 'Content-Type': 'multipart/related; boundary=limit' },
+    headers: {
+      'Content-Type': 'multipart/related; boundary=limit',
+      ...(token && { Authorization: `Firebase ${token}` }),
+    },
     body,
   });
 }
@@ -101,8 +125,7 @@ it('puts a large file together from its pieces, which wait on the disk', async (
 });
 
 it('lets nobody end the uploads of others by beginning many', async () => {
-  await host.accounts.create({ uid: 'meera', phoneNo: '+911' });
-  const token = host.tokens.issue(host.accounts.read('meera')!, 'phone');
+  const token = await tokenOf('meera');
   const begin = async (headers = {}) => {
     const sent = { method: 'POST', headers: { 'X-Goog-Upload-Command': 'start', ...headers } };
     const start = await fetch(`${files}?name=open/big`, { ...sent, body: '{}' });
