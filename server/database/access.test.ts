@@ -328,6 +328,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'chats/meera/messages/new', message, true],
   ['meera', 'chats/meera/messages/new', { ...message, author: 'admin' }, false],
   ['meera', 'chats/meera/messages/new', { ...message, type: 'order', status: 'PaymentMsg' }, false],
+  ['meera', 'chats/meera', { userPhoneNo: '+91 meera' }, true],
+  ['meera', 'chats/meera', { userPhoneNo: '+91 rahul' }, false],
   ['meera', 'chats/meera/messages/new', { ...message, images: null }, true],
   ['meera', 'chats/meera/messages/new', { ...message, images: [{ url: photo }] }, false],
   ['meera', 'chats/rahul/messages/new', message, false],
