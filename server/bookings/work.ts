@@ -10,7 +10,7 @@ import {
 import { rounded } from '../../common/money.ts';
 import { isByProof } from '../../common/payment.ts';
 import { bookPath, prepareBack, RETURNED } from '../book.ts';
-import { type Person, refused } from '../calls/callers.ts';
+import { answerOf, type Person, refused } from '../calls/callers.ts';
 import { CallError } from '../calls/function.ts';
 import type { Doc, Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -22,12 +22,6 @@ export const isNextStatus = (status: unknown): status is NextStatus =>
   (nextStatuses as readonly unknown[]).includes(status);
 
 type Refusal = Exclude<BookingVerdict, 'yes'>;
-
-/** Refuses who may never do it; all others hear what stands in the way. */
-function answerOf(verdict: Refusal): BookingStepAnswer {
-  if (verdict === 'never') throw refused();
-  return verdict === 'done' ? { status: 'done' } : { status: 'changed', why: verdict };
-}
 
 const change = (
   host: Host,
@@ -68,7 +62,7 @@ export const setStatus = (
     return { status, ...(returned > 0 && { 'payment.returned': returned }) };
   });
 
-/** Cash was received, or a transfer has come or not. Of cash, `amount` is what the screen showed; older clients don't say it. */
+/** Cash was received, or a transfer has come or not. Of cash, `amount` is what the screen showed; without it, all that is due. */
 export const noteMoney = (
   host: Host,
   id: string,

@@ -50,3 +50,12 @@ export async function agent(host: Host, caller: Caller): Promise<Person> {
 }
 
 export const refused = () => new CallError('permission-denied', 'You may not do this.');
+
+/** What people hear who can't take a step: who may never do it is refused, and all others are told what stands in the way. */
+export function answerOf<Why extends string>(
+  verdict: Why | 'done' | 'never',
+): { status: 'done' } | { status: 'changed'; why: Exclude<Why, 'done' | 'never'> } {
+  if (verdict === 'never') throw refused();
+  if (verdict === 'done') return { status: 'done' };
+  return { status: 'changed', why: verdict as Exclude<Why, 'done' | 'never'> };
+}

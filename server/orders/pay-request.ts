@@ -1,9 +1,8 @@
 import { mayTake, type StepAnswer } from '../../common/order-steps.ts';
-import { type Person, refused } from '../calls/callers.ts';
+import { answerOf, type Person, refused } from '../calls/callers.ts';
 import { sayTo } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
-import { answerOf } from './way.ts';
 
 /** The staff, or the agent who brings it, have the store ask its customer to pay online: once for each `request`. */
 export async function requestPayment(

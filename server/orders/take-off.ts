@@ -4,14 +4,14 @@ import { mayTake, roleOn, type StepAnswer } from '../../common/order-steps.ts';
 import { sentence } from '../../common/sentences.ts';
 import { isPacked } from '../../common/supplied.ts';
 import { isNothingLeft } from '../../common/taken-off.ts';
-import { type Person, refused } from '../calls/callers.ts';
+import { answerOf, type Person, refused } from '../calls/callers.ts';
 import { tellOfOrder } from '../chat.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { isPaidFor } from './binding.ts';
 import { prepareChange } from './change.ts';
-import { answerOf, signature } from './way.ts';
+import { signature } from './way.ts';
 import { type Account, readAccount } from './worth.ts';
 
 /** Who says it, as in "Anita (Store)". */
@@ -75,7 +75,7 @@ export async function takeOff(
   person: Person,
 ): Promise<StepAnswer> {
   let isCancelled = false;
-  const answer = await host.db.transaction(async (documents) => {
+  const answer = await host.db.transaction(async (documents): Promise<StepAnswer> => {
     isCancelled = false;
     const account = await readAccount(documents, id);
     if (!account) throw refused();

@@ -4,12 +4,11 @@ import { isDeepStrictEqual } from 'node:util';
 import type { StepAnswer } from '../../common/order-steps.ts';
 import { maySupply, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
 import type { Units } from '../../common/order-amounts.ts';
-import { type Person, refused } from '../calls/callers.ts';
+import { answerOf, type Person, refused } from '../calls/callers.ts';
 import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { areOff, prepareTakingOff } from './take-off.ts';
-import { answerOf } from './way.ts';
 import { readAccount } from './worth.ts';
 
 /** The lines and vendors of an order once this vendor has taken a step. */
@@ -44,7 +43,7 @@ export async function takeStep(
 ): Promise<StepAnswer> {
   const { uid: vendor, name = '' } = person;
   let isCancelled = false;
-  const answer = await host.db.transaction(async (documents) => {
+  const answer = await host.db.transaction(async (documents): Promise<StepAnswer> => {
     isCancelled = false;
     const account = await readAccount(documents, id);
     if (!account) throw refused();

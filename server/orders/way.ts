@@ -13,7 +13,7 @@ import { rounded } from '../../common/money.ts';
 import { hasGoods } from '../../common/supplied.ts';
 import { cashDue, outsideAmount } from '../../common/taken-off.ts';
 import { CallError } from '../calls/function.ts';
-import { type Person, refused } from '../calls/callers.ts';
+import { answerOf, type Person, refused } from '../calls/callers.ts';
 import type { Transaction } from '../db.ts';
 import { sayTo, tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
@@ -24,12 +24,6 @@ import { waysFor } from './pay-rules.ts';
 import { readAccount } from './worth.ts';
 
 type Refusal = Exclude<Verdict, 'yes'>;
-
-/** Refuses who may never do it; all others hear what stands in the way. */
-export function answerOf(verdict: Refusal): StepAnswer {
-  if (verdict === 'never') throw refused();
-  return verdict === 'done' ? { status: 'done' } : { status: 'changed', why: verdict };
-}
 
 /** Who has called an order off, as it stands there: "Anita (Store)". */
 export function signature({ name = '', role }: Person, as: OrderRole): string {
@@ -123,7 +117,7 @@ async function circumstances(host: Host, order: Order): Promise<Circumstances> {
 export interface Received {
   /** Only a transfer may turn out not to have come. */
   hasCome: boolean;
-  /** Of cash. Older clients don't say it. */
+  /** Of cash. Without it, all that is due has come. */
   amount?: number;
 }
 
