@@ -16,7 +16,7 @@ async function fillShelf(admin: Page): Promise<void> {
     const jar = (n: number) => ({
       prodName: `Jar ${n}`,
       nameToSearch: `jar ${n}`,
-      price: 10,
+      prodPrice: 10,
       discountedPrice: 10,
       status: true,
       brands: ['cellar'],
@@ -50,7 +50,15 @@ test('a shelf of several pages is shown to its end', async ({ phone }) => {
   await scrollToEnd(guest);
 
   await button(guest, en.SHARED.search).click();
-  await guest.getByRole('searchbox').fill('jar');
+  const search = guest.getByRole('searchbox');
+  await search.fill(`jar ${count}`);
+  // In the cloud, the search hears of new goods a little later.
+  await expect(async () => {
+    await search.press('Enter');
+    const first = guest.locator('app-general-face').first();
+    await expect(first).toContainText(`Jar ${count}`, { timeout: 3000 });
+  }).toPass();
+  await search.fill('jar');
   await expect(button(guest, en.SHOP.sort_popularity)).toBeHidden();
   await scrollToEnd(guest);
 });
