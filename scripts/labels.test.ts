@@ -24,6 +24,10 @@ it('every label that the app uses has its English text', () => {
   expect(missing).toEqual([]);
 });
 
+it('no text names the tax of one country: the shop says what it is called', () => {
+  expect(readFileSync('src/assets/i18n/en.json', 'utf8')).not.toMatch(/\b(GST|VAT)\b/);
+});
+
 /** New texts, which phones show in English until somebody has translated them. */
 const waiting: string[] = JSON.parse(readFileSync('src/assets/i18n/untranslated.json', 'utf8'));
 
@@ -59,7 +63,7 @@ it('only what some language lacks waits for a translator', () => {
 
 // Names, which are written so everywhere; the keys are those that the owner looks up on a payment service's own pages.
 const names =
-  /App ID|Client ID|Key ID|Key Secret|Publishable Key|Secret Key|App Store|Play Store|Facebook|Instagram|Twitter|YouTube|Cashfree|PayPal|Paytm|WhatsApp|Google|UPI|GST|PAN|SKU|OTP|MRP|PDF|URL|FAQ|HSN|QR|ID|OK|OFF|km|kg|Kg/g;
+  /App ID|Client ID|Key ID|Key Secret|Publishable Key|Secret Key|App Store|Play Store|Facebook|Instagram|Twitter|YouTube|Cashfree|PayPal|Paytm|WhatsApp|Google|UPI|PAN|SKU|OTP|MRP|PDF|URL|FAQ|HSN|QR|ID|OK|OFF|km|kg|Kg/g;
 
 it.each(others)('%s has no text that was left in English', (file) => {
   const own = read(file);
