@@ -41,6 +41,11 @@ export class ProductPages {
     return first !== undefined && this.turn([endBefore(first), limitToLast(this.pageSize())]);
   }
 
+  /** A first page that isn't holds all there are. */
+  isFull(): boolean {
+    return (this.products()?.length ?? 0) >= this.pageSize();
+  }
+
   stop(): void {
     this.end();
   }

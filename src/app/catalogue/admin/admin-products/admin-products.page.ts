@@ -65,7 +65,7 @@ export default class AdminProductsPage {
   private readonly nav = inject(NavController);
   private readonly content = viewChild.required(IonContent);
 
-  private readonly pages = this.lists.getProductsForAdminProducts();
+  protected readonly pages = this.lists.getProductsForAdminProducts();
   private readonly found = signal<ProductRecord[]>([]);
   /** Undefined until they have arrived. */
   protected readonly productsData = computed(() =>
