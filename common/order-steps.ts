@@ -108,9 +108,8 @@ const needsOtherMoney: Way['unless'] = (order, { role, takesCash = true }) => {
   return role === 'agent' && !takesCash && isOpen && 'unpaid';
 };
 
-const isNotBrought = (order: Standing) => {
-  return (isStorePickup(order) || !isBrought(order)) && 'notBrought';
-};
+const isNotBrought = (order: Standing) =>
+  (isStorePickup(order) || !isBrought(order)) && 'notBrought';
 
 const ways = {
   // ---- from status to status

@@ -13,8 +13,7 @@ import { isCalledOff } from '../../../../../common/order-status.ts';
 import { hasCome, isByProof } from '../../../../../common/payment.ts';
 import { hasGoods, isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
-import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
-import { ImagePreloader } from '../../../core/image-preloader.directive';
+import { TransferProofComponent } from '../../../payment/transfer-proof.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { TransferComponent } from '../../../payment/transfer.component';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
@@ -38,8 +37,7 @@ import {
   imports: [
     AddressComponent,
     DeliveryScheduleComponent,
-    ImagePreloader,
-    ImgZoom,
+    TransferProofComponent,
     IonButton,
     IonCard,
     IonIcon,
