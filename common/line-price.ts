@@ -25,6 +25,7 @@ export interface CatalogPrices {
   isPriceList?: boolean;
   priceList?: PriceRow[];
   variantType?: string;
+  /** "showcase", "food", "booking", "appointment" or "quotation"; absent for ordinary goods. */
   productType?: string;
   /** In per cent. */
   subscription?: { isAllowed?: boolean } & { [plan in `${PlanType}Discount`]?: number };

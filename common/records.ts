@@ -14,6 +14,7 @@ export interface UserRecord<Time> {
   loginMode?: string;
   wallet?: Purse;
   membership?: Membership<Time>;
+  /** The phones that receive this person's push notices. */
   deviceTokens?: string[];
   defaultDeliveryAgentId?: string;
   /** The answer to the store's own question at sign-up. */
@@ -56,10 +57,19 @@ export interface Picture {
   thumb?: string;
 }
 
-/** A product, `products/{id}`. */
+/** A product, `products/{id}`. Its prices stand in `CatalogPrices`. */
 export interface ProductRecord extends CatalogPrices {
   prodName: string;
-  status?: boolean;
+  productCode?: string;
+  hsnCode?: string;
+  /** The address of a picture, or empty. */
+  barcode?: string;
+  barcodeNo?: string;
+  /** The picture of its cards; the editor empties it when its picture is removed. */
+  coverPic?: Partial<Picture> & { imageId?: string | null };
+  color?: { name?: string };
+
+  // what it costs
   priceList?: (PriceRow & {
     totalQuantity?: string;
     shippingWeight?: number | null;
@@ -68,33 +78,39 @@ export interface ProductRecord extends CatalogPrices {
     barcodeNo?: string;
     images?: Picture[];
   })[];
+  gst?: number;
+  /** Prices are without tax. */
+  gstExclusive?: boolean;
+  retailDiscount?: number;
+  /** "percentage" or absent; every other value means an amount. */
+  retailDiscountType?: string;
+  deal?: Deal;
+  extraCharges?: { active?: boolean; charge?: number; chargeAllQty?: boolean; label?: string };
+  /** False: can't be paid in cash. */
+  isCod?: boolean;
+
+  // how much of it there is
   /** The stock; "0" means none, empty text that it isn't kept. */
   productQty?: string;
+  /** Can't be bought without stock. */
   stopWhenNoQty?: boolean;
   minQty?: number;
   /** The most that one order may hold; 0 means no limit. */
   maxQty?: number;
-  color?: { name?: string };
-  hsnCode?: string;
-  productCode?: string;
-  barcode?: string;
-  barcodeNo?: string;
+  shippingWeight?: number | null;
+
+  // where it is listed
+  /** Customers see it. */
+  status?: boolean;
   /** Ids of categories and subcategories. */
   categories?: string[];
   brands?: string[];
+  /** Empty for the store's own goods. */
   vendorId?: string;
   /** Its vendor doesn't sell at the moment. */
   inactiveByVendor?: boolean;
+  /** Its add-ons, `templates/{id}`. */
   templateId?: string;
-  deal?: Deal;
-  retailDiscount?: number;
-  retailDiscountType?: string;
-  extraCharges?: { active?: boolean; charge?: number; chargeAllQty?: boolean };
-  gst?: number;
-  gstExclusive?: boolean;
-  shippingWeight?: number | null;
-  isCod?: boolean;
-  coverPic?: Partial<Picture> & { imageId?: string | null };
 }
 
 /** One ordered product. */
@@ -142,12 +158,14 @@ export interface AddressRecord {
 
 /** An order, `orders/{id}`. */
 export interface OrderRecord<Time, Line extends LineRecord> {
+  /** The number that people use; null until the store has given one. */
   orderId: number | null;
   userId: string;
   userName?: string;
   msgId?: string;
   createdAt: Time;
   status: string;
+  /** "quotation" or "subscription"; absent for ordinary orders. */
   orderType?: string;
   autoConfirmOrder?: boolean;
   metaData?: { source?: string; inventoryManaged?: boolean };
@@ -165,17 +183,22 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   codAvailable?: boolean;
   couponDiscount?: number;
   membershipDiscount?: number;
+  /** Granted by the staff on an order that they made. */
   additionalDiscount?: number;
   extraChargeOnOrder?: { name?: string; charge?: number };
   extraChargeOnPayment?: { name?: string; charge?: number };
   delivery?: number;
+  /** The name of the store's delivery option that was paid for. */
   deliveryOption?: string;
+  /** Has `charges` when the customer fetches the goods. */
   storePickupObj?: { charges?: number; storeAddress?: AddressRecord };
   deliveryGstObj?: { value?: number; total?: number; extraChargeGst?: number };
   defaultGst?: number;
+  /** What it costs the customer. */
   totalAmountToPaid: number;
   walletAmount?: number;
   cashbackAmount?: number;
+  /** Money and cashback of the wallet have really been taken. */
   walletDeducted?: boolean;
   partialPayment?: { status?: boolean; cod?: number; online?: { amount?: number } };
   unavailablePrice?: number;
@@ -189,8 +212,10 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   scheduledTime?: { start: string; end: string } | '';
   deliveryAgentId?: string;
   deliveryStatus?: string;
-  deliveryVerification?: { otp?: number };
+  /** The code that the customer gives the agent, and the picture of the goods handed over. */
+  deliveryVerification?: { otp?: number; productsPic?: string };
   deliveryLatLng?: { lat: number; lng: number };
   timeline?: Record<string, { time: Time }>;
+  /** For the vendors' own lists. */
   vendorIds?: string[];
 }

@@ -41,18 +41,11 @@ export interface User extends SharedUser<Moment> {
   setFromUI: boolean;
   wallet: { balance: number; cashback: number; lastTransactions: object };
   referrer?: { userId: string };
-  /** The phones that receive this person's push notices. */
-  deviceTokens?: string[];
   birthday?: string;
   customerGstNo?: string;
-  customInput?: string;
-  defaultDeliveryAgentId?: string;
-  latitude?: number;
-  longitude?: number;
   showPrices?: boolean;
   /** For stores that let people in one by one; set by the store. */
   accessByAdmin?: boolean;
-  referralLink?: string;
 }
 
 export type StoredUser = User & { id: string };

@@ -1,4 +1,3 @@
-import type { Deal } from '../../../common/line-price.ts';
 import type { ProductRecord as SharedProduct } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
@@ -46,53 +45,18 @@ export interface AppointmentSchedule {
   variant?: (WeekSchedule & { name: string })[];
 }
 
-/** A product, `products/{id}`. The editor writes it; the store adds the small pictures and what is marked so. */
+/** What the app's screens need of a product beside its shared record. The editor writes it; the store adds the small pictures. */
 export interface Product extends SharedProduct {
-  // names and texts
-  prodName: string;
   /** The name in lower case. */
   nameToSearch?: string;
   /** HTML. */
   prodDesc?: string;
   prodShortDesc?: string;
   searchKeywords?: string[];
-  productCode?: string;
-  hsnCode?: string;
-  barcodeNo?: string;
-  /** The address of a picture, or empty. */
-  barcode?: string;
-
-  // prices, beside those that the store reckons with
   /** Per cent off, the largest of a price list. */
   discount?: number;
   /** What the store pays. */
   purchasePrice?: number | null;
-  gst?: number;
-  /** Prices are without tax. */
-  gstExclusive?: boolean;
-  retailDiscount?: number;
-  /** "percentage" or absent; every other value means an amount. */
-  retailDiscountType?: string;
-  deal?: Deal;
-  extraCharges?: { active?: boolean; charge?: number; chargeAllQty?: boolean; label?: string };
-  /** False: can't be paid in cash. */
-  isCod?: boolean;
-  subscription?: {
-    isAllowed?: boolean;
-    dailyDiscount?: number;
-    weeklyDiscount?: number;
-    monthlyDiscount?: number;
-  };
-
-  // stock and quantities
-  /** The stock; "0" means none left, empty that it isn't kept. */
-  productQty?: string;
-  /** Can't be bought without stock. */
-  stopWhenNoQty?: boolean;
-  minQty?: number;
-  /** 0 means no limit. */
-  maxQty?: number;
-  shippingWeight?: number | null;
   stockAttributes?: { expiryDate?: Moment; manufacturedDate?: Moment; shelfLife?: string };
 
   // variants and colours
@@ -107,18 +71,9 @@ export interface Product extends SharedProduct {
   parentId?: string;
 
   // where it is listed, and what it is
-  /** Ids of categories and subcategories. */
-  categories?: string[];
-  brands?: string[];
   /** The chosen values of each filter, by its name. */
   filters?: Record<string, string[]>;
-  /** Empty for the store's own goods. */
-  vendorId?: string;
   vendorName?: string;
-  /** "showcase", "food", "booking", "appointment" or "quotation"; absent for ordinary goods. */
-  productType?: string;
-  /** Its add-ons, `templates/{id}`. */
-  templateId?: string;
   /** The mark `assets/img/{foodType}.jpg`. */
   foodType?: string;
   additionalInfo?: {
@@ -143,17 +98,12 @@ export interface Product extends SharedProduct {
   rating?: { totalRatings?: number; average?: number };
 
   // state, times and pictures
-  /** Customers see it. */
-  status?: boolean;
   /** For a vendor's product: the store lets it be sold. */
   approved?: boolean;
-  inactiveByVendor?: boolean;
   createdAt?: Moment;
   updatedAt?: Moment;
   /** The store's own order, newest first. */
   sortedAt?: Moment;
-  /** The picture of its cards; the editor empties it when its picture is removed. */
-  coverPic?: Partial<StoredImage> & { imageId?: string | null };
   images?: (StoredImage & { imageId?: string })[];
 }
 

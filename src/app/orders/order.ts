@@ -15,7 +15,6 @@ import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
 import type { Label } from '../core/label.service';
 import type { StoredImage } from '../core/image-upload';
-import type { StoreAddress } from '../settings/store-settings';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
 
 export { type OrderStatus, isOff, isStorePickup, openStatuses, orderStatuses };
@@ -93,19 +92,13 @@ export interface OrderLine extends Omit<CartLine, 'pack'> {
 /** An order, `orders/{id}`. Amounts are in the store's currency. */
 export interface Order extends OrderRecord<Moment, OrderLine> {
   // what it is, and whose
-  /** The number that people use; null until the store has given one. */
-  orderId: number | null;
-  userId: string;
   userName: string;
   /** Reserved in the customer's conversation for the notice of this order. */
   msgId: string;
   /** The customer's region by name, and its vendor; empty without one. */
   region: string;
   vendorId: string;
-  createdAt: Moment;
   status: OrderStatus;
-  /** "quotation" or "subscription"; absent for ordinary orders. */
-  orderType?: string;
   /** The customer pays while placing it; otherwise once the store has confirmed it. */
   autoConfirmOrder: boolean;
   metaData: OrderMetaData;
@@ -116,11 +109,9 @@ export interface Order extends OrderRecord<Moment, OrderLine> {
   subStatus?: { isArchive?: boolean };
 
   // goods and addresses
-  products: OrderLine[];
   address: UserAddress;
   billingAddress: UserAddress;
   customerGstNo: string;
-  deliveryLatLng?: { lat: number; lng: number };
 
   // money
   /** At list prices, tax included. */
@@ -131,45 +122,25 @@ export interface Order extends OrderRecord<Moment, OrderLine> {
   /** Both empty without a coupon. */
   couponId: string;
   couponName: string;
-  /** False when it was placed with a coupon that allows no cash. */
-  codAvailable?: boolean;
   membershipDiscount: number;
-  /** Granted by the staff on an order that they made. */
-  additionalDiscount?: number;
   totalAddonsPrice?: number;
   extraChargeOnOrder?: { name: string; charge: number; invoice?: { url: string } };
   delivery: number;
-  /** Has `charges` when the customer fetches the goods. */
-  storePickupObj?: { charges?: number; storeAddress?: StoreAddress };
   /** The tax rate of charges, and the tax in the delivery charge and in the extra charges. */
   deliveryGstObj: { value?: number; total?: number; extraChargeGst?: number };
   /** All tax of the order. */
   defaultGst: number;
-  /** What it costs the customer. */
-  totalAmountToPaid: number;
-  walletAmount?: number;
-  cashbackAmount?: number;
-  /** Both have really been taken. */
-  walletDeducted?: boolean;
   extraChargeOnPayment?: { charge: number; name?: string };
   partialPayment?: PartialPayment;
-  /** Units that the store can't supply, by the line's position; and what all of them are worth. */
-  unavailable?: Record<number, number>;
-  unavailablePrice?: number;
   payment: OrderPayment;
 
   // delivery
-  /** The name of the store's delivery option that was paid for. */
-  deliveryOption?: string;
   /** Empty when the customer chose none; the same for the time. */
   scheduledDate: Moment;
   scheduledTime: { start: string; end: string } | '';
   estimatedDeliveryTime?: string;
   instantDelivery?: { isActive: boolean; time?: string | number; isAvailable?: boolean };
-  deliveryAgentId?: string;
   deliveryStatus?: DeliveryStatus;
-  /** The code that the customer gives the agent, and the picture of the goods handed over. */
-  deliveryVerification?: { otp?: number; productsPic?: string };
   /** The store's note when it sent the goods. */
   message?: string;
   custom?: { deliveryAgentMsg?: string };
@@ -190,8 +161,6 @@ export interface Order extends OrderRecord<Moment, OrderLine> {
   /** The customer's record of selling the goods on. */
   resale?: ResaleRecord<Moment>;
   vendors?: OrderVendor[];
-  /** For the vendors' own lists. */
-  vendorIds?: string[];
 }
 
 export interface OrderMetaData {
