@@ -47,18 +47,21 @@ it('28 languages', () => {
   expect(others).toHaveLength(27);
 });
 
-it.each(others)('%s has every text of the English file, and the same placeholders', (file) => {
-  const own = new Map(labels(read(file)));
-  const due = labels(english).filter(([label]) => own.has(label) || !waiting.includes(label));
-  const shape = (texts: Iterable<[string, string]>) =>
-    Object.fromEntries([...texts].map(([label, text]) => [label, marks(text)]));
-  expect(shape(own)).toEqual(shape(due));
+const files = others.map((file) => new Map(labels(read(file))));
+
+it('a new text stands in every language, or waits in src/assets/i18n/untranslated.json', () => {
+  const lacking = labels(english)
+    .map(([label]) => label)
+    .filter((label) => !files.every((file) => file.has(label)));
+  const add = lacking.filter((label) => !waiting.includes(label));
+  const remove = waiting.filter((label) => !lacking.includes(label));
+  expect({ add, remove }, 'change that file so').toEqual({ add: [], remove: [] });
 });
 
-it('only what some language lacks waits for a translator', () => {
-  const files = others.map((file) => new Map(labels(read(file))));
-  const isDone = (label: string) => !known(label) || files.every((file) => file.has(label));
-  expect(waiting.filter(isDone)).toEqual([]);
+it.each(others)('%s has only texts of the English file, with the same placeholders', (file) => {
+  const own = labels(read(file)).map(([label, text]) => [label, marks(text)]);
+  const due = new Map(labels(english).map(([label, text]) => [label, marks(text)]));
+  expect(own).toEqual(own.map(([label]) => [label, due.get(label!)]));
 });
 
 // Names, which are written so everywhere; the keys are those that the owner looks up on a payment service's own pages.
