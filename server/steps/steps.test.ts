@@ -200,6 +200,15 @@ it('a vendor who signs up later finds the record that the staff have written', a
   await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 5' });
   await shop.db.update('products/tea', { vendorId: 'new' });
   await shop.order('o1');
+  const others = (vendor: string): Record<string, Fields> => ({
+    'orders/regional': { products: [], vendorId: vendor },
+    'bookings/b1': { vendor: { id: vendor }, item: { id: 'cut' } },
+    'appointments/a1': { vendor: { id: vendor } },
+    'subscriptions/s1': { product: { id: 'tea', vendorId: vendor }, active: true },
+    'features/multiRegion/regions/north': { vendorId: vendor },
+    'widgets/partners': { vendorsList: ['vikram', vendor] },
+  });
+  for (const [path, data] of Object.entries(others('new'))) await shop.db.set(path, data);
   await shop.accounts.create({ uid: 'late', phoneNo: '+91 5' });
   await shop.writeAs('late', 'users/late', { name: 'Late', role: 'user' });
   await shop.settled();
@@ -211,6 +220,8 @@ it('a vendor who signs up later finds the record that the staff have written', a
     vendors: [{ id: 'late' }],
     products: [{ vendorId: 'late', vendorStatus: { id: 'late' } }],
   });
+  for (const [path, data] of Object.entries(others('late')))
+    expect(await shop.read(path), path).toMatchObject(data);
 });
 
 it("a product's colours are on sale when the product is, and go with it", async () => {

@@ -14,7 +14,7 @@ export interface Vendor {
   phone?: string;
   active?: boolean;
   activeByVendor?: boolean;
-  /** Goods and orders of the record that it took the place of are still to follow. */
+  /** What names the record that it took the place of is still to follow. */
   movedFrom?: string;
 }
 
@@ -49,30 +49,55 @@ async function handOver(host: Host, { id, path, data }: Doc): Promise<boolean> {
   return true;
 }
 
-/** What was ordered before the vendor signed up is the vendor's to prepare as well. */
-async function updateOrders(host: Host, from: string, to: string): Promise<void> {
-  const own = { where: [['vendorIds', 'array-contains', from]] } satisfies Query;
-  const renamed = (id: string) => (id === from ? to : id);
-  for (const { path } of await host.db.query('orders', own)) {
+/** Changes all records that the vendor stands in, as they are by then. */
+async function changeAll<T>(
+  host: Host,
+  collection: string,
+  which: NonNullable<Query['where']>[number],
+  changes: (record: T) => Fields,
+): Promise<void> {
+  for (const { path } of await host.db.query(collection, { where: [which] })) {
     await othersFirst();
     await host.db.transaction(async (documents) => {
-      const order = (await documents.get<Order>(path))?.data;
-      if (!order) return;
-      documents.update(path, {
-        vendorIds: order.vendorIds?.map(renamed),
-        vendors: order.vendors?.map((vendor) => ({ ...vendor, id: renamed(vendor.id) })),
-        products: order.products.map((line) => {
-          if (line.vendorId !== from) return line;
-          const { vendorStatus } = line;
-          return {
-            ...line,
-            vendorId: to,
-            ...(vendorStatus && { vendorStatus: { ...vendorStatus, id: to } }),
-          };
-        }),
-      });
+      const record = await documents.get<T>(path);
+      if (record) documents.update(path, changes(record.data));
     });
   }
+}
+
+/** Where a vendor is named beside goods and the lines of orders. */
+const NAMED = [
+  ['orders', 'vendorId'],
+  ['bookings', 'vendor.id'],
+  ['appointments', 'vendor.id'],
+  ['subscriptions', 'product.vendorId'],
+  ['features/multiRegion/regions', 'vendorId'],
+] as const;
+
+/** What the store had from or for the vendor before the vendor signed up is the vendor's as well. */
+async function rename(host: Host, from: string, to: string): Promise<void> {
+  const renamed = (id: string) => (id === from ? to : id);
+  await changeAll<Order>(host, 'orders', ['vendorIds', 'array-contains', from], (order) => ({
+    vendorIds: order.vendorIds?.map(renamed),
+    vendors: order.vendors?.map((vendor) => ({ ...vendor, id: renamed(vendor.id) })),
+    products: order.products.map((line) => {
+      if (line.vendorId !== from) return line;
+      const { vendorStatus } = line;
+      return {
+        ...line,
+        vendorId: to,
+        ...(vendorStatus && { vendorStatus: { ...vendorStatus, id: to } }),
+      };
+    }),
+  }));
+  for (const [collection, field] of NAMED)
+    await changeAll(host, collection, [field, '==', from], () => ({ [field]: to }));
+  await changeAll<{ vendorsList: string[] }>(
+    host,
+    'widgets',
+    ['vendorsList', 'array-contains', from],
+    ({ vendorsList }) => ({ vendorsList: vendorsList.map(renamed) }),
+  );
 }
 
 /** The vendor may sign up after the staff have written the record. */
@@ -108,7 +133,7 @@ const vendorAccount: Step = {
     const { movedFrom } = vendor;
     if (movedFrom) {
       await updateProducts(host, movedFrom, { vendorId: after.id, ...shown });
-      await updateOrders(host, movedFrom, after.id);
+      await rename(host, movedFrom, after.id);
       // Until then, a second try goes on with what is left.
       await host.db.update(after.path, { movedFrom: '' });
     } else if (before && !isDeepStrictEqual(onProducts(before.data), shown)) {
