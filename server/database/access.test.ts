@@ -521,6 +521,25 @@ it.each<
   ['vikram', 'create', 'products/tea/images/1.png', false, drawing],
   ['meera', 'update', 'forms/meera/field', false, { ...drawing, contentType: 'image/SVG+xml' }],
   ['anita', 'create', 'products/tea/images/1.png', true, drawing],
+  // As with the records that the pictures belong to.
+  ['manoj', 'update', 'products/tea/images/1.png', true],
+  ['manoj', 'update', 'banners/images/image1/image1.png', false],
+  ['manoj', 'update', 'paymentSettings/QRCode/image/qrCode.png', false],
+  ['manoj', 'create', 'chats/meera/messages/m1/images/1.png', true],
+  ['manoj', 'update', 'orders/o1/deliveryVerification/productsPic/image.png', true],
+  ['anita', 'update', 'banners/images/image1/image1.png', true],
+  ['anita', 'create', 'subcategories/food/image/tea/1.png', true],
+  ['anita', 'create', 'promo/popup-1.png', true],
+  // Switched off, by the list of managers or as an account.
+  ...['idle', 'mira'].flatMap((uid) =>
+    [
+      'products/tea/images/1.png',
+      'productOptions/tea/options/red/images/1.png',
+      'chats/meera/messages/m1/images/1.png',
+      'orders/o1/deliveryVerification/productsPic/image.png',
+    ].map((path): [string, 'create', string, boolean] => [uid, 'create', path, false]),
+  ),
+  ['idle', 'get', 'chats/meera/messages/m1/images/1.png', false],
   ['meera', 'update', 'forms/meera/field', true, { size: 9, contentType: 'text/plain' }],
   ['meera', 'update', 'forms/meera/deep/field', true, { size: 9, contentType: 'text/plain' }],
   ['dev', 'update', 'orders/away/deliveryVerification/productsPic/image.png', true],

@@ -45,9 +45,11 @@ function fits(steps: Step[], path: Path): { left: Path; names: Fields }[] {
 class Rules {
   private readonly root: Block;
   private readonly read: Read;
-  constructor(source: string, read: Read) {
+  private readonly mostRead: number;
+  constructor(source: string, read: Read, mostRead = Infinity) {
     this.root = parseRules(source);
     this.read = read;
+    this.mostRead = mostRead;
   }
 
   decide(who: Requester, kind: Kind, path: Path, request: Fields, resource: unknown): Verdict {
@@ -67,6 +69,8 @@ class Rules {
     const names = { request: { ...request, auth }, resource };
     const refused: number[] = [];
     const line = this.allowing(this.root, kind, path, { names, own: {}, exists, read }, refused);
+    if (known.size > this.mostRead)
+      return { allowed: false, place: `they look into ${[...known.keys()].join(', ')}` };
     if (line) return { allowed: true, place: `line ${line}` };
     return {
       allowed: false,
@@ -169,11 +173,14 @@ export interface FileFacts {
   contentType: string;
 }
 
+/** Documents that the hosted service reads to decide on one file; it refuses what needs more. */
+const MOST_READ_FOR_FILE = 2;
+
 /** The rules of files. */
 export class FileRules {
   private readonly rules: Rules;
   constructor(source: string, read: Read) {
-    this.rules = new Rules(source, read);
+    this.rules = new Rules(source, read, MOST_READ_FOR_FILE);
   }
 
   get(who: Requester, path: string, stored?: FileFacts): Verdict {

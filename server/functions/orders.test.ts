@@ -211,12 +211,11 @@ it.each([
   expect(order.products).toHaveLength(sold);
 });
 
-it('asks the customer to pay: for the staff, and for the agent of that order alone', async () => {
+it('asks the customer to pay, once: for the staff, and for the agent of that order alone', async () => {
   await shop.order('o1', {}, { deliveryAgentId: 'dev' });
   await shop.order('o2', {}, { deliveryAgentId: 'divya' });
-  const ask = (uid: string, orderDocId = 'o1', id = uid) =>
-    shop.call('orders-requestPayment', { orderDocId, id }, uid);
-  // The answer to the first one got lost.
+  const ask = (uid: string, orderDocId = 'o1') =>
+    shop.call('orders-requestPayment', { orderDocId }, uid);
   expect([await ask('dev'), await ask('dev'), await ask('anita')]).toEqual(
     Array(3).fill({ status: 'done' }),
   );
@@ -228,9 +227,9 @@ it('asks the customer to pay: for the staff, and for the agent of that order alo
   expect(await ask('dev')).toEqual({ status: 'changed', why: 'paid' });
   const where: [string, '==', string][] = [['status', '==', 'PaymentRequest']];
   const messages = await shop.db.query('chats/meera/messages', { where });
-  expect(messages.map(({ data }) => data)).toEqual(
-    Array(2).fill(expect.objectContaining({ type: 'order', author: 'admin', orderId: 1001 })),
-  );
+  expect(messages.map(({ data }) => data)).toEqual([
+    expect.objectContaining({ type: 'order', author: 'admin', orderId: 1001 }),
+  ]);
 });
 
 it('writes down a resale from its prices, once', async () => {

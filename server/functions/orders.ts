@@ -199,9 +199,7 @@ const unitsIn = (sent: unknown) =>
 /** The customer is asked to pay online, by the staff or by the order's own agent. */
 export async function requestPayment(host: Host, argument: unknown, caller: Caller) {
   const person = await signedIn(host, caller);
-  const { orderDocId, id: request } = record(argument);
-  const order = id(orderDocId, 'The order');
-  return askToPay(host, order, person, id(request, 'The request'));
+  return askToPay(host, id(record(argument)['orderDocId'], 'The order'), person);
 }
 
 /** A customer has sold on what was ordered. */

@@ -41,8 +41,7 @@ it('a payment that is reported twice, at once and again, counts once', async () 
 
 it('the store itself says that an order is paid, once, in place of its invitations to pay', async () => {
   await shop.order('o1');
-  const request = { orderDocId: 'o1', id: 'r1' };
-  await shop.call('orders-requestPayment', request, 'anita');
+  await shop.call('orders-requestPayment', { orderDocId: 'o1' }, 'anita');
   const payment = await shop.paid(140);
   await Promise.all([save('o1', payment), save('o1', payment)]);
   const told = await shop.db.query('chats/meera/messages');

@@ -47,6 +47,8 @@ export interface Ledger extends Book {
   byStaff?: boolean;
   /** The agents who may still take it. */
   offeredTo?: string[];
+  /** Those who have had a notice of it: it can be taken and given back again and again. */
+  toldOf?: string[];
   /** The order of a subscription whose cash has paid for this day of it. */
   paidWith?: string;
   /** What has moved on with the days of its subscriptions, each of which is an order of its own. */

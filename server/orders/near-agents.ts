@@ -23,8 +23,12 @@ export async function offerOrder(host: Host, id: string, order: Order): Promise<
   );
   await host.db.transaction(async (documents) => {
     // Somebody may have got it in the meantime.
-    const now = await documents.get<Order>(`orders/${id}`);
+    const [now, book] = await Promise.all([
+      documents.get<Order>(`orders/${id}`),
+      documents.get<Ledger>(ledgerPath(id)),
+    ]);
     if (now?.data.status !== 'Confirmed' || now.data.deliveryAgentId) return;
+    const { toldOf = [] } = book?.data ?? {};
     for (const agent of near) {
       documents.set(`${agent.path}/nearbyOrders/${id}`, {
         orderId,
@@ -32,11 +36,12 @@ export async function offerOrder(host: Host, id: string, order: Order): Promise<
         status,
         deliveryStatus,
         products,
+        isKnown: toldOf.includes(agent.id),
       });
     }
     if (near.length === 0) return;
-    const offeredTo = addToList(...near.map((agent) => agent.id));
-    documents.set(ledgerPath(id), { offeredTo }, { merge: true });
+    const ids = addToList(...near.map((agent) => agent.id));
+    documents.set(ledgerPath(id), { offeredTo: ids, toldOf: ids }, { merge: true });
   });
 }
 

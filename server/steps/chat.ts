@@ -111,7 +111,7 @@ const agentOrders: Step = {
 const agentOffers: Step = {
   on: 'users/{uid}/nearbyOrders/{id}',
   async run(host, { before, after, params: { uid = '', id = '' } }) {
-    if (before || !after) return;
+    if (before || !after || after.data['isKnown']) return;
     const { orderId, address } = await read<Order>(host.db, `orders/${id}`);
     await notify(host, uid, { title: `Order ${orderId}`, body: address?.address ?? '' });
   },
