@@ -73,6 +73,20 @@ export function unitPrice(
   return { ...unit, price: price * pieces, mrpPrice: mrp * pieces };
 }
 
+/** As the staff sell it: what customers ask the price of is an ordinary product without one, which they name each time. */
+export function asSoldByStaff<Product extends CatalogPrices>(product: Product): Product {
+  if (product.productType !== 'quotation') return product;
+  const noPrice = { price: 0, discountedPrice: 0 };
+  return {
+    ...product,
+    productType: undefined,
+    prodPrice: 0,
+    discountedPrice: 0,
+    priceList: product.priceList?.map((row) => ({ ...row, ...noPrice })),
+    priceSlabs: undefined,
+  };
+}
+
 /** A product's own extra charge, as a part of the price of one unit. */
 export function extraPerUnit(
   { charge, chargeAllQty }: { charge?: number; chargeAllQty?: boolean },
@@ -121,6 +135,8 @@ export interface PersonalOffer {
   retailDiscount?: number;
   /** "percentage" or absent; every other value means an amount. */
   retailDiscountType?: string;
+  /** For goods without a price: the one that the staff and this customer have agreed on. */
+  agreedPrice?: number;
 }
 
 /** The lowest price counts: the store's own, the deal's or the retailer's. Discounts are taken off the list price. */
@@ -130,6 +146,8 @@ export function personalPrice<Price extends UnitPrice>(
   isRetailer: boolean,
 ): Price {
   const { dealDiscount = 0, retailDiscount = 0, retailDiscountType = 'percentage' } = offer;
+  if (!unit.price && offer.agreedPrice)
+    return { ...unit, price: offer.agreedPrice, mrpPrice: undefined };
   const before = unit.mrpPrice || unit.price;
   const less = (percent: number) => before - (before * percent) / 100;
   const isPercentage = retailDiscountType === 'percentage';

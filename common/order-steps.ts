@@ -25,6 +25,8 @@ export type Hindrance =
   /** The time for it is over. */
   | 'late'
   | 'noPrice'
+  /** A colleague has named a price already. */
+  | 'answered'
   /** And cash isn't taken for it. */
   | 'unpaid'
   /** In another way than in cash. */
@@ -75,7 +77,7 @@ export type Standing = Pick<
 
 /** What else decides. */
 export interface Circumstances {
-  /** Of the order, in milliseconds. */
+  /** Of the order in milliseconds, since it was placed or had its price. */
   age?: number;
   /** The shop's "minutes:seconds" in which customers can cancel. */
   cancelTime?: string;
@@ -93,7 +95,8 @@ interface Way extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
 
 const isRequest = ({ orderType, status }: Standing) =>
   orderType === 'quotation' && status === 'Pending';
-const hasNoPrice = (order: Standing) => isRequest(order) && order.totalAmountToPaid <= 0;
+/** Of a request for one. */
+export const hasNoPrice = (order: Standing) => isRequest(order) && order.totalAmountToPaid <= 0;
 /** An offer waits for its customer or the staff to agree. */
 const isOpenOffer = (order: Standing) =>
   hasNoPrice(order) ? 'noPrice' : isRequest(order) && 'Pending';
@@ -116,6 +119,11 @@ const ways = {
   Pending: {},
   Rejected: { staff: ['Pending'] },
   Confirmed: { staff: ['Pending'], unless: (order) => hasNoPrice(order) && 'noPrice' },
+  /** They name the price that its customer asks for. With that it may have gone on already. */
+  answer: {
+    staff: [...openStatuses, 'Delivered', 'Returned'],
+    unless: (order) => !hasNoPrice(order) && 'answered',
+  },
   // Its customer not once it is on its way.
   Cancelled: {
     staff: openStatuses,

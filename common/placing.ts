@@ -1,5 +1,6 @@
 // What a client hears when it asks what an order costs, or has sent one.
 import type { Delivery } from './money.ts';
+import type { Hindrance } from './order-steps.ts';
 
 /** Why a coupon can't be used, as the app's labels name it. */
 export type CouponProblem =
@@ -34,10 +35,13 @@ export interface OrderProblem {
     /** The store has no way to pay for it. */
     | 'payment'
     /** An earlier try has arrived, and somebody works on it already. */
-    | 'stands';
+    | 'stands'
+    /** The staff answer a request for a price, with which something else was done: `why` says what. */
+    | 'changed';
   /** The store's own words, or the names of the goods. */
   text?: string;
   coupon?: CouponProblem;
+  why?: Hindrance;
   /** The least or the most that can be ordered for. */
   amount?: number;
 }

@@ -164,6 +164,8 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   userName?: string;
   msgId?: string;
   createdAt: Time;
+  /** When the staff have named the price that its customer had asked for. */
+  answeredAt?: Time;
   status: string;
   /** "quotation" or "subscription"; absent for ordinary orders. */
   orderType?: string;

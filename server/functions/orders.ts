@@ -64,9 +64,9 @@ async function knownOrder({ db }: Host, { msgId, couponId }: Partial<Order>) {
 export async function placeOrder(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await signedIn(host, caller);
   const sent = record<Order>(argument, 'The order');
-  const isByStaff = sent.userId !== undefined && sent.userId !== uid;
-  if (isByStaff) await staff(host, caller, 'admin-orders');
-  return place(host, { id: id(sent.msgId, 'The message id'), sent, uid, isByStaff });
+  const isTheirs = sent.userId === undefined || sent.userId === uid;
+  const by = isTheirs ? undefined : await staff(host, caller, 'admin-orders');
+  return place(host, { id: id(sent.msgId, 'The message id'), sent, uid, staff: by });
 }
 
 /** A vendor goes on with the own lines of an order. */

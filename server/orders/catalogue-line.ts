@@ -7,6 +7,7 @@ import {
 } from '../../common/add-ons.ts';
 import {
   type UnitPrice,
+  asSoldByStaff,
   dealDiscount,
   extraPerUnit,
   personalPrice,
@@ -51,6 +52,8 @@ export type LineChoice = Pick<
   membershipSettings?: { plan?: { months: number } };
   /** As the phone knows it, to tell which one can't be had. */
   name?: string;
+  /** Named by the staff, for goods that have none. */
+  price?: number;
 };
 
 const isCount = (value: unknown) => Number.isInteger(value) && Number(value) > 0;
@@ -71,10 +74,12 @@ export async function catalogueLine(
   const isBooked = ['booking', 'appointment'].includes(product.productType ?? '');
   const isNamed = label !== undefined || !product.isPriceList;
   if (isBooked && !buyer.isBooking && !buyer.isServed) return undefined;
-  if (!unit || (!isBooked && !(unit.price && isNamed))) return undefined;
+  const agreedPrice = choice.orderType === 'subscription' ? undefined : choice.price;
+  if (!unit || (!isBooked && !((unit.price || agreedPrice) && isNamed))) return undefined;
   const offer = {
     ...product,
     dealDiscount: dealDiscount(product.deal, buyer.uid, host.now(), host.zone),
+    agreedPrice,
   };
   const addOns = await addOnsOf(host, choice, product, buyer);
   if (!addOns) return undefined;
@@ -112,7 +117,7 @@ async function productFor(
   const product = await productOf(host, choice);
   if (!isServed)
     return product?.status === false || product?.inactiveByVendor ? undefined : product;
-  return product?.productType === 'quotation' ? { ...product, productType: undefined } : product;
+  return product && asSoldByStaff(product);
 }
 
 /** Of a request for a price: the staff name it later. Nothing when nobody can ask for it any more. */

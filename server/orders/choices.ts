@@ -1,7 +1,16 @@
 // What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
 import type { AddOns } from '../../common/add-ons.ts';
 import { isStorePickup } from '../../common/supplied.ts';
-import { isId, isRecord, list, readable, record, text, withTimes } from '../calls/arguments.ts';
+import {
+  amount,
+  isId,
+  isRecord,
+  list,
+  readable,
+  record,
+  text,
+  withTimes,
+} from '../calls/arguments.ts';
 import { CallError } from '../calls/function.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -45,9 +54,14 @@ export type SentOrder = Partial<
 >;
 
 /** Gifts are the store's. */
-export function lineChoices(sent: unknown): LineChoice[] {
+export function lineChoices(sent: unknown, isByStaff = false): LineChoice[] {
   const chosen = list(sent, 'The list of products').map((item) => record<Line>(item, 'A product'));
-  const choices = chosen.filter(({ orderType }) => orderType !== 'free').map(lineChoice);
+  const choices = chosen
+    .filter(({ orderType }) => orderType !== 'free')
+    .map((line) => ({
+      ...lineChoice(line),
+      ...(isByStaff && { price: amount(line.price ?? 0, 'The price') }),
+    }));
   // Long comments on many lines would fill a record, and the staff's phones read twenty at once.
   return readable(choices, 'The order');
 }
@@ -79,9 +93,9 @@ const areSets = ({ options }: Partial<AddOns>) =>
   );
 
 /** What it depends on what an order costs. Guests look at prices too: they have no uid. */
-export const choicesIn = (sent: SentOrder, uid = ''): OrderChoices => ({
+export const choicesIn = (sent: SentOrder, uid = '', isByStaff = false): OrderChoices => ({
   uid,
-  lines: lineChoices(sent.products),
+  lines: lineChoices(sent.products, isByStaff),
   address: sent.address,
   couponId: isId(sent.couponId) ? sent.couponId : undefined,
   deliveryOption: sent.deliveryOption,

@@ -72,10 +72,10 @@ export class OrderSteps {
   }
 
   private circumstances(order: StoredOrder, now: number): Circumstances {
-    const { codAvailable, createdAt, products: lines } = order;
+    const { codAvailable, createdAt, answeredAt = createdAt, products: lines } = order;
     const known = this.payments();
     return {
-      age: now - (toDate(createdAt)?.getTime() ?? 0),
+      age: now - (toDate(answeredAt)?.getTime() ?? 0),
       cancelTime: this.shop.settings().cancelTimeForUser,
       takesCash: !known || waysToPay({ lines, codAvailable }, known.info, known.plans).cash,
     };

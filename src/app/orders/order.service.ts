@@ -192,7 +192,7 @@ export class OrderService {
   }
 
   /** What the store has against an order, in words for who sent it. */
-  explain({ reason, text, coupon, amount }: OrderProblem): string {
+  explain({ reason, text, coupon, amount, why }: OrderProblem): string {
     const limit = showAmount(amount, this.environment.currencyCode);
     const words: Record<OrderProblem['reason'], string> = {
       closed: text || this.labels.text('SHARED.shop_closed'),
@@ -211,6 +211,7 @@ export class OrderService {
         : this.labels.text('SHARED.total_changed_alert'),
       payment: this.labels.text('SHARED.no_way_to_pay'),
       stands: this.labels.text('ORDER_SERVICE.first_order_stands_msg'),
+      changed: this.labels.text(why ? `ORDER_NOW.${why}` : 'SHARED.changed_meanwhile'),
     };
     return words[reason];
   }

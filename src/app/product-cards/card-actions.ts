@@ -26,13 +26,18 @@ export type CardProduct = ProductWithId & Pick<DisplayProduct, 'dealActive'>;
 export const getDiscountPercent = (discountedPrice: number, price: number): number =>
   price > discountedPrice ? Math.round(((price - discountedPrice) / price) * 100) : 0;
 
-/** The prices of a card, those of its first variant if the product has any: now, before, and the per cent between. */
+/**
+ * The prices of a card, those of its first variant if the product has any: now, before, and the per cent between. Who wants to
+ * know what goods on request cost, asks.
+ */
 export function shownPrice({
   isPriceList,
   priceList,
   prodPrice = 0,
   discountedPrice,
+  productType,
 }: CardProduct) {
+  if (productType === 'quotation') return { now: 0, price: 0, off: 0 };
   const own = { price: prodPrice, discountedPrice };
   const { price, discountedPrice: now = price } = isPriceList ? (priceList?.[0] ?? own) : own;
   return { now, price, off: getDiscountPercent(now, price) };

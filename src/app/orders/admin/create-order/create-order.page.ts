@@ -122,7 +122,7 @@ export default class CreateOrderPage {
   }
 
   ionViewWillEnter(): void {
-    this.lines.readPrices();
+    void this.lines.payments.load();
   }
 
   private noAddress(): UserAddress {
@@ -182,7 +182,9 @@ export default class CreateOrderPage {
   }
 
   protected async saveOrder(): Promise<void> {
-    if (this.lines.productsAdded().some(({ price }) => !price)) return this.lines.askForPrice();
+    if (this.lines.productsAdded().some(({ price }) => !price)) {
+      return this.shared.presentAlert(this.labels.text('CREATE_ORDER.enter_all_prices'));
+    }
     const placed = { ...this.order(), msgId: this.orderDocId };
     let problem: OrderProblem | undefined;
     const place = async () => (problem = await this.orders.placeOrderForUser(placed));
