@@ -22,7 +22,7 @@ import type { PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { purseOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
-import { Gateways, type PaymentWay } from './gateways/gateways';
+import { cash, Gateways, type PaymentWay } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 import type { PaymentInfoSettings } from '../settings/payment-settings';
 
@@ -73,6 +73,8 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly paymentType = signal<'full' | 'partial'>('full');
   /** How the customer has last begun to pay here; its fee stays on the price card. */
   private readonly way = signal<PaymentWay | undefined>(undefined);
+  /** Which fee is due is known as soon as a part is left for cash. */
+  private readonly wayShown = computed(() => this.way() ?? (this.isInParts() ? cash : undefined));
 
   private readonly allowed = computed(() => {
     const lines = this.order()?.products ?? [];
@@ -112,8 +114,8 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     const { walletAmount, cashbackAmount } = this.getUsableWalletAmnt();
     return rounded(this.price() - walletAmount - cashbackAmount);
   });
-  /** With the fee of the way in which the customer has last begun to pay. */
-  readonly toPay = computed(() => this.chosen(this.way()).due);
+  /** With the fee of the way to pay, as far as that is known. */
+  readonly toPay = computed(() => this.chosen(this.wayShown()).due);
   /** How the amount left would be split; its status tells whether the store offers that for this order. */
   readonly partialPayment = computed<PartialPayment>(() => {
     const { cod, online } = splitPayment(this.getFinalAmount(), this.codPercent());
@@ -200,7 +202,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     return { ...withPaymentFee(order, fee), walletAmount, cashbackAmount, partialPayment };
   }
 
-  /** The order for the price card, with the fee of the way in which the customer has last begun to pay. */
+  /** The order for the price card, with the same fee as `toPay`. */
   orderToShow = (order: PayableOrder): PayableOrder =>
-    withPaymentFee(order, this.chosen(this.way()).fee);
+    withPaymentFee(order, this.chosen(this.wayShown()).fee);
 }

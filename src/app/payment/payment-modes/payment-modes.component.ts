@@ -37,11 +37,10 @@ export class PaymentModesComponent {
   readonly amounts = input.required<PaymentAmounts<AmountDue>>();
   readonly choose = output<PaymentWay>();
 
-  /** With the store's fee for cash. */
-  protected readonly cashPart = computed(() => {
+  /** Of a payment in two parts, the one in cash bears it. */
+  protected readonly cashFee = computed(() => {
     const amounts = this.amounts();
-    const fee = chargeOn(amounts.getFinalAmount(), amounts.paymentInfo().extraCharge);
-    return rounded(amounts.partialPayment().cod + fee);
+    return rounded(chargeOn(amounts.getFinalAmount(), amounts.paymentInfo().extraCharge));
   });
 
   protected readonly ways = computed(() => this.amounts().offered());
