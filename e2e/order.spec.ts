@@ -1,6 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
+import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
   add,
@@ -55,7 +55,7 @@ test('an order, from the first tap to the door', async ({ phone }) => {
   // The customer is asked to pay, and will do so in cash.
   await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
   await customer.getByRole('button', { name: en.SHARED.cash_on_delivery }).click();
-  await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await agreeToPay(customer);
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
   await openOrder(customer, number);
 

@@ -1,6 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
+import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
   add,
@@ -16,7 +16,7 @@ async function payByCard(page: Page): Promise<void> {
   await button(page, en.USER_ORDER_DETAILS.do_payment).click();
   // Stripe's stand below the other gateway's.
   await page.getByText(en.SHARED.credit_debit_cards).last().click();
-  await confirm(page, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await agreeToPay(page);
   await page.locator('#card-element input').fill('4242 4242 4242 4242');
   await button(page, en.ORDER_PAYMENT.complete_payment).click();
 }
@@ -80,7 +80,7 @@ test('a booking counts as paid, though the first answer gets lost', async ({ pag
   await page.getByLabel('How many rooms?').fill('3');
   await button(page, en.PRODUCT_DETAILS.book_now).click();
   await page.getByText(en.SHARED.credit_debit_cards).click();
-  await confirm(page, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await agreeToPay(page);
 
   await page.route(
     /bookings-pay$/,
@@ -107,7 +107,7 @@ test('the wallet pays its part of a transfer, though the answer to the proof get
   await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
   await customer.getByText(en.AUTO_CONFIRM_PAYMENT.use_wallet_balance).click();
   await customer.getByText('Bank transfer').click();
-  await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await agreeToPay(customer);
   await customer.locator('app-custom-payment-option textarea').first().fill('Transfer 17');
 
   const isLost = customer.waitForEvent('requestfailed', (request) =>

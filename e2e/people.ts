@@ -36,6 +36,10 @@ export async function confirm(page: Page, message: string, answer = en.SHARED.ok
   await expect(alert).toBeHidden();
 }
 
+/** Says yes to a payment, for which the app names the sum and the way. */
+export const agreeToPay = (page: Page, question = 'Pay ₹') =>
+  confirm(page, question, en.SHARED.yes);
+
 /** Starts the app, which the store greets with a pop-up. */
 export async function openApp(page: Page): Promise<void> {
   await page.goto('/');

@@ -3,7 +3,7 @@ import { type BrowserContext, expect } from '@playwright/test';
 import { KEYS, StandIns } from '../server/gateways/stand-ins.ts';
 import { serve } from '../server/main.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, code, confirm, openTab, people, signIn } from './people.ts';
+import { agreeToPay, button, code, confirm, openTab, people, signIn } from './people.ts';
 import { test } from './phones.ts';
 import { openOrder } from './shopping.ts';
 
@@ -141,7 +141,7 @@ test('orders are paid at the providers themselves once the owner has set their k
     const { do_payment, retry_payment } = en.USER_ORDER_DETAILS;
     await button(customer, do_payment).or(button(customer, retry_payment)).click();
     await customer.getByRole('button', { name: way }).click();
-    await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+    await agreeToPay(customer);
   };
   const pay = async (order: string, way: string, steps: () => Promise<void>) => {
     await choose(order, way);

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, openTab, people, signIn, signUp } from './people.ts';
+import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import { checkOut, confirmOrder, onShelf, openOrder, openShelf, placeOrder } from './shopping.ts';
 
@@ -28,7 +28,7 @@ test('a subscription begins with the cash for its order', async ({ phone }) => {
   await openOrder(customer, number);
   await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
   await customer.getByRole('button', { name: en.SHARED.cash_on_delivery }).click();
-  await confirm(customer, en.SHARED.payment_mode_alert_msg, en.SHARED.yes);
+  await agreeToPay(customer);
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
 
   // Somebody has to go there for it.

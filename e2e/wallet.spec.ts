@@ -1,12 +1,13 @@
 import { type Page, expect, test } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, filled, signUp } from './people.ts';
+import { agreeToPay, button, confirm, filled, signUp } from './people.ts';
 
 const { SHARED, SIDEMENU, USER_WALLET, WALLET_SERVICE } = en;
 
 /** Goes to a gateway's payment page, and does there what the customer does. */
 async function payWith(page: Page, mode: string, answer: 'Pay' | 'Decline'): Promise<void> {
   await button(page, mode).click();
+  await agreeToPay(page, `by ${mode}?`);
   const gateway = page.frameLocator('iframe[name="gateway"]');
   await gateway.getByRole('button', { name: answer }).click();
 }

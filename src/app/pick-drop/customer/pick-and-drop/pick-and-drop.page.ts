@@ -27,6 +27,7 @@ import { SaveBarComponent } from '../../../core/save-bar.component';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { Shop } from '../../../settings/shop.service';
+import { PayQuestion } from '../../../payment/pay-question.service';
 import { WalletService } from '../../../wallet/wallet.service';
 import { PickDropHistoryComponent } from '../../pick-drop-history/pick-drop-history.component';
 import type { NewPickDropOrder, PickDropMapResult, PickDropSettings } from '../../pick-drop-order';
@@ -85,6 +86,7 @@ export default class PickAndDropPage {
   private readonly dialogs = inject(Dialogs);
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
+  private readonly question = inject(PayQuestion);
   private readonly service = inject(PickDropService);
   private readonly shared = inject(SharedService);
   private readonly session = inject(Session);
@@ -205,6 +207,7 @@ export default class PickAndDropPage {
     if (this.walletBalance() < delivery.cost) {
       return this.shared.presentAlert(this.labels.text('PICK_AND_DROP.recharge_wallet'));
     }
+    if (!(await this.question.isSure(delivery.cost))) return;
     const date = writeDate(pickup.date, 'ddd, MMM DD, YYYY');
     const time = writeDate(pickup.time, 'hh:mm A');
     const placed = { ...parcel, pickup: { ...pickup, date, time } };

@@ -24,6 +24,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { deliveryCounts } from '../../../cart/subscription-plan';
 import { Gateways, type PaymentWay } from '../../../payment/gateways/gateways';
+import { PayQuestion } from '../../../payment/pay-question.service';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
@@ -66,6 +67,7 @@ export default class SubscriptionSummaryPage {
   private readonly gateways = inject(Gateways);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
+  private readonly question = inject(PayQuestion);
   private readonly settings = inject(AdminSettingsService);
   private readonly shared = inject(SharedService);
   private readonly memory = inject(PhoneMemory);
@@ -107,6 +109,7 @@ export default class SubscriptionSummaryPage {
     if (!schedule) return;
     // Without one, nothing could ever be delivered.
     if (!address) return this.onClickChangeOrAddAddress('shipping');
+    if (!(await this.question.isSure(schedule.amountPayable, way))) return;
     const to = { address, billingAddress: this.billingAddress() };
     const answer = await this.busy.answer(() => this.subscriptions.subscribe(schedule, to, way));
     if (!answer) return;

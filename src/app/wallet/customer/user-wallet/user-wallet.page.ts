@@ -18,6 +18,7 @@ import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { type GatewayWay, Gateways, isByGateway } from '../../../payment/gateways/gateways';
+import { PayQuestion } from '../../../payment/pay-question.service';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
 import { purseOf, topUpLimit } from '../../wallet';
 import { WalletService } from '../../wallet.service';
@@ -50,6 +51,7 @@ export default class UserWalletPage {
   private readonly session = inject(Session);
   private readonly shared = inject(SharedService);
   private readonly gateways = inject(Gateways);
+  private readonly question = inject(PayQuestion);
   private readonly wallet = inject(WalletService);
   protected readonly environment = inject(ConfigService).environment;
 
@@ -93,7 +95,6 @@ export default class UserWalletPage {
 
   protected async onClickPaymentMode(way: GatewayWay): Promise<void> {
     const amount = Number(plainNumber(this.amount()));
-    this.changeInAmnt();
     if (!(amount > 0))
       return this.shared.presentToast(this.labels.text('USER_WALLET.enter_valid_amount'));
     const { limit } = this.offer.value()!;
@@ -104,6 +105,8 @@ export default class UserWalletPage {
         this.labels.text('USER_WALLET.max_limit_for_adding_money_in_wallet', most),
       );
     }
+    if (!(await this.question.isSure(amount, way))) return;
+    this.changeInAmnt();
     const { gateway, choice, settings } = way;
     const userId = this.uid;
     const isAdded = await this.wallet.addMoneyWithGateway(
