@@ -2,7 +2,8 @@
 import type { AddOns } from '../common/add-ons.ts';
 import { planTypes } from '../common/line-price.ts';
 import { rounded } from '../common/money.ts';
-import { clock, dayLength, momentOf, weekdays } from '../common/clock.ts';
+import { clock, dayLength, midnight, momentOf, weekdays } from '../common/clock.ts';
+import type { DeliveryTimes } from '../common/delivery-times.ts';
 import { isPlanOffered, type PlanSettings, type PlanTerms } from '../common/plan.ts';
 import { isRecord } from './calls/arguments.ts';
 import type { Fields } from './db.ts';
@@ -82,36 +83,50 @@ export async function soldTerms(
   if (!isWhole) return undefined;
   const isSold = isServed || isPlanOffered(await planSettings(host), product, terms);
   // What is beyond the longest plan would never be delivered. Moments would take seconds for an order of many plans.
-  const isBrought = () => noonsOf(terms, host.now(), host.zone).length === totalDeliveries;
-  return isSold && isBrought() ? terms : undefined;
+  if (!isSold) return undefined;
+  const noons = noonsOf(terms, host.now(), host.zone, await servedDays(host));
+  return noons.length === totalDeliveries ? terms : undefined;
 }
 
 /** No plan goes on for more days. */
 const LONGEST = 5 * 366;
 
-/** The first days from tomorrow on that the plan names, as many as were bought: noon on the clock of the zone. */
+/** The weekdays on which the shop brings anything: all, unless it has chosen some. */
+export async function servedDays(host: Host): Promise<string[]> {
+  const { deliveryDays = [] } = await read<DeliveryTimes>(host.db, 'features/delivery');
+  return deliveryDays.length > 0 ? deliveryDays : weekdays;
+}
+
+/**
+ * The first days from tomorrow on that the plan names, as many as were bought: noon on the clock of the zone. What falls on a
+ * day on which the shop brings nothing comes on the next one.
+ */
 function noonsOf(
   { type, totalDeliveries, deliveryDays, deliveryDates }: PlanTerms,
   from: Date,
   zone: string,
+  served: string[],
 ): number[] {
-  const today = clock(from, zone);
-  const noon = today - (today % dayLength) + dayLength / 2;
+  const noon = midnight(clock(from, zone)) + dayLength / 2;
   const isWanted = (day: Date) => {
     if (type === 'weekly') return deliveryDays.includes(weekdays[day.getUTCDay()]!);
     if (type === 'monthly') return deliveryDates.includes(monthDays[day.getUTCDate() - 1]!);
     return true;
   };
   const noons: number[] = [];
+  let due = 0;
   for (let ahead = 1; ahead <= LONGEST && noons.length < totalDeliveries; ahead++) {
-    const day = noon + ahead * dayLength;
-    if (isWanted(new Date(day))) noons.push(day);
+    const day = new Date(noon + ahead * dayLength);
+    if (isWanted(day)) due++;
+    if (due === 0 || !served.includes(weekdays[day.getUTCDay()]!)) continue;
+    noons.push(day.getTime());
+    due--;
   }
   return noons;
 }
 
-export const daysOf = (terms: PlanTerms, from: Date, zone: string): Date[] =>
-  noonsOf(terms, from, zone).map((noon) => momentOf(noon, zone));
+export const daysOf = (terms: PlanTerms, from: Date, zone: string, served: string[]): Date[] =>
+  noonsOf(terms, from, zone, served).map((noon) => momentOf(noon, zone));
 
 /** Of add-ons for all deliveries, those of one. */
 const forOne = ({ options = {}, totalPrice = 0 }: Partial<AddOns>, deliveries: number): AddOns => ({
@@ -129,13 +144,15 @@ interface Bought extends Pick<Subscription, 'user' | 'address' | 'billingAddress
   price: number;
   /** Fewer than the line says when the store can't supply them all. */
   deliveries?: number;
+  /** The weekdays on which the shop brings anything. */
+  served: string[];
 }
 
 /** The record of a subscription that begins now. */
 export function subscriptionFrom(
   host: Pick<Host, 'now' | 'zone'>,
   line: Line,
-  { price, deliveries, user, address, billingAddress, payment }: Bought,
+  { price, deliveries, served, user, address, billingAddress, payment }: Bought,
 ): Subscription {
   const terms = termsOf(line);
   const { productId: id, parentProductId, pack, name = '', color, gst, vendorId, addOns } = line;
@@ -165,6 +182,6 @@ export function subscriptionFrom(
     userName: user.name ?? '',
     payment,
     orderCreated: 0,
-    ordersAt: daysOf(plan, host.now(), host.zone),
+    ordersAt: daysOf(plan, host.now(), host.zone, served),
   };
 }

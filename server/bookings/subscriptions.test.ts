@@ -47,6 +47,22 @@ it('brings on its days what was chosen, and makes up for a pause', async () => {
   expect(await shop.db.count('orders')).toBe(1);
 });
 
+// The 8th is a Sunday.
+it.each([
+  ['daily', { totalDeliveries: 4 }, ['06', '07', '09', '10']],
+  ['monthly', { deliveryDates: ['08', '09'], totalDeliveries: 2, totalMonths: 1 }, ['09', '10']],
+])('brings nothing on the days of rest of the shop: %s', async (type, terms, planned) => {
+  const week = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+  await shop.db.update('features/delivery', { deliveryDays: week });
+  await shop.subscribe('s1', { type, ...terms } as object);
+  expect(await days('s1')).toEqual(planned);
+  await shop.db.update('features/delivery', { deliveryDays: week.slice(1) });
+  await onDay('2026-03-09');
+  expect(await days('s1')).not.toContain('09');
+  expect(await days('s1')).toHaveLength(planned.length);
+  expect(await shop.db.count('orders')).toBe(0);
+});
+
 // In Berlin the clocks are changed in the night before both Sundays.
 it.each([
   ['late in the evening', '2026-03-27T22:30:00Z', ['29', '05']],

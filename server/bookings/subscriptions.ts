@@ -1,10 +1,10 @@
 // Subscriptions day by day: the order for each delivery.
 import { onlyGoods, orderAmounts } from '../../common/order-amounts.ts';
-import { dayText, isoDay } from '../days.ts';
+import { dayText, isoDay, weekday } from '../days.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type PaymentSettings, read } from '../records.ts';
-import { daysOf, type Subscription, termsOf } from '../plan.ts';
+import { daysOf, servedDays, type Subscription, termsOf } from '../plan.ts';
 import { prepareShare } from './subscription-money.ts';
 
 /** Whether a delivery should have come by now. Most have none on most days, and are left alone. */
@@ -19,13 +19,14 @@ const isRunning = ({ active, payment }: Subscription): boolean =>
 
 /** Makes the orders of today, and those of days on which the store was closed. */
 export async function deliverSubscriptions(host: Host): Promise<void> {
+  const isServed = (await servedDays(host)).includes(weekday(host.now(), host.zone));
   for (const subscription of await host.db.query<Subscription>('subscriptions')) {
     const { id, data } = subscription;
     // One that can't be read must not keep the others from being delivered.
     try {
       if (!isDue(host, data)) continue;
-      if (!isRunning(data)) {
-        await postpone(host, subscription.path);
+      if (!isServed || !isRunning(data)) {
+        await postpone(host, subscription.path, isServed);
         continue;
       }
       const { completed, mode } = data.payment ?? {};
@@ -65,11 +66,14 @@ async function deliverDue(
   }
 }
 
-/** Days that pass while a subscription is paused, or not paid yet, are made up for at its end. */
-const postpone = (host: Host, path: string) =>
+/**
+ * Days that pass while a subscription is paused, or not paid yet, are made up for at its end. So is one on which the shop has
+ * stopped to bring anything since it began.
+ */
+const postpone = (host: Host, path: string, isServed: boolean) =>
   host.db.transaction(async (documents) => {
     const now = await documents.get<Subscription>(path);
-    if (!now || isRunning(now.data)) return;
+    if (!now || (isServed && isRunning(now.data))) return;
     const { ordersAt, orderCreated } = now.data;
     const today = isoDay(host.now(), host.zone);
     const made = ordersAt.slice(0, orderCreated);
@@ -81,7 +85,8 @@ const postpone = (host: Host, path: string) =>
     const last = ordersAt.at(-1)!;
     const from = isoDay(last, host.zone) > today ? last : host.now();
     const terms = termsOf({ subData: now.data });
-    const more = daysOf({ ...terms, totalDeliveries: missed }, from, host.zone);
+    const plan = { ...terms, totalDeliveries: missed };
+    const more = daysOf(plan, from, host.zone, await servedDays(host));
     documents.update(path, { ordersAt: [...made, ...ahead.slice(missed), ...more] });
   });
 

@@ -1,4 +1,5 @@
 // Services, bookings, appointments, subscriptions and parcels.
+import { weekdays } from '../../common/clock.ts';
 import { dayText, isoDay, weekday } from '../days.ts';
 import { subscriptionFrom } from '../plan.ts';
 import type { Fields } from '../db.ts';
@@ -170,6 +171,7 @@ function subscriptions(calendar: Calendar): Records {
       { productId, name, img, price, quantity, subData },
       {
         price: price * quantity,
+        served: weekdays,
         user: { id: 'meera', name: nameOf('meera') },
         address,
         payment: { mode: 'cash' },
