@@ -52,15 +52,40 @@ export function momentOf(shown: number, zone?: string): Date {
   return new Date(guess.getTime() + shown - clock(guess, zone));
 }
 
+/** Midnight before a time that `clock` has told. */
+export const midnight = (shown: number): number => shown - (shown % dayLength);
+
 /** Noon, so many days later. Where the clocks are changed, a day is shorter or longer than others. */
 export function daysLater(date: string | Date, days: number, zone?: string): Date {
   const shown = clock(date, zone);
-  return momentOf(shown - (shown % dayLength) + (days + 0.5) * dayLength, zone);
+  return momentOf(midnight(shown) + (days + 0.5) * dayLength, zone);
 }
 
 /** Whether a day has passed that was the last one for something. */
 export const isOver = (lastDay: string | Date, now: Date, zone?: string): boolean =>
   daysLater(now, 0, zone) > daysLater(lastDay, 0, zone);
+
+/** A part of a day, as records hold it: from "09:00 AM" to "12:00 PM", or in 24 hours. */
+export interface TimeSpan {
+  start: string;
+  end: string;
+}
+
+export const isSameSpan = (one: TimeSpan, other?: TimeSpan): boolean =>
+  one.start === other?.start && one.end === other.end;
+
+/** How long after midnight a time of day is; NaN for any other text. */
+export function timeOfDay(time: string): number {
+  const [, hours, minutes, half] = /^(\d{1,2}):(\d{2})\s*([ap]m)?$/i.exec(time.trim()) ?? [];
+  const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours);
+  return (hour * 60 + Number(minutes)) * minute;
+}
+
+/** From when to when, after midnight. One that ends at midnight or later ends the next day. */
+export function timesOf(span: TimeSpan): { start: number; end: number } {
+  const [start, end] = [timeOfDay(span.start), timeOfDay(span.end)];
+  return { start, end: end > start ? end : end + dayLength };
+}
 
 /** What phones have to know of it. */
 export interface ShopClock {

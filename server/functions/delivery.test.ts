@@ -10,6 +10,10 @@ it('a guest hears how the store delivers, and where, without its thousands of pi
   });
   const rules = { isAllowAllPincodes: false, maxDaysOfDelivery: 3 };
   expect(await shop.call('delivery-getSettings', {})).toEqual(rules);
+  await shop.db.set('features/delivery/custom/Express', { maxDaysOfDelivery: 1 });
+  const express = await shop.call('delivery-getSettings', { option: 'Express' });
+  expect(express).toEqual({ ...rules, maxDaysOfDelivery: 1 });
+  expect(await shop.call('delivery-getSettings', { option: 'Gone' })).toEqual(rules);
   const answers = ['110001', '110002'].map((pincode) =>
     shop.call('delivery-checkPincode', { pincode }),
   );

@@ -2,14 +2,16 @@ import { type DeliveryRules, servesPincode } from '../../common/money.ts';
 import { mayTake } from '../../common/order-steps.ts';
 import type { Caller, Host } from '../host.ts';
 import { type Order, read } from '../records.ts';
-import { id, record, text } from '../calls/arguments.ts';
+import { id, isRecord, record, text } from '../calls/arguments.ts';
+import { rulesFor } from '../orders/checkout.ts';
 import { agent, refused } from '../calls/callers.ts';
 
 const settings = (host: Host) => read<DeliveryRules>(host.db, 'features/delivery');
 
-/** What the store says about deliveries, but for its pincodes: there can be thousands, and a phone's line is slow. */
-export async function getSettings(host: Host) {
-  const { deliveryPincodes: _, ...rules } = await settings(host);
+/** What the store says about deliveries by one of its ways, but for the pincodes: there can be thousands, and lines are slow. */
+export async function getSettings(host: Host, argument: unknown) {
+  const { option } = isRecord(argument) ? argument : {};
+  const { deliveryPincodes: _, ...rules } = await rulesFor(host, option);
   return rules;
 }
 

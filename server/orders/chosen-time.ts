@@ -1,10 +1,12 @@
 // Customers may choose when an order comes as late as when they pay for it.
+import { dayText } from '../days.ts';
 import type { Host } from '../host.ts';
-import { type Order, read } from '../records.ts';
+import type { Order } from '../records.ts';
+import { rulesFor } from './checkout.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { findOrder, isPayable } from './pay.ts';
 import { schedule } from './payment-record.ts';
-import { hasOpenWindow, prepareSlotChange, type ScheduleRules, slotOf } from './slots.ts';
+import { canCome, prepareSlotChange, slotOf } from './slots.ts';
 
 /** Gives the order its place in the chosen window. Asked before any money moves, since that can't be refused any more. */
 export async function chooseTime(
@@ -14,7 +16,7 @@ export async function chooseTime(
 ): Promise<{ status: 'success' | 'failed' }> {
   const order = await findOrder(host, uid, sent);
   if (!order) return { status: 'failed' };
-  const rules = await read<ScheduleRules>(host.db, 'features/delivery');
+  const rules = await rulesFor(host, order.data.deliveryOption);
   return host.db.transaction(async (documents) => {
     const [now, book] = await Promise.all([
       documents.get<Order>(order.path),
@@ -24,16 +26,22 @@ export async function chooseTime(
     if (!now || !isPayable(now.data)) return { status: 'success' };
     const time = schedule(sent, host.zone);
     const changed = { ...now.data, ...time };
-    const [agreed, slot] = [slotOf(now.data, host.zone), slotOf(changed, host.zone)];
     // What was agreed holds, whatever the store offers by now.
-    if (slot && JSON.stringify(slot) === JSON.stringify(agreed)) return { status: 'success' };
-    const window = await prepareSlotChange(documents, book?.data.slot, slot);
-    if (!window.hasRoom || !hasOpenWindow(host, changed, rules)) {
+    if (wishOf(changed, host.zone) === wishOf(now.data, host.zone)) return { status: 'success' };
+    if (!(await canCome(host, documents, changed, rules, book?.data.slot))) {
       return { status: 'failed' };
     }
-    window.write();
+    const slot = slotOf(changed, host.zone);
+    const moveInWindow = await prepareSlotChange(documents, book?.data.slot, slot);
+    moveInWindow();
     documents.update(now.path, time);
     documents.set(ledgerPath(order.id), { slot: slot ?? null }, { merge: true });
     return { status: 'success' };
   });
 }
+
+/** The window, or else the day. */
+const wishOf = (order: Order, zone: string): string => {
+  const { scheduledDate: date } = order;
+  return JSON.stringify(slotOf(order, zone) ?? (date instanceof Date && dayText(date, zone)));
+};

@@ -51,13 +51,13 @@ export async function settle(host: Host, id: string): Promise<void> {
     const money = await prepareSettling(documents, { ...account, book });
     if (!end && !money.isNew && stock.length === 0 && !slot && !coupon) return;
     const goods = await prepareReturn(documents, withoutMissing(stock, order.data));
-    const window = await prepareSlotChange(documents, slot, undefined);
+    const leaveWindow = await prepareSlotChange(documents, slot, undefined);
     const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;
 
     end?.write();
     const left = money.write();
     goods.put();
-    window.write();
+    leaveWindow();
     if (used) documents.update(used.path, { usage: increment(-1) });
     if (stock.length > 0) documents.update(order.path, { 'metaData.inventoryManaged': false });
     const { stock: _stock, slot: _slot, coupon: _coupon, ...kept } = left;

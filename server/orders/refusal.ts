@@ -12,10 +12,8 @@ import {
   type StoreSettings,
 } from '../records.ts';
 import { type AgreedOrder, lineNames } from './agreed-order.ts';
-import { deliveryRules } from './checkout.ts';
 import { canBePaid } from './pay-rules.ts';
 import { regionProblem } from './region.ts';
-import { hasOpenWindow } from './slots.ts';
 import type { Taking } from './taking.ts';
 
 /** What is against a customer's order, which would take these goods. `read` is the total that the customer has read. */
@@ -40,11 +38,8 @@ export async function refusalOf(
 
   const limit = limitProblem(offer, payment);
   if (limit) return limit;
-  const rules = await deliveryRules(host, order.deliveryOption);
-  if (!hasOpenWindow(host, order, rules ?? {})) return { reason: 'time' };
   if (!(await canBePaid(host, order))) return { reason: 'payment' };
-  if (goods.missing.length > 0) return { reason: 'goods', text: lineNames(goods.missing) };
-  return goods.hasRoom ? undefined : { reason: 'time' };
+  return goods.missing.length > 0 ? { reason: 'goods', text: lineNames(goods.missing) } : undefined;
 }
 
 /** More or fewer than one order may have of it, over all lines that name the same. */

@@ -11,7 +11,6 @@ import { prepareStock } from './stock.ts';
 
 export interface Taking {
   missing: Line[];
-  hasRoom: boolean;
   take: () => Partial<Ledger>;
 }
 
@@ -27,12 +26,11 @@ export async function prepareTaking(
   const [earlier, coupon] = [await couponAt(book.coupon), await couponAt(order.couponId)];
   const stock = await prepareStock(documents, supplied(order), book.stock);
   const slot = slotOf(order, host.zone);
-  const window = await prepareSlotChange(documents, book.slot, slot);
+  const countInWindow = await prepareSlotChange(documents, book.slot, slot);
   return {
     missing: stock.missing,
-    hasRoom: window.hasRoom,
     take() {
-      window.write();
+      countInWindow();
       if (coupon?.id !== earlier?.id) {
         if (earlier) documents.update(earlier.path, { usage: increment(-1) });
         if (coupon) documents.update(coupon.path, { usage: increment(1) });

@@ -1,47 +1,32 @@
-import { addDays, dayText, isSameDay, midday, timeOn, writeDate } from '../core/dates';
-import {
-  type DeliverySettings,
-  type ManageSlotsDay,
-  type TimeSchedule,
-  isWindowOpen,
-} from './delivery-settings';
+import { clock, type TimeSpan } from '../../../common/clock.ts';
+import { freeWindows } from '../../../common/delivery-times.ts';
+import { addDays, dayText, isSameDay, midday } from '../core/dates';
+import type { DeliverySettings, ManageSlotsDay } from './delivery-settings';
 
-/** The delivery dates that a customer may choose from. */
-export interface DeliverySchedule {
-  dates: Date[];
-  /** No window that starts before can be met any more. */
-  earliest: Date;
+/** A day on which the store still brings orders. */
+export interface DeliveryDay {
+  date: Date;
+  /** The windows that can be chosen: none when it is too late for all of them. */
+  free: TimeSpan[];
 }
 
-/** What the store offers at this moment. */
-export function deliverySchedule(settings: DeliverySettings, now: Date): DeliverySchedule {
-  const { isDeliverySchedule, deliveryDays = [], timeSchedules = [], lastDeliveryTime } = settings;
-  const { maxDaysOfDelivery = 0, allowSameDayDelivery = false, minHrs } = settings;
-  const earliest = new Date(now);
-  earliest.setHours(now.getHours() + (minHrs ?? 0), 0, 0, 0);
-  if (!isDeliverySchedule || deliveryDays.length === 0 || timeSchedules.length === 0) {
-    return { dates: [], earliest };
-  }
+/** All of them, as the store offers them at this moment. */
+export function deliveryDays(
+  rules: DeliverySettings,
+  now: Date,
+  limits: (ManageSlotsDay & { id: string })[] = [],
+): DeliveryDay[] {
   const today = midday(now);
-  const dates = Array.from({ length: maxDaysOfDelivery }, (_, day) =>
-    addDays(today, day + 1),
-  ).filter((date) => deliveryDays.includes(writeDate(date, 'dddd')));
-  const closing = timeOn(now, lastDeliveryTime ?? '');
-  const isOpen = !closing || writeDate(now, 'HH:mm') < writeDate(closing, 'HH:mm');
-  if (allowSameDayDelivery && isOpen) dates.unshift(today);
-  return { dates: dates.filter((date) => date > earliest || isSameDay(date, earliest)), earliest };
+  const days = Array.from({ length: (rules.maxDaysOfDelivery ?? 0) + 1 }, (_, ahead) =>
+    addDays(today, ahead),
+  );
+  return days.flatMap((date) => {
+    const slots = limits.find(({ id }) => id === dayText(date))?.slots;
+    const free = freeWindows(rules, clock(date), clock(now), slots);
+    return free ? [{ date, free }] : [];
+  });
 }
 
-/** Whether a window can still be had on the chosen date; before one is chosen, all can. */
-export function isWindowOffered(
-  window: TimeSchedule,
-  date: Date | undefined,
-  { earliest }: DeliverySchedule,
-  days: (ManageSlotsDay & { id: string })[],
-): boolean {
-  if (!date) return true;
-  const start = timeOn(date, window.start) ?? date;
-  return (
-    start >= earliest && isWindowOpen(window, days.find(({ id }) => id === dayText(date))?.slots)
-  );
-}
+/** Whether a window can be had on that date; without one, whether it can be had at all. */
+export const isFree = (days: DeliveryDay[], window: TimeSpan, date?: Date): boolean =>
+  days.some((day) => (!date || isSameDay(day.date, date)) && day.free.includes(window));

@@ -52,9 +52,10 @@ export class DeliverySettingsService {
     return readSettings(this.settings);
   }
 
+  /** Of the store's own delivery, or with what one of its other ways says. */
   @logged(toCaller)
-  async getChoiceRules(): Promise<DeliveryChoiceRules> {
-    return this.functions.call('delivery-getSettings');
+  async getChoiceRules(option?: string): Promise<DeliveryChoiceRules> {
+    return this.functions.call('delivery-getSettings', { option });
   }
 
   /** Notes on the phone for the sign-in screen whether it has to ask where a new customer lives. */

@@ -1,17 +1,7 @@
-import { isWindowOpen, slotsOf } from './delivery-settings';
+import { slotsOf } from './delivery-settings';
 
 const window = { start: '09:00 AM', end: '11:00 AM' };
 const slot = { ...window, active: true, orderLimit: 3, orderCreated: 2 };
-
-it.each([
-  ['below its limit', [slot], true],
-  ['full', [{ ...slot, orderCreated: 3 }], false],
-  ['switched off', [{ ...slot, active: false }], false],
-  ['without a slot', [{ ...slot, end: '12:00 PM', active: false }], true],
-  ['on a day without slots', undefined, true],
-])('offers a window %s: %s', (_case, slots, open) => {
-  expect(isWindowOpen(window, slots)).toBe(open);
-});
 
 it('keeps the slots of present windows and closes new ones', () => {
   const [gone, added] = ['12:00 PM', '01:00 PM'].map((end) => ({ start: '11:00 AM', end }));

@@ -1,11 +1,10 @@
+import { isSameSpan, type TimeSpan } from '../../../common/clock.ts';
+import type { DeliveryTimes } from '../../../common/delivery-times.ts';
 import type { DeliveryRules } from '../../../common/money.ts';
 import { writeDate } from '../core/dates';
 
 /** A delivery window; the two texts ("09:00 AM") are its identity. */
-export interface TimeSchedule {
-  start: string;
-  end: string;
-}
+export type TimeSchedule = TimeSpan;
 
 /**
  * The window between two times of day, if it can join those that are listed: it ends after it starts, at midnight at the
@@ -19,7 +18,7 @@ export function newWindow(
   const [from, to] = [writeDate(start, 'HH:mm'), writeDate(end, 'HH:mm')];
   const isWindow = from !== '' && to !== '' && (from < to || to === '00:00');
   const window = { start: writeDate(start, 'hh:mm A'), end: writeDate(end, 'hh:mm A') };
-  return isWindow && !listed.some((other) => isSame(other, window)) ? window : undefined;
+  return isWindow && !listed.some((other) => isSameSpan(other, window)) ? window : undefined;
 }
 
 /** One window of one date. */
@@ -36,20 +35,9 @@ export interface ManageSlotsDay {
 }
 
 /** All that the store says about deliveries, `features/delivery`; its charges are told with `DeliveryRules`. */
-export interface DeliverySettings extends DeliveryRules {
+export interface DeliverySettings extends DeliveryRules, DeliveryTimes {
   isStorePickup?: boolean;
   storePickupCharges?: number;
-  isDeliverySchedule?: boolean;
-  isDeliveryScheduleMandatory?: boolean;
-  /** English day names, Sunday first. */
-  deliveryDays?: string[];
-  timeSchedules?: TimeSchedule[];
-  maxDaysOfDelivery?: number;
-  /** The notice that the store needs before a delivery. */
-  minHrs?: number | null;
-  allowSameDayDelivery?: boolean;
-  /** The last time of day ("08:30 PM") at which today is still offered. */
-  lastDeliveryTime?: string;
 
   // Kept by the store's owner.
   isStoreDelivery?: { isActive: boolean; estimatedTime?: number };
@@ -62,19 +50,10 @@ export type DeliveryChoiceRules = Omit<DeliverySettings, 'deliveryPincodes'>;
 /** Another way of delivery that the store offers, `features/delivery/custom/{id}`; the id is its name. */
 export type CustomDeliveryOption = DeliverySettings & { id: string };
 
-export const isSame = (one: TimeSchedule, other: TimeSchedule) =>
-  one.start === other.start && one.end === other.end;
-
-/** Whether a window takes orders on the date whose slots these are. */
-export const isWindowOpen = (window: TimeSchedule, slots: DeliverySlot[] = []): boolean =>
-  slots.every(
-    (slot) => !isSame(slot, window) || (slot.active && slot.orderLimit > slot.orderCreated),
-  );
-
 /** A date's slots as the staff edit them: those of windows that still exist, then a closed one for each new window. */
 export const slotsOf = (windows: TimeSchedule[], stored: DeliverySlot[] = []): DeliverySlot[] => [
-  ...stored.filter((slot) => windows.some((window) => isSame(window, slot))),
+  ...stored.filter((slot) => windows.some((window) => isSameSpan(window, slot))),
   ...windows
-    .filter((window) => !stored.some((slot) => isSame(slot, window)))
+    .filter((window) => !stored.some((slot) => isSameSpan(slot, window)))
     .map(({ start, end }) => ({ start, end, active: false, orderLimit: 0, orderCreated: 0 })),
 ];

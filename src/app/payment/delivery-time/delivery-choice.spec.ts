@@ -23,9 +23,13 @@ class Screen {
   readonly choice = new DeliveryChoice(order);
 }
 
-async function choiceFor(more: object): Promise<DeliveryChoice> {
+async function choiceFor(more: object, slots: object[] = []): Promise<DeliveryChoice> {
   order.set({ products: [{ quantity: 1 }], status: 'Confirmed', ...more } as PayableOrder);
-  const store = { getChoiceRules: async () => settings, getManageSlots: async () => [] };
+  const store = {
+    getChoiceRules: async (option?: string) =>
+      option === 'Evenings' ? { ...settings, timeSchedules: [evening] } : settings,
+    getManageSlots: async () => [{ id: 'Fri Mar 06 2026', slots }],
+  };
   TestBed.configureTestingModule({
     providers: [{ provide: DeliverySettingsService, useValue: store }],
   });
@@ -70,3 +74,14 @@ it.each([{ instantDelivery: { isActive: true } }, { estimatedDeliveryTime: 'Tomo
     expect(choice.isMissing()).toBe(false);
   },
 );
+
+it('offers the windows of its way of delivery, and of full ones only its own', async () => {
+  const full = { ...evening, active: true, orderLimit: 1, orderCreated: 1 };
+  const order = { deliveryOption: 'Evenings', scheduledTime: evening };
+  const own = await choiceFor({ ...order, scheduledDate: new Date(2026, 2, 6) }, [full]);
+  expect(own.timeSchedules()).toEqual([evening]);
+  expect([own.selectedDate()?.getDate(), own.selectedTime()]).toEqual([6, evening]);
+  TestBed.resetTestingModule();
+  const other = await choiceFor({ ...order, scheduledDate: new Date(2026, 2, 7) }, [full]);
+  expect(other.scheduledDates().map((date) => date.getDate())).toEqual([7]);
+});

@@ -1,7 +1,9 @@
 import { type Signal, computed, inject, linkedSignal } from '@angular/core';
+import { isSameSpan } from '../../../../common/clock.ts';
+import { isTimeOffered, needsTime } from '../../../../common/delivery-times.ts';
 import { Answer } from '../../core/answer';
 import { chosenTime, dayText, timeOn, toDate } from '../../core/dates';
-import { deliverySchedule, isWindowOffered } from '../../delivery/delivery-schedule';
+import { deliveryDays, isFree } from '../../delivery/delivery-schedule';
 import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
 import { isStorePickup } from '../../orders/order';
@@ -13,12 +15,24 @@ export class DeliveryChoice {
   private readonly service = inject(DeliverySettingsService);
   private readonly shop = inject(Shop);
   private readonly rules = new Answer(async () => {
-    const settings = await this.service.getChoiceRules();
-    return { settings, days: await this.service.getManageSlots([settings]) };
+    const settings = await this.service.getChoiceRules(this.order()?.deliveryOption);
+    return { settings, limits: await this.service.getManageSlots([settings]) };
   });
   private readonly settings = computed<DeliverySettings>(() => this.rules.value()?.settings ?? {});
-  private readonly schedule = computed(() => deliverySchedule(this.settings(), this.shop.now()));
-  readonly scheduledDates = computed(() => this.schedule().dates);
+  private readonly days = computed(() => {
+    const [day, time] = [this.earlierDay(), this.earlierTime()];
+    const limits = this.rules.value()?.limits ?? [];
+    // In the window that was chosen earlier the order has its place.
+    const ofOthers = limits.map((limit) =>
+      limit.id === day
+        ? { ...limit, slots: limit.slots.filter((slot) => !isSameSpan(slot, time)) }
+        : limit,
+    );
+    return deliveryDays(this.settings(), this.shop.now(), ofOthers);
+  });
+  readonly scheduledDates = computed(() =>
+    this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
+  );
   readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
 
   // By their names, since the order itself may change while its customer is choosing.
@@ -26,10 +40,13 @@ export class DeliveryChoice {
     const date = this.shop.dayOf(this.order()?.scheduledDate);
     return date && dayText(date);
   });
-  private readonly earlierStart = computed(() => {
-    const time = this.order()?.scheduledTime;
-    return typeof time === 'object' ? time.start : undefined;
-  });
+  private readonly earlierTime = computed(
+    () => {
+      const time = this.order()?.scheduledTime;
+      return typeof time === 'object' ? time : undefined;
+    },
+    { equal: (one, other) => one === other || (one !== undefined && isSameSpan(one, other)) },
+  );
   private readonly earlierDate = computed(() =>
     this.scheduledDates().find((date) => dayText(date) === this.earlierDay()),
   );
@@ -37,42 +54,43 @@ export class DeliveryChoice {
   readonly selectedTime = linkedSignal(() =>
     this.timeSchedules().find(
       (time) =>
-        time.start === this.earlierStart() &&
-        // It may be over by now. Whether it is full doesn't matter: the order has its place in it.
-        isWindowOffered(time, this.earlierDate(), this.schedule(), []),
+        isSameSpan(time, this.earlierTime()) && isFree(this.days(), time, this.earlierDate()),
     ),
   );
 
-  /** Whether the store lets the customer choose. A membership isn't delivered. */
-  readonly isOffered = computed(() => {
+  // What is on its way comes now. A membership isn't delivered.
+  private readonly isDelivered = computed(() => {
     const order = this.order();
-    // What is on its way comes now.
-    const isDelivered =
-      order?.status !== 'Dispatched' &&
-      order?.products.some(({ orderType }) => orderType !== 'membership') &&
-      !isStorePickup(order);
-    return isDelivered === true && this.scheduledDates().length > 0;
+    return (
+      order !== undefined &&
+      order.status !== 'Dispatched' &&
+      order.products.some(({ orderType }) => orderType !== 'membership') &&
+      !isStorePickup(order)
+    );
   });
-  /** The checkout has already said when the goods come. */
-  private readonly isPromised = computed(() => {
-    const { instantDelivery, estimatedDeliveryTime } = this.order() ?? {};
-    return instantDelivery?.isActive === true || Boolean(estimatedDeliveryTime);
-  });
+  /** Whether the customer can choose. */
+  readonly isOffered = computed(() => this.isDelivered() && this.scheduledDates().length > 0);
+  /** The store lets its customers choose a time, and all are full or over. */
+  readonly hasNoTime = computed(
+    () =>
+      this.isDelivered() &&
+      isTimeOffered(this.settings()) &&
+      this.scheduledDates().length === 0 &&
+      !this.isAgreed(),
+  );
   /** The store insists on a choice that hasn't been made. */
   readonly isMissing = computed(
     () =>
-      this.isOffered() &&
-      !this.isPromised() &&
-      this.settings().isDeliveryScheduleMandatory === true &&
+      this.isDelivered() &&
+      needsTime(this.settings(), this.order()!) &&
       !(this.selectedDate() && this.selectedTime()) &&
-      !this.isAgreed() &&
-      this.order()?.products.some(({ orderType }) => orderType !== 'subscription') === true,
+      !this.isAgreed(),
   );
 
   /** In the constructor of the screen that shows the order. */
   constructor(private readonly order: Signal<PayableOrder | undefined>) {}
 
-  /** What the store offers. */
+  /** What the store offers, once the order is known. */
   load(): Promise<void> {
     return this.rules.load();
   }
@@ -86,14 +104,14 @@ export class DeliveryChoice {
   /** A time alone means the first day on which it can be had. */
   selectTime(time: TimeSchedule): void {
     if (!this.selectedDate()) {
-      this.selectedDate.set(this.scheduledDates().find((date) => !this.disableTime(time, date)));
+      this.selectedDate.set(this.days().find(({ free }) => free.includes(time))?.date);
     }
     this.selectedTime.set(time);
   }
 
   /** Windows that can't be had on the chosen date. */
-  disableTime(time: TimeSchedule, date = this.selectedDate()): boolean {
-    return !isWindowOffered(time, date, this.schedule(), this.rules.value()?.days ?? []);
+  disableTime(time: TimeSchedule): boolean {
+    return !isFree(this.days(), time, this.selectedDate());
   }
 
   /** What was agreed holds until it is over, also where it can't be chosen anew. */

@@ -28,28 +28,46 @@ const settings = {
 };
 const full = { ...morning, active: true, orderLimit: 5, orderCreated: 5 };
 
-it.each([
-  ['today', '10:00', 'Wed Dec 23', 'Wednesday, December 23'],
-  ['tomorrow, after the last hour of today', '20:00', 'Thu Dec 24', 'Thursday, December 24'],
-])('brings the goods at the first free time: %s', async (_, hour, day, expected) => {
+async function choicesAt(time: string, more: object = {}, slots = [full]) {
   const service = {
     getCustomDelivery: async () => [],
-    getChoiceRules: async () => settings,
-    getManageSlots: async () => [{ id: 'Thu Dec 24 2026', slots: [full] }],
+    getChoiceRules: async () => ({ ...settings, ...more }),
+    getManageSlots: async () => [{ id: 'Thu Dec 24 2026', slots }],
   };
   TestBed.configureTestingModule({
     providers: [
       { provide: DeliverySettingsService, useValue: service },
-      { provide: Shop, useValue: { now: () => new Date(`2026-12-23T${hour}`) } },
+      { provide: Shop, useValue: { now: () => new Date(`2026-12-23T${time}`) } },
     ],
   });
   const checkout = {
     address: () => undefined,
     offer: () => ({ delivery: { estimatedDeliveryTime: '2' } }),
+    products: () => [{}],
+    store: () => ({}),
   } as unknown as Checkout;
   const choices = TestBed.runInInjectionContext(() => new DeliveryChoices(checkout));
   await choices.load();
+  return choices;
+}
+
+it.each([
+  ['today', '10:00', 'Wed Dec 23', 'Wednesday, December 23'],
+  ['tomorrow, after the last hour of today', '20:00', 'Thu Dec 24', 'Thursday, December 24'],
+])('brings the goods at the first free time: %s', async (_, hour, day, expected) => {
+  const choices = await choicesAt(hour);
   expect(choices.selectedDate()?.toDateString()).toBe(`${day} 2026`);
   expect(choices.selectedTime()).toBe(evening);
   expect(choices.estimatedDeliveryTime()).toBe(expected);
+});
+
+it.each([
+  ['can be brought without one', false, ['default_delivery']],
+  ['can not be ordered where one has to be chosen', true, []],
+])('an order for which no time is left %s', async (_, isDeliveryScheduleMandatory, types) => {
+  const more = { isDeliveryScheduleMandatory, maxDaysOfDelivery: 1 };
+  const choices = await choicesAt('20:00', more, [full, { ...full, ...evening }]);
+  expect(choices.hasNoTime()).toBe(true);
+  expect(choices.types()).toEqual(types);
+  expect(choices.orderFields()).toMatchObject({ scheduledDate: '', scheduledTime: '' });
 });

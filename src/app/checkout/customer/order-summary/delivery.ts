@@ -1,9 +1,12 @@
 import { type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
+import { isSameSpan } from '../../../../../common/clock.ts';
+import { isTimeOffered, isTimeRequired } from '../../../../../common/delivery-times.ts';
 import { isOffered, withOption } from '../../../../../common/money.ts';
 import { type Typed, typedNumber } from '../../../../../common/settings.ts';
+import { isPlan } from '../../../../../common/supplied.ts';
 import { chosenTime, isSameDay, writeDate } from '../../../core/dates';
 import { wholeAmount } from '../../../core/money';
-import { deliverySchedule, isWindowOffered } from '../../../delivery/delivery-schedule';
+import { deliveryDays, isFree } from '../../../delivery/delivery-schedule';
 import type {
   CustomDeliveryOption,
   DeliverySettings,
@@ -64,24 +67,24 @@ export class DeliveryChoices {
 
   // ---- on a day and at a time of the customer's choice
 
-  private readonly schedule = computed(() => {
-    const settings = this.settings();
-    const isDeliverySchedule = settings.isDeliverySchedule && this.storeDelivers();
-    return deliverySchedule({ ...settings, isDeliverySchedule }, this.shop.now());
-  });
-  readonly scheduledDates = computed(() => this.schedule().dates);
+  private readonly days = computed(() =>
+    deliveryDays(this.settings(), this.shop.now(), this.manageSlots()),
+  );
+  /** Those that can be chosen. */
+  readonly scheduledDates = computed(() =>
+    this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
+  );
   readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
   // The first free time is chosen, until the customer wants another one.
   readonly selectedDate: WritableSignal<Date | undefined> = linkedSignal<Date[], Date | undefined>({
     source: this.scheduledDates,
     computation: (dates, earlier) =>
-      dates.find((date) => earlier?.value && isSameDay(date, earlier.value)) ??
-      dates.find((date) => this.timeSchedules().some((time) => !this.disableTime(time, date))),
+      dates.find((date) => earlier?.value && isSameDay(date, earlier.value)) ?? dates.at(0),
   });
   readonly selectedTime = linkedSignal<TimeSchedule[], TimeSchedule | undefined>({
     source: () => this.timeSchedules().filter((time) => !this.disableTime(time)),
     computation: (times, { value } = { source: [], value: undefined }) =>
-      times.find(({ start, end }) => start === value?.start && end === value.end) ?? times.at(0),
+      times.find((time) => isSameSpan(time, value)) ?? times.at(0),
   });
 
   // ---- as fast as the store can
@@ -100,8 +103,9 @@ export class DeliveryChoices {
   readonly estimatedDeliveryTime = computed(() => this.expectedDay(this.timeToAddress()));
   readonly instantTime = computed(() => {
     const { isActive, time } = this.settings().instantDelivery ?? {};
-    const [first] = this.scheduledDates();
-    const isTodayOver = first && !isSameDay(first, this.shop.now());
+    const isTodayOver =
+      isTimeOffered(this.settings()) &&
+      !this.days().some(({ date }) => isSameDay(date, this.shop.now()));
     return isActive && !isTodayOver ? instantTime(time, this.timeToAddress()) : '';
   });
 
@@ -115,11 +119,10 @@ export class DeliveryChoices {
 
   // ---- the way
 
-  private readonly isScheduleMandatory = computed(
-    () => this.settings().isDeliveryScheduleMandatory === true && this.scheduledDates().length > 0,
-  );
+  // Plans aren't delivered, and subscriptions have days of their own.
+  private readonly isForGoods = computed(() => !this.checkout.products().every(isPlan));
   readonly types = computed(() => {
-    const isDayOpen = !this.isScheduleMandatory();
+    const isDayOpen = !isTimeRequired(this.settings());
     const isAvailable: Record<DeliveryType, boolean> = {
       delivery: this.scheduledDates().length > 0,
       instant: this.instantTime() !== '',
@@ -128,11 +131,7 @@ export class DeliveryChoices {
       default_delivery: isDayOpen && this.storeDelivers() && this.estimatedDeliveryTime() === '',
       pickup: this.isStorePickup(),
     };
-    // Plans aren't delivered, and subscriptions have days of their own.
-    const isForGoods = this.checkout
-      .products()
-      .some(({ orderType }) => orderType !== 'subscription' && orderType !== 'membership');
-    return isForGoods ? deliveryTypes.filter((type) => isAvailable[type]) : [];
+    return this.isForGoods() ? deliveryTypes.filter((type) => isAvailable[type]) : [];
   });
   private readonly chosenType = signal<DeliveryType | undefined>(undefined);
   /** Nothing when there is nothing to choose. */
@@ -141,11 +140,10 @@ export class DeliveryChoices {
     return types.find((type) => type === this.chosenType()) ?? types.at(0);
   });
 
-  /** The store insists on a day and a time that haven't been chosen. */
-  readonly isTimeMissing = computed(() => {
-    const isChosen = this.selectedDate() && this.selectedTime();
-    return this.isScheduleMandatory() && this.deliveryType() === 'delivery' && !isChosen;
-  });
+  /** The store lets its customers choose a time, and all are full or over. */
+  readonly hasNoTime = computed(
+    () => this.isForGoods() && isTimeOffered(this.settings()) && this.scheduledDates().length === 0,
+  );
 
   constructor(private readonly checkout: Checkout) {}
 
@@ -160,31 +158,22 @@ export class DeliveryChoices {
   }
 
   /** Windows that can't be had on the chosen date. */
-  disableTime(time: TimeSchedule, date = this.selectedDate()): boolean {
-    return !isWindowOffered(time, date, this.schedule(), this.manageSlots());
-  }
-
-  /** A time alone means the first day on which it can be had. */
-  selectTime(time: TimeSchedule): void {
-    if (!this.selectedDate()) {
-      const first = this.scheduledDates().find((date) => !this.disableTime(time, date));
-      if (!first) return;
-      this.selectedDate.set(first);
-    }
-    this.selectedTime.set(time);
+  disableTime(time: TimeSchedule): boolean {
+    return !isFree(this.days(), time, this.selectedDate());
   }
 
   changeDeliveryType(type: DeliveryType): void {
     this.chosenType.set(type);
   }
 
-  /** The day that is some hours away, as orders keep it; in the evening the store brings nothing more. */
+  /** The first day, some hours away, on which the store brings anything, as orders keep it. Empty while all are full. */
   private expectedDay(typedHours: Typed): string {
     const hours = typedNumber(typedHours);
-    if (hours === undefined) return '';
-    const soonest = this.shop.now().getTime() + hours * 60 * 60 * 1000;
-    const firstDay = this.scheduledDates().at(0)?.getTime() ?? 0;
-    return writeDate(Math.max(soonest, firstDay), 'dddd, MMMM DD');
+    const days = this.days().map(({ date }) => date);
+    if (hours === undefined || (isTimeOffered(this.settings()) && days.length === 0)) return '';
+    const soonest = new Date(this.shop.now().getTime() + hours * 60 * 60 * 1000);
+    const day = days.find((date) => date > soonest || isSameDay(date, soonest));
+    return writeDate(day ?? soonest, 'dddd, MMMM DD');
   }
 
   /** The choice as the order carries it. */

@@ -213,8 +213,8 @@ export default class OrderSummaryPage {
       await this.nav.navigateForward('new-address', { state: { routeFromCheckoutPage: true } });
       return;
     }
-    if (this.delivery.isTimeMissing()) {
-      return this.shared.presentAlert(this.labels.text('ORDER_PAYMENT.select_delivery_date_time'));
+    if (this.delivery.hasNoTime() && !this.delivery.deliveryType()) {
+      return this.shared.presentAlert(this.labels.text('ORDER_SUMMARY.no_time_left'));
     }
     if (offer.problem) return this.refused(offer.problem);
 

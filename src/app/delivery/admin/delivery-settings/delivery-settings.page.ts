@@ -27,7 +27,7 @@ import { TextFieldComponent } from '../../../core/text-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { WeekdayChoiceComponent } from '../../../core/weekday-choice.component';
 import { Shop } from '../../../settings/shop.service';
-import { deliverySchedule } from '../../delivery-schedule';
+import { deliveryDays } from '../../delivery-schedule';
 import { type DeliverySettings, type TimeSchedule, newWindow } from '../../delivery-settings';
 import { DeliverySettingsService } from '../../delivery-settings.service';
 import { type DeliveryForm, formOf, newPincode, settingsOf } from './delivery-form';
@@ -118,7 +118,7 @@ export default class DeliverySettingsPage {
     const form = this.form();
     if (!form) return;
     const rules = settingsFrom<DeliverySettings>({ ...settingsOf(form), isDeliverySchedule: true });
-    this.scheduledDates.set(deliverySchedule(rules, this.shop.now()).dates);
+    this.scheduledDates.set(deliveryDays(rules, this.shop.now()).map(({ date }) => date));
   }
 
   protected chooseDays(deliveryDays: string[]): void {
@@ -166,7 +166,11 @@ export default class DeliverySettingsPage {
   protected async saveAllDeliverySetting(): Promise<void> {
     // One that was chosen but not added is meant to be kept.
     this.addTimeSchedule();
-    if (settingsOf(this.form()!).deliveryPincodes?.some(({ pincode, cost }) => !pincode || !cost))
+    const form = settingsOf(this.form()!);
+    if (form.isDeliverySchedule && !(form.deliveryDays?.length && form.timeSchedules?.length)) {
+      return this.shared.presentAlert(this.labels.text('DELIVERY_SETTINGS.schedule_is_empty_msg'));
+    }
+    if (form.deliveryPincodes?.some(({ pincode, cost }) => !pincode || !cost))
       return this.shared.presentAlert(
         this.labels.text('DELIVERY_SETTINGS.please_fill_all_the_data_msg'),
       );

@@ -80,7 +80,6 @@ export default class OrderPaymentPage {
   async ionViewWillEnter(): Promise<void> {
     const { orderId, userId } = this.state ?? {};
     if (!orderId || !userId) return this.showLoader.set(false);
-    void this.deliveryChoice.load();
     this.showLoader.set(this.amounts.ways().length === 0);
     this.stopFollowing();
     const found = new Promise<void>((resolve) => {
@@ -90,6 +89,7 @@ export default class OrderPaymentPage {
         resolve();
       });
     });
+    void found.then(() => this.deliveryChoice.load());
     await this.amounts.load(userId, found);
     this.showLoader.set(false);
   }
@@ -136,7 +136,10 @@ export default class OrderPaymentPage {
       return undefined;
     }
     if (this.deliveryChoice.isMissing()) {
-      await this.shared.presentAlert(this.labels.text('ORDER_PAYMENT.select_delivery_date_time'));
+      const why = this.deliveryChoice.hasNoTime()
+        ? 'ORDER_SUMMARY.no_time_left'
+        : 'ORDER_PAYMENT.select_delivery_date_time';
+      await this.shared.presentAlert(this.labels.text(why));
       return undefined;
     }
     const paid = { ...this.amounts.orderToPay(order, way), ...this.deliveryChoice.chosen() };
