@@ -16,6 +16,9 @@ const cloudPhoto =
   'https://firebasestorage.googleapis.com/v0/b/corner-shop.firebasestorage.app/o/1.png?alt=media';
 const drawn = 'https://example.com/v0/b/corner-shop.local/o/drawing.svg';
 
+/** As the store writes it with an order that is to be paid first. */
+const waiting = { completed: false, mode: null, details: null, status: 'pending' };
+
 const stored: Record<string, Fields> = {
   'users/anita': person('admin'),
   'users/manoj': person('manager'),
@@ -44,7 +47,7 @@ const stored: Record<string, Fields> = {
     userId: 'meera',
     status: 'Pending',
     autoConfirmOrder: true,
-    payment: { completed: false },
+    payment: waiting,
   },
   'orders/away': {
     userId: 'meera',
@@ -280,6 +283,7 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'orders/o1', { payment: failedPayment, walletAmount: 9 }, false],
   ['meera', 'orders/away', { payment: { ...failedPayment, mode: 'cash' } }, false],
   ['meera', 'orders/o1', { status: 'Confirmed', payment: { mode: 'custom' } }, false],
+  ['meera', 'orders/own', { payment: { ...waiting, status: 'failed' } }, true],
   ['meera', 'orders/own', { payment: { mode: 'cash' } }, false],
   ['meera', 'orders/own', { status: 'Confirmed', payment: { mode: 'custom' } }, false],
   ['meera', 'orders/own', { status: 'Confirmed', payment: transfer }, false],
