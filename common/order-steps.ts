@@ -50,6 +50,16 @@ export type Verdict = 'yes' | 'done' | 'never' | Hindrance;
 /** What the store answers to who has asked for a step. */
 export type StepAnswer = { status: 'done' } | { status: 'changed'; why: Hindrance };
 
+/** What the store can give back when an order is returned. */
+export interface Refundable {
+  /** All that it holds for it. */
+  amount: number;
+  /** Up to so much, what was begun with the order goes on. Less than nothing when that isn't paid for. */
+  goods: number;
+  /** The subscriptions and the membership that end with more. */
+  ends: string[];
+}
+
 /** An order, as far as it decides. */
 export type Standing = Pick<
   OrderRecord<unknown, LineRecord>,

@@ -1,5 +1,6 @@
 import { type VendorStep, vendorProgress } from '../../common/vendor-step.ts';
 import type { ResaleWish } from '../../common/resale.ts';
+import { rounded } from '../../common/money.ts';
 import { straightKm } from '../../common/places.ts';
 import type { Caller, Host, Position } from '../host.ts';
 import { agreedOrder } from '../orders/agreed-order.ts';
@@ -21,7 +22,7 @@ import { refundOf } from '../bookings/subscription-money.ts';
 import { takeOff as takeUnitsOff } from '../orders/take-off.ts';
 import { assign, noteMoney, takeTo } from '../orders/way.ts';
 import { type OrderStep, orderStatuses } from '../../common/order-status.ts';
-import { type Hindrance, mayTake } from '../../common/order-steps.ts';
+import { type Hindrance, mayTake, type Refundable } from '../../common/order-steps.ts';
 import { readAccount } from '../orders/worth.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
 import {
@@ -221,11 +222,15 @@ export async function noteResale(host: Host, argument: unknown, caller: Caller) 
   return null;
 }
 
-export async function getRefund(host: Host, argument: unknown, caller: Caller) {
+export async function getRefund(
+  host: Host,
+  argument: unknown,
+  caller: Caller,
+): Promise<Refundable> {
   await staff(host, caller, 'admin-orders');
   const order = id(record(argument)['orderDocId'], 'The order');
   const account = await host.db.transaction((documents) => readAccount(documents, order));
-  return { amount: account ? refundable(account) : 0 };
+  return account ? refundable(account) : { amount: 0, goods: 0, ends: [] };
 }
 
 /** What goes back when a subscription is removed: its deliveries that haven't been made. */
@@ -243,7 +248,7 @@ export async function returnOrderByAdmin(
   const person = await staff(host, caller, 'admin-orders');
   const asked = record(argument);
   const order = id(record(asked['order'], 'The order')['id'], 'The order');
-  const refund = amount(asked['refundAmount'] ?? 0, 'The refund');
+  const refund = rounded(amount(asked['refundAmount'] ?? 0, 'The refund'));
   const found = await host.db.get<Order>(`orders/${order}`);
   const verdict = found ? mayTake(person, found.data, 'Returned') : 'never';
   if (verdict !== 'yes' && verdict !== 'done') {

@@ -134,6 +134,8 @@ export async function prepareEnd(
   documents: Transaction,
   host: Host,
   { order, book: { had, membership, onDays = 0 }, plans }: Account,
+  /** Not even that: all that was paid goes back. */
+  isAllBack = false,
 ): Promise<{ book: Ledger; write: () => void } | undefined> {
   if (had !== undefined) return undefined;
   const customer = membership && (await documents.get<User>(`users/${order.data.userId}`));
@@ -144,7 +146,7 @@ export async function prepareEnd(
   if (customer && membership) {
     const { price, endsAt, from } = membership;
     const paid = Math.min(price, order.data.totalAmountToPaid);
-    const saved = await savedSince(documents, order, from);
+    const saved = isAllBack ? 0 : await savedSince(documents, order, from);
     // Who has saved more with it than the time that is over has cost has used that much of it.
     const used = Math.max(usedShare(from, endsAt, host.now()), Math.min(1, saved / (paid || 1)));
     brought += paid * used;

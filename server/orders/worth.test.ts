@@ -26,7 +26,13 @@ it.each<[string, Book, number, [balance: number, cashback: number]]>([
 });
 
 const paid = { completed: true, mode: 'razorpay', details: null };
-const plan: Plan = { path: 'subscriptions/o1-0', price: 100, made: 0.25, isOver: false };
+const plan: Plan = {
+  path: 'subscriptions/o1-0',
+  name: 'Tea',
+  price: 100,
+  made: 0.25,
+  isOver: false,
+};
 
 it.each<[string, Partial<Order>, Ledger, Plan[], number]>([
   ['goods', {}, {}, [], 240],
