@@ -31,7 +31,7 @@ export interface Files {
   write(path: string, bytes: Uint8Array, contentType: string): Promise<string>;
   /** The download address that the client gets for the same file. */
   address(path: string): Promise<string | undefined>;
-  /** Whether this is the address of a file that lies here. Clients may name any. */
+  /** Whether this is the address of a file that lies here, and no endless one. Clients may name any. */
   isOwn(address: unknown): boolean;
   delete(path: string): Promise<void>;
   /** All paths that begin with the prefix. */

@@ -9,6 +9,8 @@ sharp.unblock({
   operation: ['Jpeg', 'Png', 'Webp', 'Heif', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
 });
 
+/** Records hold three addresses for each picture. Those of the app's own names have some 200 letters. */
+const LONGEST_ADDRESS = 1000;
 /** Clients send pictures of 2 million dots. */
 const MOST_DOTS = 50_000_000;
 const MOST_SECONDS = 10;
@@ -24,7 +26,7 @@ export const isCopy = (path: string): boolean => /_(mob|thumb)\.jpg$/.test(path)
 export async function makeCopies(host: Host, path: string): Promise<Required<Picture> | undefined> {
   const file = await host.files.read(path);
   const url = await host.files.address(path);
-  if (!file || !url) return undefined;
+  if (!file || !url || url.length > LONGEST_ADDRESS) return undefined;
   if (isDrawing(file)) return { url, mob: url, thumb: url };
   const copy = async (size: Size) => {
     const resized = await sharp(file.bytes, { limitInputPixels: MOST_DOTS })

@@ -33,10 +33,36 @@ export function withOwnPictures<Goods extends Shown>({ files }: Pick<Host, 'file
   };
 }
 
-/** Everybody's phone reads it: no field may be endless. What the rules have seen to, or the store writes, isn't looked at. */
-function isEndless([field, value]: [string, unknown]): boolean {
-  if (['prodDesc', 'images', 'options'].includes(field)) return false;
-  return JSON.stringify(value).length > (typeof value === 'string' ? 5000 : 100_000);
+/** All that the record of a product, or of an option, may hold. */
+const FIELDS = new Set(
+  [
+    'additionalInfo allowAddress allowPayment appointment approved barcode barcodeNo brands bundleProducts categories color',
+    'coverPic createdAt deal discount discountedPrice dynamicLink extraCharges filters foodType gst gstExclusive hsnCode images',
+    'inactiveByVendor isCod isPriceList maxQty minQty nameToSearch offWithProduct options parentId priceList priceSlabs prodDesc',
+    'prodName prodPrice prodShortDesc productCode productQty productType ptype purchasePrice rating retailDiscount',
+    'retailDiscountType scheduleData searchKeywords shippingWeight sortedAt status stockAttributes stopWhenNoQty subscription',
+    'templateId updatedAt variantGroups variantType vendorId vendorName',
+  ].flatMap((names) => names.split(' ')),
+);
+
+/** In letters. Of descriptions, the rules allow longer ones. */
+const LONGEST_TEXT = 5000;
+/** Of the whole record. Shelves read twenty at once, and the home page as many. */
+const LONGEST_RECORD = 150_000;
+
+/** The fields that everybody's phone may have to read. Where they are too much, the longest go. */
+export function readableFields(goods: Fields): Fields {
+  let room = LONGEST_RECORD;
+  const kept = Object.entries(goods)
+    .filter(([field]) => FIELDS.has(field))
+    .map(([field, value]) => ({ field, value, length: JSON.stringify(value).length }))
+    .filter(
+      ({ field, value, length }) =>
+        field === 'prodDesc' || typeof value !== 'string' || length <= LONGEST_TEXT,
+    )
+    .sort((one, other) => one.length - other.length)
+    .filter(({ length }) => (room -= length) >= 0);
+  return Object.fromEntries(kept.map(({ field, value }) => [field, value]));
 }
 
 /** Takes out of the record of a product, or of an option, what its vendor may not bring there. */
@@ -48,8 +74,8 @@ export const keepInBounds = (host: Host, path: string): Promise<void> =>
     const changes = Object.entries({ additionalInfo, priceList }).filter(
       ([field, value]) => !isDeepStrictEqual(value, goods.data[field as keyof Shown]),
     );
-    const seen = Object.entries({ ...goods.data, ...(Object.fromEntries(changes) as Fields) });
-    const kept = seen.filter((entry) => !isEndless(entry));
-    if (changes.length > 0 || kept.length < seen.length)
-      documents.set(path, Object.fromEntries(kept));
+    const seen = { ...goods.data, ...(Object.fromEntries(changes) as Fields) };
+    const kept = readableFields(seen);
+    if (changes.length > 0 || Object.keys(kept).length < Object.keys(seen).length)
+      documents.set(path, kept);
   });

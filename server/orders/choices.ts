@@ -1,5 +1,6 @@
 // What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
 import type { AddOns } from '../../common/add-ons.ts';
+import { mostOfOrder } from '../../common/line-pictures.ts';
 import { isStorePickup } from '../../common/supplied.ts';
 import {
   amount,
@@ -126,7 +127,8 @@ export function wishes(sent: SentOrder, zone: string, question = ''): Fields {
 export function picturesIn({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
   return list((isRecord(sent) && sent['uploads']) || [], 'The pictures')
     .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))
-    .filter(({ url }) => files.isOwn(url));
+    .filter(({ url }) => files.isOwn(url))
+    .slice(0, mostOfOrder);
 }
 
 const senseless = (what: string) =>

@@ -1,3 +1,4 @@
+import { withinRoom } from '../../common/line-pictures.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { isCopy, makeCopies, withCopies } from '../pictures.ts';
@@ -32,10 +33,14 @@ const onPicture = (
 
 const idOf = ({ file = '' }: Params) => file.replace(/\.[^.]*$/, '');
 
+/** Of a review, a request or a message: their forms take ten at a time. */
+const MOST_PICTURES = 20;
+
 /** The list with the picture, which stands there once however often its file comes. */
 function added(list: unknown, picture: Fields & Partial<Picture>, key: 'url' | 'imageId' = 'url') {
   const entries = (list as Fields[] | null | undefined) ?? [];
-  return [...entries.filter((entry) => entry[key] !== picture[key]), picture];
+  const at = entries.findIndex((entry) => entry[key] === picture[key]);
+  return at < 0 ? [...entries, picture] : entries.with(at, picture);
 }
 
 const productPicture = (pathOf: (params: Params) => string) =>
@@ -59,20 +64,24 @@ const single = (onFile: string, pathOf: (params: Params) => string, field: strin
     })),
   );
 
-/** One picture more in a list. */
+/** One picture more in a list, with what else changes by it. */
 const oneMore = (
   onFile: string,
   pathOf: (params: Params) => string,
   field: string,
   names: (keyof Stored)[],
+  more: Fields = {},
 ): FileStep =>
   onPicture(onFile, (host, params, picture) =>
     change(host, pathOf(params), ({ data }) => {
       const list = field
         .split('.')
-        .reduce<unknown>((value, name) => (value as Fields)?.[name], data);
+        .reduce<unknown>((value, name) => (value as Fields)?.[name], data) as Fields[] | undefined;
       const entry = Object.fromEntries(names.map((name) => [name, picture[name]]));
-      return { [field]: added(list, entry) };
+      const pictures = added(list, entry).slice(0, MOST_PICTURES);
+      // Its file may be told of twice.
+      const isNew = pictures.length > (list?.length ?? 0);
+      return { [field]: pictures, ...(isNew && more) };
     }),
   );
 
@@ -90,7 +99,10 @@ const chatPicture: FileStep = {
         : ((data['images'] as Fields[]) ?? []);
       const others = new Set(data['unreadable'] as string[] | undefined);
       if (!picture) others.add(file!);
-      const isLast = images.length + others.size >= Number(data['imageCount'] ?? 1);
+      const most = Math.min(Number(data['imageCount'] ?? 1), MOST_PICTURES);
+      // Who has read it is shown no more.
+      if (images.length + others.size > most) return undefined;
+      const isLast = images.length + others.size === most;
       return {
         images,
         ...(others.size > 0 && { unreadable: [...others] }),
@@ -104,10 +116,12 @@ const commentPicture = onPicture(
   'ordersCommentImgs/{id}/images/{product}/{file}',
   (host, { id, product }, picture) =>
     change(host, `orders/${id}`, ({ data }) => ({
-      products: (data['products'] as Line[]).map((line) =>
-        line.productId === product
-          ? { ...line, commentImgs: added(line.commentImgs, { ...picture }) }
-          : line,
+      products: withinRoom(
+        (data['products'] as Line[]).map((line) =>
+          line.productId === product
+            ? { ...line, commentImgs: added(line.commentImgs, { ...picture }) }
+            : line,
+        ),
       ),
     })),
 );
@@ -203,6 +217,8 @@ export const pictureSteps: (Step | FileStep)[] = [
     ({ id, uid }) => `products/${id}/ratings/${uid}`,
     'photos',
     ['url', 'thumb'],
+    // What was approved had other pictures, or none.
+    { status: '' },
   ),
   ...[
     'products/{id}',

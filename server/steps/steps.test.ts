@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { Fields } from '../db.ts';
 import type { Identity } from '../hosts/local/accounts.ts';
 import type { Order } from '../records.ts';
-import { openShop, type Shop, TEA } from '../test-shop.ts';
+import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
 import { secondsToStart } from './daily.ts';
 
 let shop: Shop;
@@ -418,12 +418,44 @@ it('the lists of a vendor have no pictures from elsewhere, nor has an order of t
 it("a vendor's goods have a long description, but nothing else that is endless", async () => {
   const [long, endless] = ['x'.repeat(40_000), 'x'.repeat(400_000)];
   const tea = { ...(await shop.read('products/tea')), prodDesc: long, vendorId: 'vikram' };
-  const more = { hsnCode: endless, priceList: [{ weight: endless, price: 1 }] };
+  const more = { hsnCode: endless, priceList: [{ weight: endless, price: 1 }], unknown: 1 };
   await shop.writeAs('vikram', 'products/tea', { ...tea, ...more });
   await shop.settled();
   const kept = (await shop.read('products/tea'))!;
   expect(kept).toMatchObject({ prodName: 'Tea', prodDesc: long });
   expect(Object.keys(more).filter((field) => field in kept)).toEqual([]);
+});
+
+it('a review that gets a picture is looked at again, unless its writer has bought the product', async () => {
+  await shop.order('o1', {}, { status: 'Delivered' });
+  const path = (uid: string) => `products/tea/ratings/${uid}`;
+  for (const uid of ['meera', 'rahul']) {
+    await shop.writeAs(uid, path(uid), { rating: 4 });
+    await shop.settled();
+    await shop.db.update(path(uid), { status: 'approved' });
+    await upload(`productRatings/tea/${uid}/images/1.png`);
+  }
+  expect(await shop.read(path('meera'))).toMatchObject({ status: 'approved', photos: [{}] });
+  expect(await shop.read(path('rahul'))).toMatchObject({ status: '', photos: [{}] });
+  // Told of again, its file is none that comes after the approval.
+  await shop.db.update(path('rahul'), { status: 'approved' });
+  const file = { path: 'productRatings/tea/rahul/images/1.png', contentType: 'image/png' };
+  shop.background.uploaded(file);
+  await shop.settled();
+  expect(await shop.read(path('rahul'))).toMatchObject({ status: 'approved' });
+});
+
+it('so many pictures come to a line, and none with an endless name', async () => {
+  await shop.order('o1', { products: [TEA, LAMP] });
+  const pictures = () =>
+    shop.read<Order>('orders/o1').then((order) => order!.products.map((line) => line.commentImgs));
+  await upload('ordersCommentImgs/o1/images/lamp/1.png');
+  await upload(`ordersCommentImgs/o1/images/lamp/${'ü'.repeat(200)}.png`);
+  expect(await pictures()).toEqual([[], [expect.objectContaining({ url: expect.any(String) })]]);
+  const full = Array.from({ length: 20 }, (_, at) => ({ url: `${at}` }));
+  await shop.db.update('orders/o1', { products: [{ ...TEA, commentImgs: full }] });
+  await upload('ordersCommentImgs/o1/images/tea/1.png');
+  expect(await pictures()).toEqual([full]);
 });
 
 it('a person has ten phones, the newest', async () => {

@@ -49,7 +49,7 @@ export class FirebaseFiles implements Files {
 
   isOwn(address: unknown): boolean {
     const place = `${this.origin}/v0/b/${this.bucket.name}/o/`;
-    return typeof address === 'string' && address.startsWith(place);
+    return typeof address === 'string' && address.length <= 2000 && address.startsWith(place);
   }
 
   async delete(path: string): Promise<void> {

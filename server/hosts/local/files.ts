@@ -125,7 +125,7 @@ export class LocalFiles implements Files {
 
   isOwn(address: unknown): boolean {
     const place = `^http://${ownNames(this.origin)}:\\d+/v0/b/${BUCKET}/o/`;
-    return typeof address === 'string' && new RegExp(place).test(address);
+    return typeof address === 'string' && address.length <= 2000 && new RegExp(place).test(address);
   }
 
   async delete(path: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { computed, inject, signal } from '@angular/core';
+import { haveRoom, mostOfLine, mostOfOrder } from '../../../../../common/line-pictures.ts';
 import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
 import { PicturePicker } from '../../../core/picture-picker.service';
@@ -56,15 +57,27 @@ export class Attachments {
   }
 
   addCommentImages(pid: string): Promise<void> {
-    return this.pick((added) => this.changeCommentImages(pid, (old) => [...old, ...added]));
+    return this.pick((added) => {
+      for (const picture of added) {
+        const own = this.listOfCommentImages()[pid] ?? [];
+        const list = { ...this.listOfCommentImages(), [pid]: [...own, picture] };
+        const lines = this.checkout
+          .products()
+          .map((line) => ({ commentImgs: list[line.productId] }));
+        if (!haveRoom(lines))
+          return this.tellMost(own.length < mostOfLine ? mostOfOrder : mostOfLine);
+        this.listOfCommentImages.set(list);
+      }
+    });
   }
 
   removeCommentImage(index: number, pid: string): void {
-    this.changeCommentImages(pid, (pictures) => pictures.toSpliced(index, 1));
+    this.listOfCommentImages.update((list) => ({ ...list, [pid]: list[pid].toSpliced(index, 1) }));
   }
 
-  private changeCommentImages(pid: string, change: (pictures: string[]) => string[]): void {
-    this.listOfCommentImages.update((list) => ({ ...list, [pid]: change(list[pid] ?? []) }));
+  private tellMost(count: number): void {
+    const most = this.labels.text('SHARED.max_upload_limit_msg', { count });
+    void this.shared.presentToast(most);
   }
 
   // ---- documents
@@ -74,9 +87,7 @@ export class Attachments {
   addDocuments(): Promise<void> {
     return this.pick((added) => {
       this.uploads.update((pictures) => [...pictures, ...added].slice(0, this.limit()));
-      if (this.canAddDocument()) return;
-      const most = { count: this.limit() };
-      void this.shared.presentToast(this.labels.text('SHARED.max_upload_limit_msg', most));
+      if (!this.canAddDocument()) this.tellMost(this.limit());
     });
   }
 

@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest';
+import { withinRoom } from './line-pictures.ts';
+
+it.each([
+  ['few', [3, 0, 2], [3, 0, 2]],
+  ['too many to a line', [25, 1], [20, 1]],
+  ['too many to an order', [20, 20, 15, 1], [20, 20, 10, 0]],
+])('an order has no endless pictures: %s', (_, sent, kept) => {
+  const lines = sent.map((count) => ({ commentImgs: Array<string>(count).fill('picture') }));
+  expect(withinRoom(lines).map(({ commentImgs }) => commentImgs!.length)).toEqual(kept);
+});
