@@ -8,6 +8,7 @@ import { moveTo } from './hosts/local/moving.ts';
 import { nameFor, ownNames } from './hosts/local/names.ts';
 import { whoSignsIn } from './hosts/local/whose-shop.ts';
 import { reset, resetSample } from './hosts/local/reset.ts';
+import { Allowance } from './protocol/allowance.ts';
 import { app } from './protocol/app.ts';
 import { auth } from './protocol/auth.ts';
 import { firestore } from './protocol/firestore.ts';
@@ -56,7 +57,9 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   const bound = process.env['HOST'] ?? '127.0.0.1';
   const sqlite = openDatabase(data);
   const host = new LocalHost(sqlite, data, `http://${nameFor(bound)}:${port}`);
-  const documents = firestore(host.documents, rulesOf(host), host.tokens.identify);
+  const allowance = new Allowance();
+  allowance.follow(host.documents);
+  const documents = firestore(host.documents, rulesOf(host), host.tokens.identify, allowance);
   const fixedCode = process.env['STORE_FIXED_CODE'];
   const answers: Record<number, Answer> = {
     ...(folder && { [port]: app(folder) }),
@@ -65,7 +68,7 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
     [port + 3]: storage(host.files, fileRulesOf(host), host.tokens.identify, (file) =>
       host.background.uploaded(file),
     ),
-    [port + 4]: rest(host, fixedCode),
+    [port + 4]: rest(host, allowance, fixedCode),
   };
 
   // The ports are taken first, so that nothing is written when one of them isn't free.
@@ -129,9 +132,15 @@ function listen(host: string, port: number, answer: Answer): Promise<Server> {
 }
 
 /** Functions, and the stand-ins for services that are far away. */
-function rest(host: LocalHost, fixedCode?: string): Answer {
+function rest(host: LocalHost, allowance: Allowance, fixedCode?: string): Answer {
   const addresses = [
-    functionsAddress(host, functions, host.tokens.identify, fixedCode ? undefined : addressOf),
+    functionsAddress(
+      host,
+      functions,
+      host.tokens.identify,
+      fixedCode ? undefined : addressOf,
+      allowance,
+    ),
     searchAddress(host.search),
     pushAddress(host.push),
     sandboxAddress(host.sandbox, host.db),

@@ -12,6 +12,7 @@ export type Refusal =
   | 'permission-denied'
   | 'invalid-argument'
   | 'not-found'
+  | 'out-of-range'
   | 'internal';
 
 /** Thrown where a call is not allowed or makes no sense. */

@@ -5,8 +5,10 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Documents } from '../database/documents.ts';
 import { encode } from '../database/values.ts';
+import { Allowance } from './allowance.ts';
 import { firestore } from './firestore.ts';
 import type { Access } from './guard.ts';
+import { openPort } from './test-port.ts';
 
 const yes = () => ({ allowed: true, place: '' });
 let isBlocked = false;
@@ -268,4 +270,21 @@ it('a query without its index is refused by name', async () => {
   expect(await seen('"cause"')).toMatch(
     /"code":9,"message":"The query requires an index.*firestore.indexes.json/,
   );
+});
+
+it('writes so much for one person in a day, in place of what stands there as often as they like', async () => {
+  const port = firestore(documents, access, () => null, new Allowance(100));
+  const commit = `${await openPort(port)}/v1/projects/p/databases/(default)/documents:commit`;
+  const write = async (id: string) => {
+    const update = {
+      name: `projects/p/databases/(default)/documents/c/${id}`,
+      fields: { text: { stringValue: 'x'.repeat(60) } },
+    };
+    const body = JSON.stringify({ writes: [{ update }] });
+    return (await fetch(commit, { method: 'POST', body })).status;
+  };
+  const statuses = [];
+  for (const id of ['a', 'a', 'a', 'b', 'c']) statuses.push(await write(id));
+  expect(statuses).toEqual([200, 200, 200, 200, 400]);
+  port.close();
 });

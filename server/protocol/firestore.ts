@@ -4,6 +4,7 @@ import type { Requester } from '../database/access.ts';
 import type { Documents } from '../database/documents.ts';
 import { DatabaseError } from '../database/errors.ts';
 import { Live } from '../database/live.ts';
+import { Allowance } from './allowance.ts';
 import { answerCall, answerDocument } from './firestore-rest.ts';
 import { type Access, Guard } from './guard.ts';
 import { RequestError, allowOrigin, readText, send, tokenFrom } from './http.ts';
@@ -25,8 +26,9 @@ export function firestore(
   documents: Documents,
   access: Access,
   identify: (token?: string) => Requester,
+  allowance = new Allowance(),
 ): FirestorePort {
-  const guard = new Guard(documents, access);
+  const guard = new Guard(documents, access, allowance);
   const live = new Live(documents);
   const channels = new Channels();
   const listening = new Set<ListenConversation>();

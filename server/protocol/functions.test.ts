@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
+import { Allowance } from './allowance.ts';
 import { functionsAddress } from './functions.ts';
 import { addressOf } from './http.ts';
 import { openPort } from './test-port.ts';
@@ -86,4 +87,34 @@ it('lets one address ask for 20 numbers a minute', async () => {
   for (let i = 0; i < 21; i++) statuses.push((await call('users-checkUserExistenceByPhone'))[0]);
   expect(statuses.lastIndexOf(200)).toBe(19);
   expect(statuses[20]).toBe(429);
+});
+
+it('writes so much for one person in a day, with all that follows from it', async () => {
+  const allowance = new Allowance(150);
+  allowance.follow(host.documents);
+  let count = 0;
+  const write: StoreFunction = ({ db }) => db.set(`notes/${++count}`, { text: 'x'.repeat(100) });
+  const answer = functionsAddress(
+    host,
+    { 'shop-write': write },
+    host.tokens.identify,
+    addressOf,
+    allowance,
+  );
+  address = await openPort((request, response) => void answer(request, response));
+  const [meera, rahul] = await Promise.all(
+    ['meera', 'rahul'].map(async (uid) => {
+      await host.accounts.create({ uid, phoneNo: `+91 ${uid}` });
+      return host.tokens.issue(host.accounts.read(uid)!, 'phone');
+    }),
+  );
+  const refusal = { error: { status: 'OUT_OF_RANGE', message: 'Enough for one day.' } };
+  const answers = [];
+  for (const who of [meera, meera, meera, rahul]) answers.push(await call('shop-write', 1, who));
+  expect(answers).toEqual([
+    [200, { result: null }],
+    [200, { result: null }],
+    [400, refusal],
+    [200, { result: null }],
+  ]);
 });

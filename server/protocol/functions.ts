@@ -3,6 +3,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { Caller, Host } from '../host.ts';
 import type { Requester } from '../database/access.ts';
+import { serve } from '../served.ts';
+import { Allowance } from './allowance.ts';
 import { RequestError, parse, readText, send, tokenFrom } from './http.ts';
 
 const HTTP_STATUS = {
@@ -10,6 +12,7 @@ const HTTP_STATUS = {
   unauthenticated: 401,
   'permission-denied': 403,
   'not-found': 404,
+  'out-of-range': 400,
   'resource-exhausted': 429,
   internal: 500,
 };
@@ -31,6 +34,7 @@ export function functionsAddress(
   identify: (token?: string) => Requester | Promise<Requester>,
   /** Names whoever calls; without it there is no limit on calls. */
   origin?: (request: IncomingMessage) => string,
+  allowance = new Allowance(),
 ) {
   const counts = new Map<string, number>();
   if (origin) setInterval(() => counts.clear(), 60_000).unref();
@@ -61,7 +65,8 @@ export function functionsAddress(
     const caller = await callerOf(request);
     const text = await readText(request, LARGEST_CALL);
     const { data } = parse(text || '{}') as { data?: unknown };
-    return (await functions[name]!(host, data, caller)) ?? null;
+    if (allowance.isUsedUp(caller?.uid)) throw new CallError('out-of-range', 'Enough for one day.');
+    return (await serve(caller?.uid ?? '', () => functions[name]!(host, data, caller))) ?? null;
   }
 
   function failureFrom(error: unknown, name: string): Failure {

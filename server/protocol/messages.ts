@@ -178,6 +178,7 @@ const CODES: Record<Reason, [code: number, status: number]> = {
   PERMISSION_DENIED: [7, 403],
   FAILED_PRECONDITION: [9, 400],
   ABORTED: [10, 409],
+  OUT_OF_RANGE: [11, 400],
   UNIMPLEMENTED: [12, 501],
   UNAVAILABLE: [14, 503],
   UNAUTHENTICATED: [16, 401],

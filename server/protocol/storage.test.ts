@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { NewFile } from '../steps/step.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { FileRules } from '../database/access.ts';
+import { Allowance } from './allowance.ts';
 import { storage } from './storage.ts';
 import { openPort } from './test-port.ts';
 
@@ -34,14 +35,14 @@ it('stores so much of one person in a day, and goes on with others', async () =>
     new FileRules(RULES, () => undefined),
     host.tokens.identify,
     () => {},
-    10,
+    new Allowance(6),
   );
   files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
   const token = await tokenOf('meera');
   const statuses = [];
   for (const [name, by] of [['1'], ['2'], ['3', token]] as const)
     statuses.push((await upload(`open/${name}`, 'six by', 'text/plain', by)).status);
-  expect(statuses).toEqual([200, 429, 200]);
+  expect(statuses).toEqual([200, 402, 200]);
 });
 
 const at = (path: string) => `${files}/${encodeURIComponent(path)}`;

@@ -4,6 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { NewFile } from '../steps/step.ts';
 import { BUCKET, type LocalFiles, type StoredFile, isTokenOf } from '../hosts/local/files.ts';
 import type { FileRules, Requester, Verdict } from '../database/access.ts';
+import { Allowance, FILES_IN_A_DAY } from './allowance.ts';
 import { RequestError, allowOrigin, readBytes, send, tokenFrom } from './http.ts';
 
 /** What a client says of a file that it sends. */
@@ -30,21 +31,14 @@ const LARGEST_FILE = 32 * 1024 * 1024;
 const MOST_UPLOADS = 20;
 const UPLOAD_AGE = 3_600_000;
 
-const DAY = 24 * UPLOAD_AGE;
-/** Some thousand photos. A full disk would close the shop for everybody. */
-const MOST_IN_A_DAY = 1024 ** 3;
-
 export function storage(
   files: LocalFiles,
   rules: FileRules,
   identify: (token?: string) => Requester,
   uploaded: (file: NewFile) => void,
-  mostInADay = MOST_IN_A_DAY,
+  allowance = new Allowance(FILES_IN_A_DAY),
 ) {
   const uploads = new Map<string, Upload>();
-  /** What each person has stored since the day began. */
-  const stored = new Map<string | undefined, number>();
-  setInterval(() => stored.clear(), DAY).unref();
 
   function demand({ allowed, place }: Verdict, who: Requester, what: string): void {
     if (allowed) return;
@@ -70,9 +64,9 @@ export function storage(
     const { contentType = 'application/octet-stream', metadata } = description;
     if (!/^[\x20-\x7e]{1,200}$/.test(contentType)) throw new RequestError(400, 'Odd content type.');
     demandWrite(who, path, size, contentType);
-    const inAll = (stored.get(who?.uid) ?? 0) + size;
-    if (inAll > mostInADay && !who?.owner) throw new RequestError(429, 'Enough for one day.');
-    stored.set(who?.uid, inAll);
+    // Clients tell this from a busy moment, after which they would try again.
+    if (allowance.isUsedUp(who?.uid)) throw new RequestError(402, 'Enough for one day.');
+    allowance.count(who?.uid, size);
     const along = () => uploaded({ path, contentType });
     return described(await files.store(path, content, contentType, { along, notes: metadata }));
   }
