@@ -11,6 +11,8 @@ export interface UserRecord<Time> {
   role?: string;
   subRole?: string;
   active?: boolean;
+  /** The staff have switched off the vendor whose account it is. */
+  isVendorOff?: boolean;
   loginMode?: string;
   wallet?: Purse;
   membership?: Membership<Time>;

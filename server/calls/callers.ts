@@ -18,6 +18,7 @@ export async function signedIn(host: Host, caller: Caller): Promise<Person> {
 }
 
 async function withPages(host: Host, person: Person): Promise<Person> {
+  if (person.role === 'vendor' && person.isVendorOff) return { ...person, role: 'user' };
   if (person.role !== 'manager') return person;
   const rights = await host.db.get<{ active?: boolean; permissions?: string[] }>(
     `features/managers/managersList/${person.uid}`,

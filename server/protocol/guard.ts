@@ -56,7 +56,7 @@ export class Guard {
         const kind = !after ? 'delete' : before ? 'update' : 'create';
         const [old, fresh] = [before, after].map((document) => document && decode(document.fields));
         demand(this.access.write(who, kind, path, old, fresh), who, `${kind} ${path}`);
-        const isOwn = path.startsWith('users/') && after && !who?.owner;
+        const isOwn = /^(forms|users)\//.test(path) && after && !who?.owner;
         if (isOwn && JSON.stringify(after.fields).length > LARGEST_OWN)
           throw invalid(`${path} is larger than ${LARGEST_OWN} characters.`);
       }

@@ -384,6 +384,19 @@ it("a vendor's products can't be ordered while the vendor's shop is closed", asy
   }
 });
 
+it('a vendor has no rights while switched off by the staff', async () => {
+  await shop.db.set('users/vikram', { name: 'Vikram', role: 'vendor' });
+  await shop.db.update('products/tea', { vendorId: 'vikram' });
+  const copy = () =>
+    shop.call('products-makeCopies', { copies: 1, product: { id: 'tea' } }, 'vikram');
+  for (const active of [true, false, true]) {
+    await shop.db.set('features/multiVendor/vendors/vikram', { name: 'Pantry', active });
+    await shop.settled();
+    if (active) expect(await copy()).toEqual({ success: true });
+    else await expect(copy()).rejects.toMatchObject({ status: 'permission-denied' });
+  }
+});
+
 async function upload(path: string, bytes?: Buffer): Promise<void> {
   const create = { width: 1600, height: 800, channels: 4, background: '#2e7d32' } as const;
   await shop.files.write(path, bytes ?? (await sharp({ create }).png().toBuffer()), 'image/png');

@@ -123,12 +123,21 @@ async function dismiss(host: Host, id: string): Promise<void> {
   });
 }
 
+/** The access rules look at the account alone: whom the staff have switched off as a vendor is none there, either. */
+const keepRights = (host: Host, id: string, isOff: boolean): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const user = await documents.get<User>(`users/${id}`);
+    if (user && (user.data.isVendorOff ?? false) !== isOff)
+      documents.update(user.path, { isVendorOff: isOff });
+  });
+
 const vendorAccount: Step = {
   on: `${VENDORS}/{id}`,
   async run(host, { before, after, params: { id = '' } }) {
     if (!after) return dismiss(host, id);
     if (await handOver(host, after)) return;
     const vendor = after.data as Vendor;
+    await keepRights(host, id, vendor.active === false);
     const shown = onProducts(vendor);
     const { movedFrom } = vendor;
     if (movedFrom) {
