@@ -83,6 +83,24 @@ it.each<[what: string, path: string, fields: Fields, shown: string]>([
   expect(await text()).toContain(shown);
 });
 
+it('only what has no room is left out, and not read again for what else changes', async () => {
+  await shop.db.set('products/lamp', { description: 'Bright. '.repeat(30_000) }, { merge: true });
+  await shop.settled();
+  const asked = vi.spyOn(shop.db, 'query');
+  await shop.db.set('categories/drinks', { name: 'Juices' });
+  await shop.settled();
+  const { homeRecords, homeChanges } = await home();
+  expect(Object.keys(homeRecords)).toEqual([
+    'pages/homepage',
+    'widgets/tiles',
+    'categories/drinks',
+    'categories/gone',
+  ]);
+  // Phones ask for it themselves, and know from this when to ask again.
+  expect(homeChanges['widgets/shelf/products']).toBeDefined();
+  expect(asked.mock.calls.filter(([path]) => path === 'widgets/shelf/products')).toEqual([]);
+});
+
 it('it is made once for a whole list that is sorted anew, and not for what stands elsewhere', async () => {
   await new Promise((resolve) => setTimeout(resolve, 2));
   const [made, noted] = [vi.spyOn(shop.db, 'transaction'), vi.spyOn(shop.db, 'set')];

@@ -50,25 +50,30 @@ export async function keepHome(host: Pick<Host, 'db' | 'now'>): Promise<void> {
   if (known && Object.keys(before.homeChanges ?? {}).every(isSame)) return;
 
   const records: Memory['homeRecords'] = {};
+  const paths = [...homeSettings];
   let room = mostText;
   const add = async (path: string): Promise<Found> => {
-    const kept = isSame(path) ? before.homeRecords?.[path] : undefined;
-    const found = kept ?? (await find(db, path));
-    room -= asText(found).length;
-    if (room >= 0) records[path] = found;
+    paths.push(path);
+    const kept = before.homeRecords?.[path];
+    // What had no room isn't read again before it changes.
+    if (isSame(path) && !kept) return [];
+    const found = kept && isSame(path) ? kept : await find(db, path);
+    const { length } = asText(found);
+    if (length <= room) {
+      records[path] = found;
+      room -= length;
+    }
     return found;
   };
   const [page] = (await add('pages/homepage')) as WidgetPage[];
   for (const section of shownSections(page ?? {}, '').slice(0, nearSections)) {
     const [widget] = await add(firstRecords(section));
     for (const path of namedBy(section, widget)) await add(path);
-    if (room < 0) break;
   }
 
   const [envConfig, storeInfo, regions] = await Promise.all(
     homeSettings.map((path) => read<{ active: boolean }>(db, path)),
   );
-  const paths = [...Object.keys(records), ...homeSettings];
   const text = asText({
     homeRecords: records,
     homeChanges: Object.fromEntries(paths.map((path) => [path, changeOf(path)])),
