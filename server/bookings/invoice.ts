@@ -1,6 +1,5 @@
-import { rounded } from '../../common/money.ts';
 import { bookPath } from '../book.ts';
-import { type Bill, drawBill } from '../papers/bill.ts';
+import { drawBill } from '../papers/bill.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { letterhead } from '../papers/letterhead.ts';
@@ -34,14 +33,7 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
     return next.number;
   });
   const { bill, money, day } = await letterhead(host);
-  const { extraChargeOnPayment, walletAmount = 0, cashbackAmount = 0 } = payment ?? {};
-  const { charge = 0, name = '' } = extraChargeOnPayment ?? {};
-  const total = item.price + charge;
-  const fromWallet = rounded(walletAmount + cashbackAmount);
-  const paidAndLeft: Bill['totals'] = [
-    ['Paid from wallet', money(fromWallet)],
-    ['To pay', money(total - fromWallet)],
-  ];
+  const { charge = 0, name = '' } = payment?.extraChargeOnPayment ?? {};
   const options = (item.addOns?.selectedOptions ?? []).flatMap((chosen) => chosen.options);
   const url = await host.files.write(
     `${path}/invoice/invoice.pdf`,
@@ -65,8 +57,8 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
       ],
       totals: [
         ['Tax included', money(item.totalGst ?? 0)],
-        ['Total', money(total)],
-        ...(fromWallet > 0 ? paidAndLeft : []),
+        // Whether it is paid, the booking says: cash may come later.
+        ['Total', money(item.price + charge)],
       ],
     }),
     'application/pdf',
