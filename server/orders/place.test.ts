@@ -291,6 +291,30 @@ it('cash that is agreed on is agreed once, and its order can still be changed', 
   expect(await stock()).toBe('3');
 });
 
+it('an order that is placed in another form is paid anew, and gives back what it has had', async () => {
+  await shop.db.update('payment/info', { autoConfirmOrder: true });
+  await shop.db.set('settings/wallet', { active: true, minOrderAmnt: 200 });
+  const wallet = async () => (await shop.read<{ wallet: object }>('users/meera'))!.wallet;
+  const pay = async (more: object) => {
+    const sent = { ...request, ...more };
+    const answer = await shop.call<PlaceAnswer>('payments-ac_paymentWithCash', sent, 'meera');
+    expect(answer).toMatchObject({ status: 'success' });
+  };
+  const products = [{ ...TEA, quantity: 4 }];
+  const large = { products, totalAmountToPaid: 240, cashbackAmount: 20, walletAmount: 30 };
+  for (const _ of [1, 2]) {
+    await pay(large);
+    expect(await wallet()).toMatchObject({ balance: 70, cashback: 0 });
+    // Too small for cashback.
+    await pay({ walletAmount: 40 });
+    expect(await wallet()).toMatchObject({ balance: 60, cashback: 20 });
+    expect(await order()).toMatchObject({ payment: { details: { amount: 100 } } });
+  }
+  await place({ autoConfirmOrder: true, products: [{ ...TEA, quantity: 1 }] });
+  expect(await wallet()).toMatchObject({ balance: 100, cashback: 20 });
+  expect(await order()).not.toHaveProperty('walletAmount');
+});
+
 it('an order that is agreed on at once is billed by each of its vendors too', async () => {
   await shop.db.update('payment/info', { autoConfirmOrder: true });
   await shop.db.set('features/multiVendor', { multipleVendorInvoices: true });
