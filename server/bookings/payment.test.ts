@@ -89,6 +89,15 @@ it.each<
     { completed: true, screenshot: '', details: { amount: 30 } },
     80,
   ],
+  [
+    'by a transfer, with less cashback than was chosen',
+    'upiManual',
+    0,
+    { walletAmount: 10, cashbackAmount: 30 },
+    'settled',
+    { completed: true, cashbackAmount: 20, walletAmount: 10, details: { amount: 20 } },
+    90,
+  ],
   ['elsewhere', 'elsewhere', 50, {}, 'failed', {}, 100],
 ])('a booking is paid %s', async (_, mode, taken, more, outcome, payment, left) => {
   const details = taken ? await shop.paid(taken) : undefined;
