@@ -25,48 +25,65 @@ export async function makeInvoice(host: Host, id: string): Promise<Invoice | und
   const order = (await host.db.get<Order>(path))?.data;
   if (!order || number === undefined) return undefined;
   const head = await letterhead(host);
-  const { multipleVendorInvoices } = await read<{ multipleVendorInvoices: boolean }>(
-    host.db,
-    'features/multiVendor',
+  const { multipleVendorInvoices: isByVendor = false } = await read<{
+    multipleVendorInvoices: boolean;
+  }>(host.db, 'features/multiVendor');
+  const bills = billsOf(head, order, number, isByVendor);
+  const fileOf = (name: string) => `${path}/invoice/${name}.pdf`;
+  await Promise.all(
+    Object.entries(bills).map(async ([name, bill]) =>
+      host.files.write(fileOf(name), await drawBill(bill), 'application/pdf'),
+    ),
   );
-  const store = async (name: string, bill: Bill) =>
-    host.files.write(`${path}/invoice/${name}.pdf`, await drawBill(bill), 'application/pdf');
-  const url = await store('invoice', invoiceBill(head, order, String(number)));
-  const invoice: Invoice = {
-    status: 'generated',
-    url,
-    number: String(number),
-    createdAt: host.now(),
-  };
-  const changes: Fields = { invoice };
 
-  if (multipleVendorInvoices && order.vendors?.length) {
-    const bills = await Promise.all(
-      order.vendors.map((vendor, position) =>
-        store(
-          `vendor-${position + 1}`,
-          vendorBill(head, order, vendor, `${number}-${position + 1}`),
-        ),
-      ),
-    );
-    const { name = '', charge = 0 } = order.extraChargeOnOrder ?? {};
-    if (charge > 0) {
-      const bill = chargeBill(head, order, { name, charge }, `${number}-0`);
-      changes['extraChargeOnOrder.invoice'] = { url: await store('extra-charge', bill) };
-    }
-    // The vendors may have gone on with their work meanwhile.
-    await host.db.transaction(async (documents) => {
-      const now = await documents.get<Order>(path);
-      const vendors = now?.data.vendors?.map((vendor, position) => ({
-        ...vendor,
-        invoice: { status: 'generated', url: bills[position] },
-      }));
-      if (now) documents.update(path, { ...changes, vendors });
+  const invoice = await host.db.transaction(async (documents) => {
+    const now = (await documents.get<Order>(path))?.data;
+    const current = now && billsOf(head, now, number, isByVendor);
+    if (JSON.stringify(current) !== JSON.stringify(bills)) return undefined;
+    // Of two drawings at once, the later one has left its files.
+    const paper = async (name: string) => ({
+      status: 'generated' as const,
+      url: (await host.files.address(fileOf(name))) ?? '',
     });
-  } else {
-    await host.db.update(path, changes);
-  }
-  return invoice;
+    const made = { ...(await paper('invoice')), number: String(number), createdAt: host.now() };
+    const vendors = now?.vendors?.map(async (vendor, at) => ({
+      ...vendor,
+      invoice: await paper(vendorPaper(at)),
+    }));
+    documents.update(path, {
+      invoice: made,
+      ...(isByVendor && vendors && { vendors: await Promise.all(vendors) }),
+      ...(bills[CHARGE] && { 'extraChargeOnOrder.invoice': await paper(CHARGE) }),
+    });
+    return made;
+  });
+  // Something was taken off while it was drawn.
+  return invoice ?? makeInvoice(host, id);
+}
+
+const CHARGE = 'extra-charge';
+const vendorPaper = (at: number) => `vendor-${at + 1}`;
+
+/** All papers of an order, by the names of their files. */
+function billsOf(
+  head: Letterhead,
+  order: Order,
+  number: number,
+  isByVendor: boolean,
+): Record<string, Bill> {
+  const vendors = isByVendor ? (order.vendors ?? []) : [];
+  const { name = '', charge = 0 } = order.extraChargeOnOrder ?? {};
+  const hasCharge = vendors.length > 0 && charge > 0;
+  return {
+    invoice: invoiceBill(head, order, String(number)),
+    ...Object.fromEntries(
+      vendors.map((vendor, at) => [
+        vendorPaper(at),
+        vendorBill(head, order, vendor, `${number}-${at + 1}`),
+      ]),
+    ),
+    ...(hasCharge && { [CHARGE]: chargeBill(head, order, { name, charge }, `${number}-0`) }),
+  };
 }
 
 /** An order keeps its invoice's number; orders of subscriptions get none. */
