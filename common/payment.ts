@@ -64,6 +64,10 @@ interface Paid {
 export const hasCome = ({ payment }: Paid): boolean =>
   payment?.completed === true && (!isByProof(payment.mode) || payment.received === true);
 
+/** The customer has told of a transfer, and nobody has looked for the money yet. What is off by then has to give it back. */
+export const isClaimed = ({ payment }: Paid): boolean =>
+  payment?.completed === true && isByProof(payment.mode) && payment.received === undefined;
+
 interface Priced {
   totalAmountToPaid: number;
   extraChargeOnPayment?: { charge?: number };

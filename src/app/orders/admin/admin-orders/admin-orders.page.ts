@@ -21,8 +21,6 @@ import { Drawn } from '../../../core/drawn';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
-import { isCalledOff } from '../../../../../common/order-status.ts';
-import { hasCome } from '../../../../../common/payment.ts';
 import { type StoredOrder, isOnItsWay, isUnderWay } from '../../order';
 import { OrderListsService } from '../../order-lists.service';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
@@ -103,8 +101,6 @@ export default class AdminOrdersPage {
   protected readonly getPaymentStatus = getPaymentStatus;
   protected readonly givenName = givenName;
   protected readonly getVariantsQty = getVariantsQty;
-  protected readonly hasCome = hasCome;
-  protected readonly isCalledOff = isCalledOff;
   protected readonly isOnItsWay = isOnItsWay;
   protected readonly isUnderWay = isUnderWay;
 

@@ -1,15 +1,18 @@
 import type { OrderQuantity } from '../../products-to-deliver';
-import { hasCome } from '../../../../../common/payment.ts';
+import { isCalledOff } from '../../../../../common/order-status.ts';
+import { hasCome, isClaimed } from '../../../../../common/payment.ts';
+import type { KeyOf } from '../../../core/label.service';
 import type { Order } from '../../order';
 
-/** How an order stands with its payment: the label of the staff's list for it. */
-export function getPaymentStatus(order: Pick<Order, 'heldBack' | 'payment'>): string {
-  const { payment } = order;
+type Paid = Pick<Order, 'heldBack' | 'payment' | 'status' | 'totalAmountToPaid'>;
+
+/** How an order stands with its payment: the label of the staff's list for it. One that is called off may have to pay back. */
+export function getPaymentStatus(order: Paid): KeyOf<'ADMIN_ORDERS'> | undefined {
   if (order.heldBack) return 'payment_cash_to_check';
+  if (isClaimed(order)) return 'payment_claimed';
+  if (!order.totalAmountToPaid || isCalledOff(order)) return undefined;
   if (hasCome(order)) return 'payment_paid';
-  // Its customer has only told of it.
-  if (payment?.completed && payment.received === undefined) return 'payment_claimed';
-  return payment?.mode === 'cash' ? 'payment_unpaid_cash' : 'payment_unpaid';
+  return order.payment?.mode === 'cash' ? 'payment_unpaid_cash' : 'payment_unpaid';
 }
 
 /** How much is needed of each pack size of a product. */
