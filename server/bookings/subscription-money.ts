@@ -4,7 +4,7 @@ import { rounded } from '../../common/money.ts';
 import { type Book, bookPath, goesBack, heldInAll, prepareBack, RETURNED } from '../book.ts';
 import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
-import { prepareSettling, settle } from '../orders/give-back.ts';
+import { settle } from '../orders/give-back.ts';
 import { ledgerPath } from '../orders/ledger.ts';
 import { madePart, type Progress, progressOf, readAccount, worthOf } from '../orders/worth.ts';
 import type { Subscription } from '../plan.ts';
@@ -73,8 +73,12 @@ export function refundOf(host: Host, id: string): Promise<number> {
     const plans = account.plans.map((plan) =>
       plan.path === found.path ? { ...plan, isOver: true } : plan,
     );
-    const money = await prepareSettling(documents, account, worthOf({ ...account, plans }));
-    return rounded(money.amount + money.heldBack);
+    // Other money may be held back already.
+    const due = (worth: number) => {
+      const { back, heldBack } = goesBack(account.book, worth);
+      return back.balance + back.cashback + heldBack;
+    };
+    return rounded(due(worthOf({ ...account, plans })) - due(worthOf(account)));
   });
 }
 

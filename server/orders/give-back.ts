@@ -15,15 +15,15 @@ import { type Account, readAccount, worthOf } from './worth.ts';
  */
 export async function prepareSettling(
   documents: Transaction,
-  { order, book, plans }: Account,
-  worth = worthOf({ order, book, plans }),
+  account: Account,
 ): Promise<{ amount: number; heldBack: number; isNew: boolean; write: () => Ledger }> {
-  const { orderId, userId, heldBack: before } = order.data;
+  const { order, book } = account;
+  const { orderId, userId: uid, heldBack: before } = order.data;
   const message = isCalledOff(order.data)
     ? `Order ${orderId} cancelled`
     : `Refund of order ${orderId}`;
-  const account = { uid: userId, book, worth, message };
-  const money = await prepareBack(documents, order.path, account);
+  const worth = worthOf(account);
+  const money = await prepareBack(documents, order.path, { uid, book, worth, message });
   const { heldBack: amount } = money;
   const { paidWith = order.id, receivedBy: agentId = '', withAgent: cash = 0 } = book;
   const isHeldNew = amount !== (before?.amount ?? 0);
