@@ -1,6 +1,6 @@
 import { type BrowserContext, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, openTab, signIn, signUp } from './people.ts';
+import { button, confirm, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import {
   add,
@@ -63,11 +63,15 @@ for (const [what, fail] of Object.entries(failures)) {
     await button(page, en.ORDER_SUMMARY.place_order).click();
     await confirm(page, en.ORDER_SUMMARY.order_placed_alert_message);
 
-    await expect(cartButton(page)).toHaveText(en.SHOP_CATEGORIES.my_cart);
-    await openTab(page, en.SIDEMENU.my_orders);
+    // It leads to the order. Behind that stand all of them, and then no checkout any more.
+    await expect(page).toHaveURL(/user-order-details/);
+    await page.goBack();
     await expect(page.getByRole('button', { name: en.USER_ORDER_HISTORY.view_order })).toHaveCount(
       1,
     );
+    await page.goBack();
+    const cart = page.locator('app-user-cart');
+    await expect(cart.getByText(en.USER_CART.no_product_in_cart)).toBeVisible();
   });
 }
 

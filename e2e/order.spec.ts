@@ -57,7 +57,6 @@ test('an order, from the first tap to the door', async ({ phone }) => {
   await customer.getByRole('button', { name: en.SHARED.cash_on_delivery }).click();
   await agreeToPay(customer);
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
-  await openOrder(customer, number);
 
   // The agent, and no other, finds it in the list, sets out, and hands the goods over for the customer's code.
   await expect(listed(agent, number)).toBeVisible();

@@ -117,8 +117,6 @@ test('the wallet pays its part of a transfer, though the answer to the proof get
   await button(customer, en.CUSTOM_PAYMENT_OPTION.complete_payment).click();
   await isLost;
   await confirm(customer, en.ORDER_SERVICE.order_has_been_placed_successfully);
-
-  await openOrder(customer, number);
   // The store's welcome.
   await expect(customer.getByText('-₹25.00')).toBeVisible();
 });

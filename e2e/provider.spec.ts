@@ -5,7 +5,7 @@ import { serve } from '../server/main.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, button, code, confirm, openTab, people, signIn } from './people.ts';
 import { test } from './phones.ts';
-import { openOrder } from './shopping.ts';
+import { backToOrders, openOrder } from './shopping.ts';
 
 // A store of its own, in this very process: whatever it asks the providers, their stand-ins answer.
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 10;
@@ -135,8 +135,8 @@ test('orders are paid at the providers themselves once the owner has set their k
   const customer = await phone();
   await meetProviders(customer.context());
   await signIn(customer, people.customer);
+  await openTab(customer, en.SIDEMENU.my_orders);
   const choose = async (order: string, way: string) => {
-    await openTab(customer, en.SIDEMENU.my_orders);
     await openOrder(customer, order);
     const { do_payment, retry_payment } = en.USER_ORDER_DETAILS;
     await button(customer, do_payment).or(button(customer, retry_payment)).click();
@@ -147,6 +147,7 @@ test('orders are paid at the providers themselves once the owner has set their k
     await choose(order, way);
     await steps();
     await confirm(customer, en.ORDER_SERVICE.payment_is_successful);
+    await backToOrders(customer);
   };
   const tap = (words: string) => () => customer.getByText(words).click();
 

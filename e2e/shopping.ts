@@ -1,6 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, confirm, openTab } from './people.ts';
+import { button, confirm } from './people.ts';
 
 // Who speaks another language than English gives its `text`.
 
@@ -61,15 +61,24 @@ export async function checkOut(page: Page, text = en): Promise<void> {
   await expect(button(page, text.ORDER_SUMMARY.place_order)).toBeEnabled();
 }
 
-/** From the summary to the customer's list of orders. Answers the number of this first one. */
+/** From the summary to the order, and back to all of them. Answers its number. */
 export async function placeOrder(page: Page, text = en): Promise<string> {
   await button(page, text.ORDER_SUMMARY.place_order).click();
   await confirm(page, text.ORDER_SUMMARY.order_placed_alert_message, text.SHARED.ok);
-  await openTab(page, text.SIDEMENU.my_orders);
-  const title = page.getByRole('heading', { name: text.USER_ORDER_HISTORY.order_id });
+  const title = page.locator('app-user-order-details ion-title');
   await expect(title).toHaveText(/\d/);
-  return (await title.innerText()).split(': ')[1]!;
+  const number = (await title.innerText()).split(': ')[1]!;
+  await backToOrders(page, text);
+  await expect(listed(page, number)).toBeVisible();
+  return number;
 }
+
+/** From the order to which the store's good news have led. */
+export const backToOrders = (page: Page, text = en) =>
+  page
+    .locator('app-user-order-details')
+    .getByRole('button', { name: text.SHARED.go_back, exact: true })
+    .click();
 
 /** An order in the open list. */
 export const listed = (page: Page, number: string) =>

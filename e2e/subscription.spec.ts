@@ -38,7 +38,6 @@ test('a subscription begins with the cash for its order', async ({ phone }) => {
   await openOrder(admin, number);
   await button(admin, en.SHARED.delivered).click();
 
-  await openOrder(customer, number);
   await expect(customer.getByText(en.USER_ORDER_DETAILS.payment_is_successful)).toBeVisible();
   await customer.goto('/user-subscriptions');
   await expect(customer.getByText(en.USER_SUBSCRIPTIONS.next_order)).toBeVisible();

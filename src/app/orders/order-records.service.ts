@@ -75,12 +75,15 @@ export class OrderRecordsService {
     );
   }
 
-  /** The visible number of an order, once the store has given it one. */
-  followNumber(id: string, hear: (orderId: number | null) => void): Unsubscribe {
+  /** The same of an order that was placed just now: the store gives it a number a moment later. */
+  followNewOrder(id: string, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
     return onSnapshot(
-      doc(this.db, `orders/${id}`),
-      (found) => hear(found.get('orderId')),
-      (error) => this.logger.log(error, 'order-service:followNumber'),
+      this.ref(id),
+      (found) => hear(found.exists() ? { ...(found.data() as Order), id } : undefined),
+      (error) => {
+        this.logger.log(error, 'order-service:followNewOrder');
+        hear(undefined);
+      },
     );
   }
 

@@ -24,7 +24,7 @@ export const ordersRoutes: Routes = [
   },
   {
     path: 'user-order-details',
-    ...about('orderId', 'tabs/tabs/user-order-history'),
+    ...about('orderId orderDocId', 'tabs/tabs/user-order-history'),
     loadComponent: () => import('./customer/user-order-details/user-order-details.page'),
   },
   {

@@ -15,6 +15,7 @@ import { showAmount } from '../core/money';
 import { Uploads } from '../core/uploads';
 import { updateNow } from '../core/write-now';
 import type { OrderPayment, PaymentMode } from '../orders/order';
+import { OrderOpener } from '../orders/order-opener.service';
 import { OrderService } from '../orders/order.service';
 import { GatewayPaymentsService } from './gateway-payments.service';
 import type { GatewayWay } from './gateways/gateways';
@@ -38,6 +39,7 @@ export class AutoConfirmPaymentService {
   private readonly nav = inject(NavController);
   private readonly orders = inject(OrderService);
   private readonly gateways = inject(GatewayPaymentsService);
+  private readonly opener = inject(OrderOpener);
   private readonly outcome = inject(PaymentOutcomeService);
 
   /** Orders whose pictures have been sent. */
@@ -107,7 +109,8 @@ export class AutoConfirmPaymentService {
   }
 
   private async payOnline(...payment: Parameters<AutoConfirmPaymentService['pay']>): Promise<void> {
-    if (await this.pay(...payment)) await this.orderPlacedAlert();
+    const [, { msgId }] = payment;
+    if (await this.pay(...payment)) await this.tellOfPlaced(msgId);
   }
 
   private pay(
@@ -124,7 +127,8 @@ export class AutoConfirmPaymentService {
       if (isPaid) this.orders.settled();
       return isPaid;
     };
-    return this.outcome.attempt(operation, withOrder, { mode, undo });
+    const id = () => written?.orderDocId;
+    return this.outcome.attempt(operation, withOrder, { mode, undo, order: id });
   }
 
   /** Its screens offer to pay once more. */
@@ -133,10 +137,9 @@ export class AutoConfirmPaymentService {
     await updateNow(doc(this.db, `orders/${orderDocId}`), { 'payment.status': 'failed' });
   }
 
-  private orderPlacedAlert(): Promise<void> {
-    return this.outcome.presentAlert(
-      this.labels.text('ORDER_SERVICE.order_has_been_placed_successfully'),
-    );
+  tellOfPlaced(orderDocId: string): Promise<void> {
+    const message = this.labels.text('ORDER_SERVICE.order_has_been_placed_successfully');
+    return this.opener.tell(message, orderDocId);
   }
 
   // ---- outside the app: the customer sends a proof
@@ -206,9 +209,15 @@ export class AutoConfirmPaymentService {
       const money = { amount: showAmount(amount, this.environment.currencyCode) };
       throw new PaymentRefused(this.labels.text(label, money));
     };
-    if (!(await this.outcome.attempt(operation, steps, { retry: 'proof_not_sent_msg' }))) return;
+    if (
+      !(await this.outcome.attempt(operation, steps, {
+        retry: 'proof_not_sent_msg',
+        order: () => orderDocId,
+      }))
+    )
+      return;
     this.orders.settled();
-    await this.orderPlacedAlert();
+    await this.tellOfPlaced(orderDocId);
   }
 
   // ---- writing the order

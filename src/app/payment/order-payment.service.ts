@@ -7,6 +7,7 @@ import { ChangedMeanwhileError } from '../core/merge';
 import { ServerFunctions } from '../core/server-functions';
 import { ToldFailure } from '../core/told-failure';
 import type { PaymentMode, StoredOrder } from '../orders/order';
+import { OrderOpener } from '../orders/order-opener.service';
 import { GatewayPaymentsService } from './gateway-payments.service';
 import type { GatewayWay } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
@@ -21,6 +22,7 @@ export class OrderPaymentService {
   private readonly functions = inject(ServerFunctions);
   private readonly labels = inject(LabelService);
   private readonly gateways = inject(GatewayPaymentsService);
+  private readonly opener = inject(OrderOpener);
   private readonly outcome = inject(PaymentOutcomeService);
 
   // ---- the customer pays
@@ -36,20 +38,23 @@ export class OrderPaymentService {
   async payWithCash(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = () => this.gateways.succeeds('payments-paymentWithCash', order);
-    return this.outcome.attempt('payWithCash', steps, { mode: 'cash' });
+    return this.outcome.attempt('payWithCash', steps, { mode: 'cash', order: () => order.id });
   }
 
   /** Wallet and cashback cover the whole amount. */
   async completePaymentWithWallet(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = () => this.gateways.succeeds('payments-completePaymentWithWallet', order);
-    return this.outcome.attempt('completePaymentWithWallet', steps, { mode: 'wallet' });
+    return this.outcome.attempt('completePaymentWithWallet', steps, {
+      mode: 'wallet',
+      order: () => order.id,
+    });
   }
 
   /** What a gateway has taken without the store having heard of it is recorded in place of another payment. */
   async isTaken(order: PayableOrder): Promise<boolean> {
     const taken = await this.gateways.taken(order);
-    if (taken) await this.payOnline('settle', taken.mode, () => this.gateways.settle(order));
+    if (taken) await this.payOnline('settle', order, taken.mode, () => this.gateways.settle(order));
     return taken !== undefined;
   }
 
@@ -57,17 +62,18 @@ export class OrderPaymentService {
     const steps = (token?: string) => () => this.gateways.pay(order, way, token);
     await this.gateways.begin(order, way, {
       prepare: async () => true,
-      pay: (token) => this.payOnline('payWithGateway', way.gateway.name, steps(token)),
+      pay: (token) => this.payOnline('payWithGateway', order, way.gateway.name, steps(token)),
     });
   }
 
   private async payOnline(
     operation: string,
+    { id }: PayableOrder,
     mode: PaymentMode,
     steps: () => Promise<boolean>,
   ): Promise<void> {
-    if (!(await this.outcome.attempt(operation, steps, { mode }))) return;
-    await this.outcome.presentAlert(this.labels.text('ORDER_SERVICE.payment_is_successful'));
+    if (!(await this.outcome.attempt(operation, steps, { mode, order: () => id }))) return;
+    await this.opener.tell(this.labels.text('ORDER_SERVICE.payment_is_successful'), id);
   }
 
   // ---- the staff and the agents

@@ -51,7 +51,7 @@ export class SumToPayComponent implements OnInit {
     // A new order has its number a moment later.
     if (orderId || !orderDocId) return;
     this.destroyed.onDestroy(
-      this.records.followNumber(orderDocId, (found) => this.number.set(found)),
+      this.records.followNewOrder(orderDocId, (found) => this.number.set(found?.orderId)),
     );
   }
 }

@@ -18,6 +18,7 @@ import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
+import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
@@ -44,6 +45,7 @@ export default class QuotationCheckoutPage {
   private readonly memory = inject(PhoneMemory);
   private readonly session = inject(Session);
   private readonly nav = inject(NavController);
+  private readonly opener = inject(OrderOpener);
   private readonly orders = inject(OrderService);
   private readonly shared = inject(SharedService);
 
@@ -86,20 +88,18 @@ export default class QuotationCheckoutPage {
     if (!address) return this.onClickChangeOrAddAddress('shipping');
     this.isSending.set(true);
     let refusal: string | undefined;
+    let placed: string | undefined;
     try {
-      const problem = await this.orders.normalPlaceOrder(this.request(address));
+      const { id, problem } = await this.orders.normalPlaceOrder(this.request(address));
+      placed = id;
       refusal = problem && this.orders.explain(problem);
     } catch {
       refusal = this.labels.text('USER_SERVICE.placing_order_error_msg');
     }
     this.isSending.set(false);
     if (refusal) return this.shared.presentAlert(refusal);
-    await this.shared.showAlert(
-      this.labels.text('PRODUCT_DETAILS.request_for_quote_success_msg'),
-      this.labels.text('SHARED.ok'),
-      () => this.nav.navigateRoot('tabs/tabs/user-order-history'),
-      false,
-    );
+    const message = this.labels.text('PRODUCT_DETAILS.request_for_quote_success_msg');
+    await this.opener.tell(message, placed);
   }
 
   /** Guests have no addresses and can't order; they are asked to sign in. */

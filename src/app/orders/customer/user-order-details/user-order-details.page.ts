@@ -59,13 +59,17 @@ export default class UserOrderDetailsPage {
   private readonly status = inject(OrderStatusService);
   private readonly steps = inject(OrderSteps);
 
-  /** The visible number. */
-  protected readonly orderId = Number(opened('orderId'));
+  /** Of an order that was placed just now; all others are known by their visible number. */
+  private readonly orderDocId = opened('orderDocId');
+  private readonly orderId = Number(opened('orderId'));
   protected readonly environment = inject(ConfigService).environment;
 
   protected readonly order = new Followed<StoredOrder>((hear) =>
-    this.records.followOrder(this.orderId, hear),
+    this.orderDocId
+      ? this.records.followNewOrder(this.orderDocId, hear)
+      : this.records.followOrder(this.orderId, hear),
   );
+  protected readonly number = computed(() => (this.order.value()?.orderId ?? this.orderId) || '…');
   protected readonly storeSettings = inject(Shop).settings;
   private readonly agentId = computed(() => this.order.value()?.deliveryAgentId);
   protected readonly deliveryAgent = signal<AgentRecord | undefined>(undefined);
@@ -122,7 +126,7 @@ export default class UserOrderDetailsPage {
     const reason = await this.dialogs.open<string>(file, {}, 'custom-modal');
     if (!reason) return;
     const isCancelled = await this.busy.while(
-      () => this.status.cancelOrderByUser(this.orderId, reason),
+      () => this.status.cancelOrderByUser(this.order.value()!.orderId!, reason),
       this.labels.text('USER_ORDER_DETAILS.cancelling_order'),
     );
     if (!isCancelled) return;

@@ -63,7 +63,8 @@ export default class AutoConfirmPaymentPage {
     const { upiManual, custom } = this.amounts.paymentInfo();
     switch (way.choice) {
       case 'cash':
-        if (await this.autoConfirm.ac_payWithCash(order)) await this.presentPlacedAlert();
+        if (await this.autoConfirm.ac_payWithCash(order))
+          await this.autoConfirm.tellOfPlaced(order.msgId);
         return;
       case 'upiManual':
         return this.autoConfirm.ac_payWithUPIManual(order, upiManual!);
@@ -75,7 +76,7 @@ export default class AutoConfirmPaymentPage {
   protected async completePaymentWithWallet(): Promise<void> {
     const order = await this.getOrderToPay();
     if (order && (await this.autoConfirm.ac_completePaymentWithWallet(order)))
-      await this.presentPlacedAlert();
+      await this.autoConfirm.tellOfPlaced(order.msgId);
   }
 
   /** The order with all that was chosen here, or nothing when it can't be had any more. Without a choice the wallet pays. */
@@ -105,11 +106,5 @@ export default class AutoConfirmPaymentPage {
     const now = { ...order, totalAmountToPaid: total };
     this.amounts.order.set(now);
     return this.amounts.orderToPay(now, way);
-  }
-
-  private presentPlacedAlert(): Promise<void> {
-    const leave = () => this.nav.navigateRoot('tabs/tabs/user-order-history');
-    const message = this.labels.text('ORDER_SERVICE.order_has_been_placed_successfully');
-    return this.shared.showAlert(message, this.labels.text('SHARED.ok'), leave, false);
   }
 }

@@ -15,6 +15,7 @@ import { type KeyOf, LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { isPayable } from '../../../orders/order';
+import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { DeliveryChoice } from '../../delivery-time/delivery-choice';
@@ -25,8 +26,6 @@ import type { PayableOrder } from '../../payable-order';
 import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
-
-const orderList = 'tabs/tabs/user-order-history';
 
 /** Where customers pay an order that the store has confirmed. */
 @Component({
@@ -50,6 +49,7 @@ export default class OrderPaymentPage {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
+  private readonly opener = inject(OrderOpener);
   private readonly records = inject(OrderRecordsService);
   private readonly payments = inject(OrderPaymentService);
   private readonly outcome = inject(PaymentOutcomeService);
@@ -129,10 +129,7 @@ export default class OrderPaymentPage {
     if (!order) return undefined;
     // Paid on another phone, or called off, while this screen stood open.
     if (!isPayable(order)) {
-      await this.shared.presentAlert(
-        this.labels.text('ORDER_DETAILS.order_changed_msg'),
-        orderList,
-      );
+      await this.opener.tell(this.labels.text('ORDER_DETAILS.order_changed_msg'), order.id);
       return undefined;
     }
     if (this.deliveryChoice.isMissing()) {
@@ -150,12 +147,6 @@ export default class OrderPaymentPage {
   }
 
   private presentPaidAlert(message: KeyOf<'ORDER_PAYMENT'>): Promise<void> {
-    const toOrders = () => this.nav.navigateRoot(orderList);
-    return this.shared.showAlert(
-      this.labels.text(`ORDER_PAYMENT.${message}`),
-      this.labels.text('SHARED.ok'),
-      toOrders,
-      false,
-    );
+    return this.opener.tell(this.labels.text(`ORDER_PAYMENT.${message}`), this.amounts.order()?.id);
   }
 }
