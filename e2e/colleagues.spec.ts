@@ -87,6 +87,23 @@ test('a question closes when a colleague has done what it asks about', async ({ 
   await confirm(second, en.ORDER_NOW.noted);
 });
 
+test('one of two colleagues names the price that a customer asks for', async ({ phone }) => {
+  const [first, second] = [await phone(), await phone()];
+  for (const page of [first, second]) {
+    await signIn(page, people.admin);
+    await openTab(page, en.SIDEMENU.orders);
+    const order = page.locator('ion-card').filter({ hasText: 'Wedding flowers', visible: true });
+    await order.getByRole('button', { name: en.ADMIN_ORDERS.view_order }).click();
+    await button(page, en.ORDER_DETAILS.confirm).click();
+    await confirm(page, en.ORDER_DETAILS.quotation_without_price_msg, en.SHARED.yes);
+    await page.getByLabel(en.CREATE_ORDER.enter_price).fill('1500');
+  }
+  await button(first, en.SHARED.submit).click();
+  await expect(first).toHaveURL(/admin-orders/);
+  await confirm(second, en.ORDER_NOW.answered);
+  await expect(second.locator('app-price-details').getByText('₹1,500.00').last()).toBeVisible();
+});
+
 test("a vendor's old screen goes along with what was done on another", async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   const { dispatch_alert_header, dispatch_ready, dispacth_ready_msg, dispatched } =

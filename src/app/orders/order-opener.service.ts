@@ -27,7 +27,7 @@ export class OrderOpener {
     });
   }
 
-  private async open(orderDocId?: string): Promise<void> {
+  async open(orderDocId?: string): Promise<void> {
     // A provider's form may still stand on top.
     await (await this.modals.getTop())?.dismiss();
     await this.nav.navigateRoot('tabs/tabs/user-order-history', { replaceUrl: true });

@@ -15,6 +15,7 @@ import { ConfigService } from '../core/config.service';
 import { toDate } from '../core/dates';
 import { LabelService } from '../core/label.service';
 import { Me } from '../core/me';
+import type { Gone } from '../core/meanwhile';
 import { showAmount } from '../core/money';
 import { type Question, SharedService } from '../core/shared.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
@@ -99,14 +100,17 @@ export class OrderSteps {
 
   /** Asks before a step. When that can't be taken any more, the question closes, and the person reads why. */
   ask(order: StoredOrder, task: Task, question: Question): ReturnType<SharedService['ask']> {
-    return this.shared.ask(question, (gone) =>
-      this.records.followOrder(order.orderId, (now) => {
-        const why = now && this.hindrance(now, task);
-        const isOther = task === 'noteCash' && now && cashDue(now) !== cashDue(order);
-        if (why) gone(why);
-        else if (isOther) gone(this.labels.text('ORDER_NOW.amount'));
-      }),
-    );
+    return this.shared.ask(question, (gone) => this.follow(order, task, gone));
+  }
+
+  /** Tells when a step can't be taken any more with the order as the person has seen it, and why. */
+  follow(order: StoredOrder, task: Task, gone: Gone): () => void {
+    return this.records.followOrder(order.orderId, (now) => {
+      const why = now && this.hindrance(now, task);
+      const isOther = task === 'noteCash' && now && cashDue(now) !== cashDue(order);
+      if (why) gone(why);
+      else if (isOther) gone(this.labels.text('ORDER_NOW.amount'));
+    });
   }
 
   async isSure(order: StoredOrder, task: Task, question: string): Promise<boolean> {

@@ -245,3 +245,10 @@ export function isPayable(order: Order, payCashOnline = true): boolean {
   if (payment.mode === 'cash') return payCashOnline && isCashDue;
   return !payment.completed || payment.status === 'failed' || payment.status === 'pending';
 }
+
+/** What a customer reads who can't pay any more. */
+export function whyNotPayable(order: Order): Label | undefined {
+  if (isPayable(order)) return undefined;
+  if (isOff(order)) return `ORDER_NOW.${order.status}`;
+  return order.payment.completed ? 'ORDER_NOW.already_paid' : 'ORDER_DETAILS.order_changed_msg';
+}

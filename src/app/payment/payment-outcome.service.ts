@@ -29,6 +29,8 @@ export class PaymentOutcomeService {
 
   private isAsking = false;
   private isRunning = false;
+  /** How many payments have begun. What becomes of one, the customer is told here: the screens leave that to it. */
+  begun = 0;
 
   /** Whether the customer wants to pay in the chosen way, at the sum that stands there. A second tap doesn't ask again. */
   async confirm(amounts: PaymentAmounts<AmountDue>, way?: PaymentWay): Promise<boolean> {
@@ -47,7 +49,7 @@ export class PaymentOutcomeService {
 
   /** For payments that tell of their end themselves. Until the steps are done, `confirm` refuses another one. */
   async alone(steps: () => Promise<void>): Promise<void> {
-    this.isRunning = true;
+    this.begin();
     try {
       await steps();
     } finally {
@@ -77,7 +79,7 @@ export class PaymentOutcomeService {
     } = {},
   ): Promise<boolean> {
     if (this.isRunning) return false;
-    this.isRunning = true;
+    this.begin();
     let succeeded = false;
     let reason: string | undefined;
     try {
@@ -101,6 +103,11 @@ export class PaymentOutcomeService {
       await this.shared.presentAlert(this.labels.text(`ORDER_SERVICE.${retry}`));
     else await this.presentFailureAlert(order(), mode, reason);
     return false;
+  }
+
+  private begin(): void {
+    this.isRunning = true;
+    this.begun++;
   }
 
   async presentLoading(): Promise<void> {

@@ -1,4 +1,5 @@
 import type { PaymentNote, PaymentOutcome } from '../../../common/payment.ts';
+import type { Gone } from '../core/meanwhile';
 
 /** What a feature hands to the payment screen. */
 export interface PaymentModalData {
@@ -6,6 +7,8 @@ export interface PaymentModalData {
   order: { id: string; amount: number };
   /** Where the alert leads that ends the payment. */
   successRoute: string;
+  /** Tells when it can't be paid any more, and why. */
+  follow: (gone: Gone) => () => void;
 }
 
 /** A payment as the customer has chosen it. */

@@ -4,13 +4,25 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { amountLeft } from '../../../common/taken-off.ts';
 import { ConfigService } from '../core/config.service';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
+import { type StoredOrder, isOff, whyNotPayable } from '../orders/order';
 import { OrderRecordsService } from '../orders/order-records.service';
 import type { PayableOrder } from './payable-order';
+import { PaymentOutcomeService } from './payment-outcome.service';
 
 /** What the customer is to transfer outside the app, and which order to name there. */
 @Component({
   selector: 'app-sum-to-pay',
   template: `
+    @if (whyNot(); as why) {
+      <div class="note warn" role="alert">
+        <div>
+          <p>{{ why | translate }}</p>
+          @if (isOff()) {
+            <p>{{ 'TRANSFER.sent_already_msg' | translate }}</p>
+          }
+        </div>
+      </div>
+    }
     <ion-card class="rows">
       <div class="row">
         <span class="grow">{{ 'AUTO_CONFIRM_PAYMENT.you_pay' | translate }}</span>
@@ -34,6 +46,7 @@ import type { PayableOrder } from './payable-order';
 export class SumToPayComponent implements OnInit {
   private readonly records = inject(OrderRecordsService);
   private readonly destroyed = inject(DestroyRef);
+  private readonly outcome = inject(PaymentOutcomeService);
   protected readonly environment = inject(ConfigService).environment;
 
   /** Else all that is left to pay of the order. */
@@ -43,15 +56,23 @@ export class SumToPayComponent implements OnInit {
     const order = this.order();
     return this.amount() ?? (order ? amountLeft(order) : 0);
   });
-  protected readonly number = signal<number | null | undefined>(undefined);
+  /** As it stands by now. A new order has its number a moment later, and any may be called off or paid elsewhere. */
+  private readonly stored = signal<StoredOrder | undefined>(undefined);
+  protected readonly number = computed(() => (this.stored() ?? this.order())?.orderId);
+  private readonly begun = this.outcome.begun;
+  protected readonly whyNot = computed(() => {
+    const order = this.stored();
+    // The proof that is sent from here is no news.
+    return order && this.outcome.begun === this.begun ? whyNotPayable(order) : undefined;
+  });
+  /** Whoever has sent the money by then gets it back. */
+  protected readonly isOff = computed(() => isOff(this.stored()!));
 
   ngOnInit(): void {
-    const { orderId, orderDocId } = this.order() ?? {};
-    this.number.set(orderId);
-    // A new order has its number a moment later.
-    if (orderId || !orderDocId) return;
+    const { id, orderDocId = id } = this.order() ?? {};
+    if (!orderDocId) return;
     this.destroyed.onDestroy(
-      this.records.followNewOrder(orderDocId, (found) => this.number.set(found?.orderId)),
+      this.records.followNewOrder(orderDocId, (order) => this.stored.set(order)),
     );
   }
 }

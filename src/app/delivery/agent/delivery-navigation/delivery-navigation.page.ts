@@ -70,7 +70,11 @@ export default class DeliveryNavigationPage {
       const isDelivered = order?.status === 'Delivered' && !this.isHandingOver();
       if (!order || (isMine && !isOff(order) && !isDelivered)) return;
       this.order.stop();
-      untracked(() => this.finished(this.steps.hindrance(order, 'Delivered')!));
+      untracked(() => {
+        this.way()?.stop();
+        const why = this.steps.hindrance(order, 'Delivered')!;
+        void this.shared.presentGone(why, () => this.openOrders());
+      });
     });
   }
 

@@ -20,12 +20,14 @@ import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { newId } from '../../../core/edit';
 import { LabelService } from '../../../core/label.service';
+import { Meanwhile } from '../../../core/meanwhile';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
 import { OrderCustomerService } from '../../order-customer.service';
 import type { StoredOrder } from '../../order';
 import { OrderService } from '../../order.service';
+import { OrderSteps } from '../../order-steps.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { AddressFieldsComponent } from './address-fields.component';
 import { CustomerSearchComponent } from './customer-search.component';
@@ -65,6 +67,7 @@ export default class CreateOrderPage {
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly orders = inject(OrderService);
+  private readonly orderSteps = inject(OrderSteps);
   private readonly shared = inject(SharedService);
   private readonly environment = inject(ConfigService).environment;
 
@@ -74,6 +77,12 @@ export default class CreateOrderPage {
     | undefined;
   /** Sent again after a failure, it is still the same order. One that answers a request for a price takes its place. */
   private readonly orderDocId = this.state?.request?.id ?? newId();
+  /** It may be answered, or called off, while a price is typed. */
+  private readonly meanwhile = new Meanwhile(
+    (gone) =>
+      this.state?.request ? this.orderSteps.follow(this.state.request, 'answer', gone) : () => {},
+    () => this.nav.back(),
+  );
   protected readonly steps = [
     { title: 'CREATE_ORDER.select_user', hint: '' },
     { title: 'CREATE_ORDER.user_details', hint: 'CREATE_ORDER.select_step1' },
@@ -123,6 +132,11 @@ export default class CreateOrderPage {
 
   ionViewWillEnter(): void {
     void this.lines.payments.load();
+    this.meanwhile.start();
+  }
+
+  ionViewWillLeave(): void {
+    this.meanwhile.stop();
   }
 
   private noAddress(): UserAddress {
@@ -188,8 +202,12 @@ export default class CreateOrderPage {
     const placed = { ...this.order(), msgId: this.orderDocId };
     let problem: OrderProblem | undefined;
     const place = async () => (problem = await this.orders.placeOrderForUser(placed));
-    if (!(await this.busy.while(place))) return;
+    // What is wrong with the goods can be mended here. What else stands by now, can't.
+    const isOver = () => problem?.reason !== 'goods';
+    const leaves = await this.meanwhile.during(
+      async () => (await this.busy.while(place)) && isOver(),
+    );
     if (problem) await this.shared.presentAlert(this.orders.explain(problem));
-    await this.nav.navigateBack('tabs/tabs/admin-orders');
+    if (leaves) await this.nav.navigateBack('tabs/tabs/admin-orders');
   }
 }

@@ -259,7 +259,7 @@ export default class OrderDetailsPage {
 
   private getCancelReason(): Promise<string | undefined> {
     const file = import('../../shared/cancelled-reason/cancelled-reason.page');
-    return this.dialogs.open(file, {}, 'custom-modal');
+    return this.dialogs.open(file, { order: this.stored.value() }, 'custom-modal');
   }
 
   private isSure(step: OrderStatus, question: KeyOf<'ORDER_DETAILS'>): Promise<boolean> {

@@ -121,9 +121,10 @@ export default class UserOrderDetailsPage {
 
   protected async onClickCancelOrder(): Promise<void> {
     const question = this.labels.text('USER_ORDER_DETAILS.order_cancel_sure_alert_msg');
-    if (!(await this.steps.isSure(this.order.value()!, 'Cancelled', question))) return;
+    const order = this.order.value()!;
+    if (!(await this.steps.isSure(order, 'Cancelled', question))) return;
     const file = import('../../shared/cancelled-reason/cancelled-reason.page');
-    const reason = await this.dialogs.open<string>(file, {}, 'custom-modal');
+    const reason = await this.dialogs.open<string>(file, { order }, 'custom-modal');
     if (!reason) return;
     const isCancelled = await this.busy.while(
       () => this.status.cancelOrderByUser(this.order.value()!.orderId!, reason),

@@ -12,9 +12,10 @@ import { alertCircleOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/label.service';
+import { Meanwhile } from '../../../core/meanwhile';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
-import { isPayable } from '../../../orders/order';
+import { whyNotPayable } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
@@ -71,7 +72,22 @@ export default class OrderPaymentPage {
     return this.amounts.orderToShow(due);
   });
 
-  private stopFollowing = () => {};
+  /** Hears of the order for the first time, or that the store can't be reached. */
+  private found = () => {};
+  /** It may be paid on another phone, or called off, while this screen stands open. */
+  private readonly meanwhile = new Meanwhile(
+    (gone) => {
+      const { begun } = this.outcome;
+      return this.records.followOrder(this.orderId, (order) => {
+        // Offline, what is on the screen stays.
+        if (order) this.amounts.order.set(order);
+        this.found();
+        const why = order && whyNotPayable(order);
+        if (why && begun === this.outcome.begun) gone(this.labels.text(why));
+      });
+    },
+    () => this.opener.open(this.amounts.order()?.id),
+  );
 
   constructor() {
     addIcons({ alertCircleOutline });
@@ -81,21 +97,15 @@ export default class OrderPaymentPage {
     const { orderId, userId } = this.state ?? {};
     if (!orderId || !userId) return this.showLoader.set(false);
     this.showLoader.set(this.amounts.ways().length === 0);
-    this.stopFollowing();
-    const found = new Promise<void>((resolve) => {
-      this.stopFollowing = this.records.followOrder(orderId, (order) => {
-        // Offline, what is on the screen stays.
-        if (order) this.amounts.order.set(order);
-        resolve();
-      });
-    });
+    const found = new Promise<void>((resolve) => (this.found = resolve));
+    this.meanwhile.start();
     void found.then(() => this.deliveryChoice.load());
     await this.amounts.load(userId, found);
     this.showLoader.set(false);
   }
 
   ionViewWillLeave(): void {
-    this.stopFollowing();
+    this.meanwhile.stop();
   }
 
   // ---- paying
@@ -127,9 +137,10 @@ export default class OrderPaymentPage {
     if (!(await this.outcome.confirm(this.amounts, way))) return undefined;
     const order = this.amounts.order();
     if (!order) return undefined;
-    // Paid on another phone, or called off, while this screen stood open.
-    if (!isPayable(order)) {
-      await this.opener.tell(this.labels.text('ORDER_DETAILS.order_changed_msg'), order.id);
+    // Changed since a payment that failed.
+    const why = whyNotPayable(order);
+    if (why) {
+      await this.opener.tell(this.labels.text(why), order.id);
       return undefined;
     }
     if (this.deliveryChoice.isMissing()) {
