@@ -18,6 +18,7 @@ import {
 } from 'firebase/firestore';
 import { filter, firstValueFrom } from 'rxjs';
 import { Database } from '../core/cloud';
+import { isEnoughForToday } from '../core/code-of';
 import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -337,7 +338,11 @@ export class CartService {
 
   /** Offline, a write isn't done for long: nothing waits for it. What the server refuses is shown as it was. */
   private send(write: Promise<unknown>, operation: string): void {
-    write.catch((error) => this.logger.log(error, `cart-service:${operation}`));
+    write.catch((error) => {
+      this.logger.log(error, `cart-service:${operation}`);
+      if (!isEnoughForToday(error)) return;
+      void this.presentAlert(this.labels.text('SHARED.enough_for_today'));
+    });
   }
 
   private loadingFailed(error: unknown): void {
