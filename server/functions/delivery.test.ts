@@ -14,7 +14,7 @@ it('a guest hears how the store delivers, and where, without its thousands of pi
   const express = await shop.call('delivery-getSettings', { option: 'Express' });
   expect(express).toEqual({ ...rules, maxDaysOfDelivery: 1 });
   expect(await shop.call('delivery-getSettings', { option: 'Gone' })).toEqual(rules);
-  const answers = ['110001', '110002'].map((pincode) =>
+  const answers = ['११०००१', '110002'].map((pincode) =>
     shop.call('delivery-checkPincode', { pincode }),
   );
   expect(await Promise.all(answers)).toEqual([{ isServed: true }, { isServed: false }]);

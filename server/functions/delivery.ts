@@ -1,3 +1,4 @@
+import { latinDigits } from '../../common/digits.ts';
 import { type DeliveryRules, servesPincode } from '../../common/money.ts';
 import { mayTake } from '../../common/order-steps.ts';
 import type { Caller, Host } from '../host.ts';
@@ -17,7 +18,8 @@ export async function getSettings(host: Host, argument: unknown) {
 
 /** Whether the store delivers there. */
 export async function checkPincode(host: Host, argument: unknown) {
-  const pincode = text(record(argument)['pincode'], 'The pincode');
+  const typed = text(record(argument)['pincode'], 'The pincode');
+  const pincode = latinDigits(typed).trim();
   return { isServed: servesPincode(await settings(host), pincode) };
 }
 

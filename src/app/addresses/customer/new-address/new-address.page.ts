@@ -24,6 +24,7 @@ import {
   locateOutline,
   mapOutline,
 } from 'ionicons/icons';
+import { latinDigits } from '../../../../../common/digits.ts';
 import { accountNumber } from '../../../../../common/phone-number.ts';
 import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/busy';
@@ -231,6 +232,7 @@ export default class NewAddressPage {
 
   protected async onClickSaveAddress(): Promise<void> {
     const address = { ...this.addressObj(), createdAt: new Date() };
+    address.pincode = latinDigits(address.pincode).trim();
     const missing = required.find(([field]) => !address[field]);
     if (missing) return this.shared.presentAlert(this.labels.text(`NEW_ADDRESS.${missing[1]}`));
     if (this.position && this.addressFromApi === address.address) {

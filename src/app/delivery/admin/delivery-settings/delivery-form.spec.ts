@@ -45,6 +45,11 @@ it.each([
   ['more days than any date list can hold', { maxDaysOfDelivery: 1e9 }, { maxDaysOfDelivery: 365 }],
   ['no notice', { minHrs: 0 }, { minHrs: null }],
   [
+    'a pincode in the digits of another script',
+    { deliveryPincodes: [{ ...stored.deliveryPincodes[0], pincode: '११०००१' }] },
+    {},
+  ],
+  [
     'days in the order of the taps',
     { deliveryDays: ['Friday', 'Sunday'] },
     { deliveryDays: ['Sunday', 'Friday'] },

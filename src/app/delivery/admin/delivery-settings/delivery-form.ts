@@ -1,3 +1,4 @@
+import { latinDigits } from '../../../../../common/digits.ts';
 import type { AsTyped, Typed } from '../../../../../common/settings.ts';
 import { weekdays } from '../../../../../common/clock.ts';
 import { writeDate, timeOn } from '../../../core/dates';
@@ -79,5 +80,9 @@ export const settingsOf = (form: DeliveryForm): AsTyped<DeliverySettings> => ({
   // A row that nobody has begun is none.
   deliveryPincodes: form.deliveryPincodes
     .filter((row) => !isSame(row, newPincode))
-    .map((row) => ({ ...row, cost: amount(row.cost) })),
+    .map((row) => ({
+      ...row,
+      pincode: latinDigits(`${row.pincode}`).trim(),
+      cost: amount(row.cost),
+    })),
 });
