@@ -25,7 +25,7 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
       { name: 'Item', width: '*' },
       { name: 'Amount', width: 90, right: true },
     ],
-    rows: [[`Refund of order ${order.orderId}, to the wallet`, amount]],
+    rows: [[`Refund of order ${head.orderName(order)}, to the wallet`, amount]],
     totals: [['Total', amount]],
   });
   const url = await host.files.write(`${path}/invoice/credit-note.pdf`, bytes, 'application/pdf');

@@ -38,6 +38,27 @@ it.each<[string, string, string[], boolean?]>([
   },
 );
 
+it.each([
+  [{}, '₹1,23,456.50', 'ORD1001'],
+  [{ currencyCode: 'EUR', DEFAULT_APP_LANG: 'de' }, '123.456,50 €', 'ORD1001'],
+  [{ currencyCode: 'USD', orderIdPrefix: '' }, '$123,456.50', '1001'],
+  [{ currencyCode: 'SAR', DEFAULT_APP_LANG: 'ar' }, '123,456.50 ر.س.', 'ORD1001'],
+  [{ currencyCode: 'EUR', DEFAULT_APP_LANG: 'no language' }, '€123,456.50', 'ORD1001'],
+])(
+  'papers write amounts and orders as the app of the shop does: %o',
+  async (settings, sum, name) => {
+    const shop = await openShop();
+    await shop.db.set('settings/environment', settings);
+    const { money, orderName } = await letterhead(shop);
+    expect(
+      money(123_456.5)
+        .replace(/\s/g, ' ')
+        .replace(/\u200f/g, ''),
+    ).toBe(sum);
+    expect(orderName({ orderId: 1001 })).toBe(name);
+  },
+);
+
 const amount = (text = '') => Number(text.replace(/\(.*|[^\d.-]/g, ''));
 
 it("bills what the store supplies, and each row's own part of all discounts", async () => {

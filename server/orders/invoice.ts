@@ -105,7 +105,7 @@ function invoiceNumber(host: Host, id: string): Promise<number | undefined> {
 type Head = Pick<Bill, 'from' | 'to' | 'facts' | 'logo' | 'signature'>;
 
 export function orderHead(
-  { bill, day, taxNumber }: Letterhead,
+  { bill, day, orderName, taxNumber }: Letterhead,
   order: Order,
   number?: string,
 ): Head {
@@ -120,7 +120,7 @@ export function orderHead(
     ],
     facts: [
       ...(number ? [['Number', number] as [string, string]] : []),
-      ['Order', String(order.orderId ?? '')],
+      ['Order', orderName(order)],
       ['Date', day(order.createdAt)],
     ],
   };
@@ -179,7 +179,7 @@ const sumOf = (all: Billed[], amount: (one: Billed) => number) =>
 
 /** India's tax has names of its own, and is split in two halves within the store's own state. */
 function goods(
-  { store, money, isTaxed, taxType }: Letterhead,
+  { store, money, number, isTaxed, taxType }: Letterhead,
   order: Order,
   all: Billed[],
 ): Pick<Bill, 'columns' | 'rows'> {
@@ -209,7 +209,7 @@ function goods(
       String(units),
       money(units && worth / units),
       money(off.list + off.coupon + off.membership + off.staff),
-      ...taxNames.map(() => (tax ? `${share} (${rate}\u00a0%)` : share)),
+      ...taxNames.map(() => (tax ? `${share} (${number(rate)}\u00a0%)` : share)),
       money(total - addOns),
     ];
     if (!addOns) return [row];

@@ -1,14 +1,24 @@
 import type { Bill } from './bill.ts';
 import { readableDay } from '../days.ts';
 import type { Host } from '../host.ts';
-import { type Address, type PaymentSettings, read, type StoreSettings } from '../records.ts';
+import {
+  type Address,
+  type Order,
+  type PaymentSettings,
+  read,
+  type StoreSettings,
+} from '../records.ts';
 
 /** How the store presents itself on its papers. */
 export interface Letterhead {
   bill: Pick<Bill, 'from' | 'logo' | 'signature'>;
   store: Partial<StoreSettings>;
+  /** As the shop's own language writes them. */
   money: (amount: number) => string;
+  number: (value: number) => string;
   day: (date: Date) => string;
+  /** An order as the app names it, such as "ORD1001". */
+  orderName: (order: Pick<Order, 'orderId'>) => string;
   /** Whether the store takes tax by now. */
   isTaxed: boolean;
   /** What the store's tax is called, such as "VAT". */
@@ -17,21 +27,37 @@ export interface Letterhead {
   taxNumber: (no?: string) => string;
 }
 
+interface Environment {
+  currencyCode: string;
+  taxType: string;
+  orderIdPrefix: string;
+  /** In which new phones start. */
+  DEFAULT_APP_LANG: string;
+}
+
+/** With the app's digits. India groups them in its own way, in English too. */
+function languageOf({ currencyCode = 'INR', DEFAULT_APP_LANG: code = '' }: Partial<Environment>) {
+  const known = /^[a-z]{2,3}$/.test(code) ? code : 'en';
+  return `${known}${currencyCode === 'INR' ? '-IN' : ''}-u-nu-latn`;
+}
+
 export async function letterhead(host: Host): Promise<Letterhead> {
   const [store, payment, pictures, environment] = await Promise.all([
     read<StoreSettings>(host.db, 'settings/store'),
     read<PaymentSettings>(host.db, 'payment/info'),
     read<{ shopLogo: string; signature: string }>(host.db, 'settings/invoice'),
-    read<{ currencyCode: string; taxType: string }>(host.db, 'settings/environment'),
+    read<Environment>(host.db, 'settings/environment'),
   ]);
   const currency = environment.currencyCode ?? 'INR';
   const taxType = environment.taxType || 'GST';
   const taxNumber = (no?: string) => (no ? `${taxType} ${no}` : '');
-  const format = new Intl.NumberFormat('en-IN', {
+  const language = languageOf(environment);
+  const format = new Intl.NumberFormat(language, {
     style: 'currency',
     currency,
     currencyDisplay: 'narrowSymbol',
   });
+  const { format: number } = new Intl.NumberFormat(language);
   return {
     bill: {
       from: [
@@ -49,6 +75,8 @@ export async function letterhead(host: Host): Promise<Letterhead> {
     taxType,
     taxNumber,
     money: (amount) => format.format(amount),
+    number,
+    orderName: ({ orderId }) => `${environment.orderIdPrefix ?? 'ORD'}${orderId ?? ''}`,
     day: (date) => readableDay(date, host.zone),
   };
 }
