@@ -209,7 +209,7 @@ function goods(
       String(units),
       money(units && worth / units),
       money(off.list + off.coupon + off.membership + off.staff),
-      ...taxNames.map(() => (tax ? `${share} (${number(rate)}\u00a0%)` : share)),
+      ...taxNames.map(() => (tax ? `\u2068${share}\u2069 (${number(rate)}\u00a0%)` : share)),
       money(total - addOns),
     ];
     if (!addOns) return [row];

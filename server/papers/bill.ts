@@ -1,7 +1,7 @@
 // Draws the store's papers: invoices, credit notes and the like, all in one form.
 import PDFDocument from 'pdfkit';
 import { loadLetters } from './letters.ts';
-import { write } from './lines.ts';
+import { leastWidth, write } from './lines.ts';
 
 export interface Bill {
   title: string;
@@ -22,6 +22,8 @@ export interface Bill {
 const MARGIN = 40;
 /** As high as it gets; it stands beside the totals, never on a page of its own. */
 const SIGNATURE = 60;
+/** What the names of the goods need at least. */
+const NAMES = 90;
 const GREY = '#666666';
 
 /** No font here has them. */
@@ -118,14 +120,23 @@ function drawTable(
   left = MARGIN,
 ): number {
   const right = page.page.width - MARGIN;
-  const fixed = columns.reduce((sum, { width }) => sum + (width === '*' ? 0 : width), 0);
   const padding = 4;
+  const usual = columns.map(({ width }) => width);
+  // Large amounts, and some currencies' signs, take more.
+  const needed = columns.map(({ width, right: isRight }, at) => {
+    if (width === '*' || !isRight) return width;
+    const cells = rows.map((row) => leastWidth(row[at], { size: 8, isBold: isLastBold }));
+    return Math.max(width, ...cells.map((cell) => cell + 2 * padding + 1));
+  });
+  const roomBeside = (widths: typeof usual) =>
+    widths.reduce<number>((room, width) => (width === '*' ? room : room - width), right - left);
+  const widths = roomBeside(needed) < NAMES ? usual : needed;
   let y = top;
   const drawRow = (row: string[], isBold: boolean) => {
     let x = left;
     const cells = row.map((text, at) => {
-      const { width: given, right: isRight } = columns[at];
-      const width = given === '*' ? right - left - fixed : given;
+      const [given, isRight] = [widths[at], columns[at].right];
+      const width = given === '*' ? roomBeside(widths) : given;
       const style = { size: 8, isBold, align: isRight ? 'right' : 'left' } as const;
       const cell = { text, style, x: x + padding, width: width - 2 * padding };
       x += width;

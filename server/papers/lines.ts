@@ -39,17 +39,23 @@ export function write(
   return lines.length * size * LINE;
 }
 
+/** In letter sizes. */
+const measure = (text: string, isBold: boolean): number =>
+  runsOf(text.trimEnd(), isBold).reduce((sum, run) => sum + widthOf(run), 0);
+
+/** How wide a column has to be, so that no word of the text is torn apart. */
+export const leastWidth = (text: string, { size, isBold = false }: Style): number =>
+  Math.max(0, ...words(text).map((word) => measure(word, isBold))) * size;
+
 /** Breaks between words; one that is longer than the line, within it. Widths are in letter sizes. */
 function linesOf(text: string, width: number, isBold: boolean): string[] {
-  const measure = (part: string) =>
-    runsOf(part.trimEnd(), isBold).reduce((sum, run) => sum + widthOf(run), 0);
   const lines = [''];
   for (const word of words(text)) {
-    if (measure(lines.at(-1)! + word) <= width) lines.push(lines.pop()! + word);
-    else if (measure(word) <= width) lines.push(word);
+    if (measure(lines.at(-1)! + word, isBold) <= width) lines.push(lines.pop()! + word);
+    else if (measure(word, isBold) <= width) lines.push(word);
     else {
       for (const { segment } of letters.segment(word)) {
-        if (measure(lines.at(-1)! + segment) > width) lines.push('');
+        if (measure(lines.at(-1)! + segment, isBold) > width) lines.push('');
         lines.push(lines.pop()! + segment);
       }
     }
