@@ -1,6 +1,6 @@
 // The shop's own clock: its days, deals and deliveries go by it, wherever a phone is.
 
-const minute = 60_000;
+export const minute = 60_000;
 export const dayLength = 24 * 60 * minute;
 
 /** "2026-12-24" or "2026-12-24T12:00": a day or a time that somebody has chosen is the same on everybody's clock. */

@@ -4,6 +4,7 @@ import {
   dayLength,
   isSameSpan,
   midnight,
+  minute,
   timeOfDay,
   type TimeSpan,
   timesOf,
@@ -11,7 +12,7 @@ import {
 } from './clock.ts';
 import { isPlan, isStorePickup } from './supplied.ts';
 
-const hour = 60 * 60_000;
+const hour = 60 * minute;
 
 /** What the staff have set for a window on one day. */
 export interface WindowLimit extends TimeSpan {

@@ -1,14 +1,12 @@
-import {
-  type Bookable,
-  book,
-  moveBooking,
-  openSlots,
-  type Schedule,
-  type SlotKind,
-} from '../bookings/seats.ts';
+import { type Bookable, book, moveBooking, openSlots, type Schedule } from '../bookings/seats.ts';
 import type { Caller, Host } from '../host.ts';
 import { isNextStatus, noteMoney, setStatus } from '../bookings/work.ts';
-import { type BookingWish, mayLead, type StandingBooking } from '../../common/booking.ts';
+import {
+  type BookingWish,
+  mayLead,
+  type SlotKind,
+  type StandingBooking,
+} from '../../common/booking.ts';
 import type { PlanWish } from '../../common/plan.ts';
 import { keepSeat, pay as payFor } from '../bookings/payment.ts';
 import type { PaymentNote } from '../../common/payment.ts';

@@ -1,3 +1,4 @@
+import type { Duration } from '../../../common/booking.ts';
 import type { ProductRecord as SharedProduct } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
@@ -36,7 +37,7 @@ export interface BookingSchedule extends WeekSchedule {
   /** Without it a booking has no date. */
   active?: boolean;
   /** How long a booking lasts. */
-  duration?: { months?: number; days?: number; hours?: number; minutes?: number };
+  duration?: Duration;
 }
 
 /** The slots of an "appointment" product, or of each row of its price list. */
