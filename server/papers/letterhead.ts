@@ -57,7 +57,7 @@ export async function letterhead(host: Host): Promise<Letterhead> {
     currency,
     currencyDisplay: 'narrowSymbol',
   });
-  const { format: number } = new Intl.NumberFormat(language);
+  const plain = new Intl.NumberFormat(language);
   return {
     bill: {
       from: [
@@ -75,7 +75,7 @@ export async function letterhead(host: Host): Promise<Letterhead> {
     taxType,
     taxNumber,
     money: (amount) => format.format(amount),
-    number,
+    number: (value) => plain.format(value),
     orderName: ({ orderId }) => `${environment.orderIdPrefix ?? 'ORD'}${orderId ?? ''}`,
     day: (date) => readableDay(date, host.zone),
   };
