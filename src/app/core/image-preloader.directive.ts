@@ -1,6 +1,8 @@
 import { DestroyRef, Directive, ElementRef, type OnChanges, inject, input } from '@angular/core';
 
-const placeholder = 'assets/img/img-preloader.png';
+const none = 'assets/img/img-preloader.png';
+/** One clear pixel: the grey of the frame shows through it. */
+const waiting = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
 /** Whether the picture can be had. It shows at once from then on. */
 export const isLoaded = (address: string): Promise<boolean> =>
@@ -11,8 +13,16 @@ export const isLoaded = (address: string): Promise<boolean> =>
     picture.src = address;
   });
 
+/** Whether somebody sees where a picture will be. */
+export const isPictureMissing = (): boolean =>
+  Array.from(document.images).some((picture) => {
+    if (picture.src !== waiting) return false;
+    const { top, right, bottom, left } = picture.getBoundingClientRect();
+    return top < innerHeight && bottom > 0 && left < innerWidth && right > 0;
+  });
+
 /**
- * Shows a placeholder until the picture has arrived, and for good when it doesn't. Loads it when it comes near: the browser's
+ * Shows the picture once it has arrived, and a placeholder when there is none. Loads it when it comes near: the browser's
  * own `loading="lazy"` fetches a slow phone's pictures from some screens away, before those that are seen.
  */
 @Directive({ selector: 'img[img-preloader]' })
@@ -28,9 +38,12 @@ export class ImagePreloader implements OnChanges {
   ngOnChanges(): void {
     this.near?.disconnect();
     const address = this.address();
+    if (!address) {
+      this.picture.src = none;
+      return;
+    }
     // The old picture stays until another one has arrived.
-    if (!address || !this.picture.src) this.picture.src = placeholder;
-    if (!address) return;
+    if (!this.picture.src) this.picture.src = waiting;
     if (!('IntersectionObserver' in window)) return void this.load(address);
     this.near = new IntersectionObserver(
       (entries, near) => {
@@ -45,6 +58,9 @@ export class ImagePreloader implements OnChanges {
   }
 
   private async load(address: string): Promise<void> {
-    if ((await isLoaded(address)) && address === this.address()) this.picture.src = address;
+    const hasCome = await isLoaded(address);
+    if (address !== this.address()) return;
+    if (hasCome) this.picture.src = address;
+    else if (this.picture.src === waiting) this.picture.src = none;
   }
 }

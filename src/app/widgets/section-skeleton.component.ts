@@ -34,7 +34,7 @@ import { CardsSkeletonComponent } from '../product-cards/cards-skeleton.componen
       margin: 12px var(--side) 0;
     }
     .head ion-skeleton-text {
-      width: 40%;
+      max-width: 40%;
       height: 1.46rem;
     }
     .tiles .pic + ion-skeleton-text {
