@@ -98,6 +98,20 @@ test('a start that lacks its program begins again until it has it', async ({ pag
   await expect(page.locator('app-faq ion-header')).toBeVisible();
 });
 
+test('a start that lacks what speaks with the store shows the goods, and has it soon', async ({
+  page,
+}) => {
+  let missing = 0;
+  await page.route(/\/firestore-client-[^/]+\.js$/, (route) =>
+    missing++ ? route.continue() : route.abort(),
+  );
+  await page.goto('/');
+  await expect(goods(page)).toBeVisible();
+  await expect.poll(() => missing).toBeGreaterThan(1);
+  await page.getByText('Categories').last().click();
+  await expect(page.locator('app-all-categories').getByText('Grocery')).toBeVisible();
+});
+
 test('a start that fails by what the phone remembers says so, and the next one goes well', async ({
   page,
 }) => {
@@ -116,7 +130,10 @@ test('what the built app loads late is there', () => {
   const read = (file: string) => readFileSync(`${folder}/${file}`, 'utf8');
   const scripts = readdirSync(folder).filter((file) => file.endsWith('.js'));
   const late = scripts.flatMap((file) =>
-    Array.from(read(file).matchAll(/\}=await import\([`"']\.\/([\w-]+\.js)/g), ([, name]) => name!),
+    Array.from(
+      read(file).matchAll(/\}=await import\([`"']\.\/([\w.-]+\.js)/g),
+      ([, name]) => name!,
+    ),
   );
   expect(late.length).toBeGreaterThan(0);
   // Of some packages the build leaves a file that hands out nothing.

@@ -17,8 +17,8 @@ export async function build(
   options: string[] = [],
   output: 'inherit' | 'ignore' = 'inherit',
 ): Promise<boolean> {
-  if (spawnSync('ng', ['build', ...options], { stdio: ['ignore', output, 'inherit'] }).status !== 0)
-    return false;
+  const ng = ['build', '--named-chunks', ...options];
+  if (spawnSync('ng', ng, { stdio: ['ignore', output, 'inherit'] }).status !== 0) return false;
   await cutInTwo(built);
   await compress(built);
   return true;
@@ -34,7 +34,9 @@ export async function buildForCloud(firebase: object): Promise<boolean> {
 
 /** The best quality takes several times as long: it is for what every start loads. */
 const quality = (file: string) => ({
-  params: { [constants.BROTLI_PARAM_QUALITY]: /^(main|program)-/.test(file) ? 11 : 9 },
+  params: {
+    [constants.BROTLI_PARAM_QUALITY]: /^(main|program|firestore-client)-/.test(file) ? 11 : 9,
+  },
 });
 
 /** Puts compressed copies beside the texts, which the store server sends in their place. */

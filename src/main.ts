@@ -1,5 +1,3 @@
-// The database's client comes first: the phone gets it ready while the rest of the program is still on its way.
-import './app/core/connection';
 import { endStart } from './app/core/start-notice';
 import { askForHome } from './app/page-records/first-home';
 import { environment } from './environments/environment';

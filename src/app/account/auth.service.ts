@@ -15,7 +15,8 @@ import {
 import { arrayRemove, arrayUnion, doc, onSnapshot, setDoc, updateDoc } from 'firebase/firestore';
 import { CartService } from '../cart/cart.service';
 import { Bus } from '../core/bus';
-import { Accounts, Database } from '../core/cloud';
+import { Accounts } from '../core/accounts';
+import { Database } from '../core/cloud';
 import { codeOf } from '../core/code-of';
 import { LabelService } from '../core/label.service';
 import { loggedAs, toCaller } from '../core/logged';

@@ -1,7 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import { environment } from '../../environments/environment';
 import { getFunctions } from 'firebase/functions';
-import { app, auth, firestore } from './connection';
+import { app, firestore } from './connection';
 import { local } from './store-address';
 
 /** Where the local server's functions and stand-ins answer; undefined with the hosted services. */
@@ -15,5 +15,4 @@ export const functionsAddress =
 const functions = getFunctions(app, functionsAddress);
 
 export const Database = new InjectionToken('Database', { factory: () => firestore });
-export const Accounts = new InjectionToken('Accounts', { factory: () => auth });
 export const Functions = new InjectionToken('Functions', { factory: () => functions });

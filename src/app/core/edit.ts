@@ -5,19 +5,11 @@ import {
   deleteField,
 } from 'firebase/firestore';
 import { type MergeRules, copyOf, isSame, mergedChanges } from './merge';
+import { newId } from './new-id';
 import { runTransaction } from './write-now';
 
 /** The record that was to be changed is gone. */
 export class DeletedMeanwhileError extends Error {}
-
-const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
-
-/** An id for a record that isn't stored yet. */
-export const newId = (): string =>
-  Array.from(
-    crypto.getRandomValues(new Uint8Array(20)),
-    (byte) => letters[byte % letters.length],
-  ).join('');
 
 export interface EditRules extends MergeRules {
   /** Settings may not have been saved yet: what isn't there is made, not missed. */

@@ -1,4 +1,4 @@
-import { newId } from './edit';
+import { newId } from './new-id';
 
 /** Who asks for the same this much later wants it once more. */
 const anHour = 60 * 60 * 1000;

@@ -21,10 +21,14 @@ export function goOnInNewerVersion({ error, url }: NavigationError): void {
   });
 }
 
-/** Opens the screen below a dialog whose file is gone; there the next tap opens the dialog. */
-export function reloadForDialog(error: unknown): never {
-  if (isFileMissing(error)) void ifOnline(location.href);
-  throw error;
+/**
+ * For a file that has not come: when the store answers all the same, it is gone, and the screen opens anew. There the next tap
+ * opens the dialog. Else it fails as a question to the store does.
+ */
+export function reloadForFile(error: unknown): never {
+  if (!isFileMissing(error)) throw error;
+  void ifOnline(location.href);
+  throw Object.assign(error as Error, { code: 'unavailable' });
 }
 
 /** Without a network, what is on the screen stays. */

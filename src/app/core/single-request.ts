@@ -1,5 +1,5 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
-import { newId } from './edit';
+import { newId } from './new-id';
 import { isSame } from './merge';
 import { runTransaction } from './write-now';
 

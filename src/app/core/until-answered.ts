@@ -51,7 +51,8 @@ export async function untilAnswered<T>(ask: (isLate: () => boolean) => Promise<T
   }
 }
 
-async function inTime<T>(ask: (isLate: () => boolean) => Promise<T>): Promise<T> {
+/** Fails when there is no answer in time. */
+export async function inTime<T>(ask: (isLate: () => boolean) => Promise<T>): Promise<T> {
   let isLate = false;
   let clock: ReturnType<typeof setTimeout> | undefined;
   const end = new Promise<never>((_, fail) => {

@@ -11,7 +11,7 @@ import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
-import { newId } from '../../../core/edit';
+import { newId } from '../../../core/new-id';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';

@@ -18,7 +18,7 @@ import type { StoredUser } from '../../../account/user';
 import type { UserAddress } from '../../../addresses/user-address';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { newId } from '../../../core/edit';
+import { newId } from '../../../core/new-id';
 import { LabelService } from '../../../core/label.service';
 import { Meanwhile } from '../../../core/meanwhile';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';

@@ -16,7 +16,7 @@ import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { writeDate } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
-import { newId } from '../../../core/edit';
+import { newId } from '../../../core/new-id';
 import { type KeyOf, LabelService } from '../../../core/label.service';
 import { showAmount } from '../../../core/money';
 import { NumberFieldComponent } from '../../../core/number-field.component';

@@ -1,0 +1,77 @@
+import { initializeApp } from 'firebase/app';
+import {
+  collection,
+  doc,
+  increment,
+  initializeFirestore,
+  onSnapshot,
+  runTransaction,
+  serverTimestamp,
+  setDoc,
+  writeBatch,
+} from './firestore';
+
+type Call = [name: string, ...args: unknown[]];
+
+/** The client, which comes when a test says so, and what it has been told since. */
+const client = vi.hoisted(() => {
+  let come = () => {};
+  const comes = new Promise<void>((resolve) => (come = resolve));
+  return { told: [] as Call[], comes, come };
+});
+
+vi.mock('@firebase/firestore', async (original) => {
+  const real = await original<object>();
+  await client.comes;
+  const hear =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void client.told.push([name, ...args]);
+  const steps = { set: hear('set'), update: hear('update'), delete: hear('delete') };
+  return Object.assign({}, real, {
+    setDoc: hear('setDoc'),
+    onSnapshot: (...args: unknown[]) => {
+      hear('onSnapshot')(...args);
+      return hear('end');
+    },
+    writeBatch: () => ({ ...steps, commit: hear('commit') }),
+    runTransaction: (_db: unknown, write: (writing: object) => Promise<unknown>) => write(steps),
+  });
+});
+
+it('keeps what is meant until the client is there, which then hears all but what has ended', async () => {
+  const db = initializeFirestore(initializeApp({ projectId: 'shop' }, 'test'), {});
+  const orders = collection(db, 'users/ann/orders');
+  const order = doc(orders);
+  expect(order.id).toMatch(/^\w{20}$/);
+  expect(order.path).toBe(`users/ann/orders/${order.id}`);
+  expect(order.parent.path).toBe(orders.path);
+
+  onSnapshot(orders)();
+  const end = onSnapshot(order);
+  const written = [
+    setDoc(order, { sent: { at: serverTimestamp() }, goods: [{ id: 'tea' }] }),
+    writeBatch(db)
+      .set(order, { total: increment(1) })
+      .delete(order)
+      .commit(),
+    runTransaction(db, async (write) => write.update(order, { total: 2 })),
+  ];
+  expect(client.told).toEqual([]);
+  client.come();
+  await Promise.all(written);
+  end();
+
+  const real = await import('@firebase/firestore');
+  const place = expect.any(real.DocumentReference);
+  expect(client.told).toEqual([
+    ['onSnapshot', place],
+    ['setDoc', place, { sent: { at: real.serverTimestamp() }, goods: [{ id: 'tea' }] }],
+    ['set', place, { total: real.increment(1) }],
+    ['delete', place],
+    ['commit'],
+    ['update', place, { total: 2 }],
+    ['end'],
+  ]);
+  expect((client.told[1]![1] as { path: string }).path).toBe(order.path);
+});
