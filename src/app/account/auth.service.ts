@@ -14,14 +14,15 @@ import {
 } from 'firebase/auth';
 import { arrayRemove, arrayUnion, doc, onSnapshot, setDoc, updateDoc } from 'firebase/firestore';
 import { CartService } from '../cart/cart.service';
-import { Bus } from '../core/bus';
 import { Accounts } from '../core/accounts';
+import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { codeOf } from '../core/code-of';
 import { LabelService } from '../core/label.service';
 import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { appVersion, describeDevice } from '../core/platform/device';
+import { isSame } from '../core/merge';
 import { endPushToken, pushToken } from '../core/platform/push';
 import {
   type SocialProvider,
@@ -201,6 +202,8 @@ export class AuthService {
         }
         // A record that the app didn't write is replaced in a moment.
         if (!user.setFromUI) return;
+        // This start's own mark in it, and news of the writing alone, say nothing new.
+        if (before && isSame(before, user, ['lastAccessAt'])) return;
         void this.accountRead(uid, user, before);
         before = user;
       },

@@ -1,5 +1,6 @@
 import { ApplicationRef, Injectable, effect, inject, signal, untracked } from '@angular/core';
 import {
+  type DocumentData,
   type FirestoreError,
   collection,
   doc,
@@ -21,6 +22,8 @@ type Found = { id: string }[];
 const settledAfter = 10_000;
 /** A page that asks for nothing more during this time stands. */
 const pause = 1000;
+/** Phones' clocks go wrong by minutes. */
+const justNow = 3_600_000;
 /** Who has put the app away for longer opens it anew, though the phone may have kept it as it was for days. */
 const freshFor = 600_000;
 
@@ -37,7 +40,10 @@ export class WidgetRecords {
   private readonly memory = inject(PhoneMemory);
   private readonly remembered = new Map<string, Found>();
   private readonly used = new Map<string, Found>();
+  /** When each of them was changed last, as far as this phone has seen it. */
   private changes: Record<string, string> = {};
+  /** The store's own list of that, once it has been asked for. */
+  private noted?: DocumentData;
   /** Counts up when what is shown has to be read again. */
   readonly renewed = signal(0);
 
@@ -47,7 +53,7 @@ export class WidgetRecords {
     this.changes = (await this.memory.get('homeChanges')) ?? {};
     for (const [path, found] of Object.entries(records ?? {})) this.remembered.set(path, found);
     await this.firstScreen.stands;
-    if (records) await this.renewOnceThere();
+    await this.renewOnceThere();
     let [seen, kept] = [0, 0];
     for (let waited = 0; waited < settledAfter; waited += pause) {
       await wait(pause);
@@ -86,7 +92,13 @@ export class WidgetRecords {
 
   /** The document, if there is one, or the list below a widget. */
   async read<T>(path: string): Promise<(T & { id: string })[]> {
-    const found = this.remembered.get(path) ?? (await this.ask(path));
+    let found = this.remembered.get(path);
+    if (!found) {
+      // Known before it is read: what changes meanwhile counts as changed.
+      const change = this.noted && lastChange(this.noted, path, new Date());
+      found = await this.ask(path);
+      if (change) this.changes[path] = change;
+    }
     this.used.set(path, found);
     return found as (T & { id: string })[];
   }
@@ -106,7 +118,13 @@ export class WidgetRecords {
   /** The store pays for each record that it sends: only what has changed is asked for. */
   private async renew(): Promise<void> {
     const noted = (await getDocFromServer(doc(this.db, changesPath))).data() ?? {};
+    this.noted = noted;
     const now = new Date();
+    // What a new phone has read before the list is as the list says, unless it has just changed.
+    for (const path of [...this.used.keys()].filter((path) => !this.remembered.has(path))) {
+      const change = lastChange(noted, path, now);
+      if (Number.parseInt(change) < now.getTime() - justNow) this.changes[path] ??= change;
+    }
     const changes = Object.fromEntries(
       [...this.remembered.keys()].map((path) => [path, lastChange(noted, path, now)]),
     );
@@ -114,7 +132,7 @@ export class WidgetRecords {
     const present = await Promise.all(
       old.map(async ([path]) => [path, await this.ask(path)] as const),
     );
-    this.changes = changes;
+    Object.assign(this.changes, changes);
     if (JSON.stringify(present) === JSON.stringify(old)) return;
     for (const [path, found] of present) {
       this.remembered.set(path, found);

@@ -4,6 +4,7 @@ import {
   collection,
   deleteDoc,
   doc,
+  getCountFromServer,
   getDocFromServer,
   getDocsFromServer,
   query,
@@ -78,10 +79,13 @@ export class WishlistService {
     for (const { ref } of others.docs) this.send(deleteDoc(ref), 'deleteProduct');
   }
 
-  /** Brings the marks up to date with the store. */
+  /** Brings the marks up to date with the store, which pays for each entry that it sends: mostly their number says enough. */
   @logged()
   async getWishlist(): Promise<void> {
-    if (this.session.uid()) this.show(await this.read());
+    if (!this.session.uid()) return;
+    const known = (await this.memory.get('wishlistProducts')) ?? [];
+    const { count } = (await getCountFromServer(this.entries())).data();
+    if (count !== known.length) this.show(await this.read());
   }
 
   /** The products on the wishlist, as they are stored, so many at a time; those that are gone are left out. */
