@@ -56,6 +56,9 @@ export function texts<Name extends string>(value: unknown, names: Name[]): Recor
   >;
 }
 
+/** In letters: two addresses, a time and a few words. Lists show twenty at once. */
+export const LONGEST_WISH = 20_000;
+
 /**
  * A record that others will read: an endless text anywhere in it, or thousands of small ones, would bury all the rest. Only
  * descriptions, copied from the store's own goods, may be long.

@@ -3,6 +3,7 @@ import type { AddOns } from '../../common/add-ons.ts';
 import { mostOfOrder } from '../../common/line-pictures.ts';
 import { isStorePickup } from '../../common/supplied.ts';
 import {
+  LONGEST_WISH,
   amount,
   isId,
   isRecord,
@@ -120,7 +121,7 @@ export function wishes(sent: SentOrder, zone: string, question = ''): Fields {
     // The answer to the store's own question.
     ...(customField?.value && { customField: { name: question, value: customField.value } }),
   }) as Fields;
-  return { ...readable(wished, 'The order', 20_000), ...schedule(sent, zone) };
+  return { ...readable(wished, 'The order', LONGEST_WISH), ...schedule(sent, zone) };
 }
 
 /** Pictures are stored by the client, and only named here. */
