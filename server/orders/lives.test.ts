@@ -243,7 +243,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
         const read = { extraChargeOnPayment: { charge: expected.fee } };
         await shop.call('payments-paymentWithCash', { ...order, ...read }, 'meera');
       } else {
-        const txnRes = await shop.paid(due + CARD_FEE);
+        const txnRes = await shop.paid(rounded(due + CARD_FEE));
         const sent = { order, mode: 'razorpay', txnRes };
         await shop.call('payments-saveOrderPaymentDetails', sent, 'meera');
         outside += due + CARD_FEE;
