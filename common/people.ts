@@ -10,6 +10,12 @@ export interface Person {
 export const worksWith = ({ role, pages = [] }: Person, ...some: string[]): boolean =>
   role === 'admin' || (role === 'manager' && some.some((page) => pages.includes(page)));
 
+/** Whether somebody reads what goods cost, and can buy them: some shops name their prices only to customers who have asked. */
+export const seesPrices = (
+  { role = 'user', showPrices }: { role?: string; showPrices?: boolean },
+  { priceReqFeature }: { priceReqFeature?: boolean },
+): boolean => priceReqFeature !== true || showPrices === true || role !== 'user';
+
 /**
  * Nobody serves themselves: who works for the store takes no step on what they have ordered, and notes no money there. Only the
  * administrator does, who answers for all.

@@ -25,6 +25,8 @@ export interface OrderProblem {
     /** Its customer's region doesn't sell some of the goods. */
     | 'region'
     | 'price'
+    /** The store has yet to let its customer see prices. */
+    | 'hidden'
     | 'address'
     /** The way of delivery, or the window. */
     | 'delivery'

@@ -201,6 +201,8 @@ async function sold(host: Host, chosen: LineChoice[], buyer: Buyer) {
   const gone = chosen.filter((_, at) => !priced[at]);
   const lines = priced.filter((line) => line !== undefined);
   if (gone.length === 0 && lines.length > 0) return { lines };
+  if (!buyer.seesPrices && !buyer.isServed)
+    return { lines, problem: { reason: 'hidden' } as const };
   const named = await Promise.all(
     gone.map(async (line) => ({ name: await nameOfGone(host, line) })),
   );

@@ -16,6 +16,7 @@ import {
 } from '../../common/line-price.ts';
 import { productLine } from '../../common/product-line.ts';
 import { isSoldOut, stocksOf } from '../../common/stock.ts';
+import { seesPrices } from '../../common/people.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
 import { soldTerms } from '../plan.ts';
 import type { Host } from '../host.ts';
@@ -31,15 +32,18 @@ export interface Buyer {
   isServed?: boolean;
   /** Services are sold with a time alone, and so in no order. */
   isBooking?: boolean;
+  /** Nobody buys at a price that the store hasn't named to them. */
+  seesPrices: boolean;
 }
 
 /** A guest has no uid. */
 export async function readBuyer(host: Host, uid: string): Promise<Buyer> {
-  const [user, { priceForRetail }] = await Promise.all([
+  const [user, shop] = await Promise.all([
     uid ? read<User>(host.db, `users/${uid}`) : ({} as Partial<User>),
-    read<{ priceForRetail: boolean }>(host.db, 'settings/environment'),
+    read<{ priceForRetail: boolean; priceReqFeature: boolean }>(host.db, 'settings/environment'),
   ]);
-  return { uid, user, isRetailer: priceForRetail === true && user.subRole === 'retailer' };
+  const isRetailer = shop.priceForRetail === true && user.subRole === 'retailer';
+  return { uid, user, isRetailer, seesPrices: seesPrices(user, shop) };
 }
 
 /** All that a phone has to say of a line. */
@@ -66,6 +70,7 @@ export async function catalogueLine(
 ): Promise<Line | undefined> {
   if (!isCount(choice.quantity)) return undefined;
   if (choice.orderType === 'membership') return membershipLine(host, choice);
+  if (!buyer.seesPrices && !buyer.isServed) return undefined;
   const product = await productFor(host, choice, buyer);
   if (!product) return undefined;
   const label = choice.pack?.weight;

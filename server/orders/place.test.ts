@@ -131,6 +131,12 @@ it.each<[string, object, Record<string, Fields>, object]>([
     { 'payment/info': { codPercentage: 50 }, 'payment/razorpay': { active: false } },
     { reason: 'payment' },
   ],
+  [
+    'it is to name its prices first',
+    {},
+    { 'settings/environment': { priceReqFeature: true } },
+    { reason: 'hidden' },
+  ],
   ['the way of delivery is gone', { deliveryOption: 'Express' }, {}, { reason: 'delivery' }],
   [
     'the window is full',

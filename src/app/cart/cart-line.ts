@@ -110,6 +110,10 @@ export const mayHave = (line: CartLine, quantity: number): boolean =>
 /** Whether there may be one more. */
 export const canAddOne = (line: CartLine): boolean => mayHave(line, line.quantity + 1);
 
+/** Unlike a membership, which is sold on its own page, and what customers ask the price of. */
+export const hasShelfPrice = ({ orderType }: CartLine): boolean =>
+  orderType !== 'membership' && orderType !== 'quotation';
+
 /** Why a line can't be ordered as it is: "off" when it isn't sold any more. */
 export type LineProblem = QuantityProblem | { reason: 'addOns' | 'off' };
 

@@ -207,6 +207,7 @@ export class OrderService {
       goods: `${this.labels.text('ORDER_SERVICE.goods_missing_msg')} ${text}`,
       region: `${this.labels.text('ORDER_SERVICE.not_in_region_msg')} ${text}`,
       price: this.labels.text('SHARED.total_changed_alert'),
+      hidden: this.labels.text('USER_CART.prices_on_request'),
       address: this.labels.text('ORDER_SUMMARY.address_not_served'),
       delivery: this.labels.text('ORDER_SERVICE.delivery_gone_msg'),
       time: this.labels.text('ORDER_SERVICE.time_taken_msg'),

@@ -34,12 +34,21 @@ import { showAmount, wholeAmount } from '../../../core/money';
 import { NumberPrompt } from '../../../core/number-prompt';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { SharedNewService } from '../../../core/shared-new.service';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { CardActions } from '../../../product-cards/card-actions';
+import { PriceRequestService } from '../../../product/price-request.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { CartCheckService } from '../../cart-check.service';
-import { type LineInCart, canAddOne, hasMinQty, lineProblem, mayHave } from '../../cart-line';
+import {
+  type LineInCart,
+  canAddOne,
+  hasMinQty,
+  hasShelfPrice,
+  lineProblem,
+  mayHave,
+} from '../../cart-line';
 import { CartLinesService } from '../../cart-lines.service';
 import { CartService } from '../../cart.service';
 import { LineNamePipe } from '../../line-name.pipe';
@@ -91,7 +100,9 @@ export default class UserCartPage {
   private readonly check = inject(CartCheckService);
   private readonly environment = inject(ConfigService).environment;
   private readonly memory = inject(PhoneMemory);
+  protected readonly priceRequests = inject(PriceRequestService);
   private readonly shared = inject(SharedService);
+  private readonly sharedNew = inject(SharedNewService);
   private readonly injector = inject(Injector);
   private readonly labels = inject(LabelService);
   private readonly prompt = inject(NumberPrompt);
@@ -113,6 +124,12 @@ export default class UserCartPage {
   );
   protected readonly shown = computed(() =>
     this.cart.cartProducts().filter((line) => segmentOf(line) === this.segment()),
+  );
+
+  private readonly seesPrices = signal(true);
+  /** The store names them on request. */
+  protected readonly arePricesHidden = computed(
+    () => !this.seesPrices() && this.shown().some(hasShelfPrice),
   );
 
   protected readonly drawn = new Drawn(this.shown, 8);
@@ -138,6 +155,7 @@ export default class UserCartPage {
   }
 
   ionViewWillEnter(): void {
+    void this.sharedNew.showPrices().then((answer) => this.seesPrices.set(answer));
     void this.readLimits();
     this.entered.update((times) => times + 1);
   }

@@ -20,7 +20,7 @@ import { ChosenAddressesComponent } from '../../../addresses/chosen-addresses.co
 import type { AddressType, SavedAddress } from '../../../addresses/user-address';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { CartCheckService } from '../../../cart/cart-check.service';
-import { type CartLine, isSameProduct, lineProblem } from '../../../cart/cart-line';
+import { type CartLine, hasShelfPrice, isSameProduct, lineProblem } from '../../../cart/cart-line';
 import { CartService } from '../../../cart/cart.service';
 import { ProductAddonsComponent } from '../../../cart/product-addons/product-addons.component';
 import { ConfigService } from '../../../core/config.service';
@@ -30,6 +30,7 @@ import { showAmount } from '../../../core/money';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { SharedNewService } from '../../../core/shared-new.service';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
@@ -86,9 +87,11 @@ export default class OrderSummaryPage {
   private readonly opener = inject(OrderOpener);
   private readonly orders = inject(OrderService);
   private readonly users = inject(UserService);
-  private readonly environment = inject(ConfigService).environment;
+  private readonly config = inject(ConfigService);
+  private readonly environment = this.config.environment;
   private readonly memory = inject(PhoneMemory);
   private readonly shared = inject(SharedService);
+  private readonly sharedNew = inject(SharedNewService);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly content = viewChild.required(IonContent);
@@ -116,6 +119,10 @@ export default class OrderSummaryPage {
       this.memory.get('productsInCart'),
       this.addressBook.getAllSavedAddresses(),
     ]);
+    // The cart leads on to them.
+    if (lines.some(hasShelfPrice) && !(await this.sharedNew.showPrices())) {
+      return void this.nav.navigateBack('user-cart');
+    }
     const isBack = this.checkout.products().length > 0;
     const { refusal } = this.orders;
     this.orders.refusal = undefined;
@@ -240,6 +247,11 @@ export default class OrderSummaryPage {
   }
 
   private async refused(problem: OrderProblem): Promise<void> {
+    if (problem.reason === 'hidden') {
+      // This phone hasn't heard of it.
+      await this.config.getEnvFromDB().catch(() => undefined);
+      return this.shared.presentAlert(this.orders.explain(problem), 'user-cart');
+    }
     const isOver = problem.reason === 'stands';
     const page = isOver ? 'tabs/tabs/user-order-history' : undefined;
     // What has changed about the price shows when the new one is there.

@@ -96,7 +96,6 @@ export default class ShopCategoriesPage {
   private readonly records = inject(WidgetRecords);
   private readonly regions = inject(MultiRegionService);
   // Only a store that shows its prices on request needs these two.
-  private readonly busy = injectAsync(() => import('../../../core/busy').then(({ Busy }) => Busy));
   private readonly priceRequests = injectAsync(() =>
     import('../../../product/price-request.service').then((file) => file.PriceRequestService),
   );
@@ -276,10 +275,6 @@ export default class ShopCategoriesPage {
   }
 
   protected async onClickRequestPrice(): Promise<void> {
-    if (!this.session.uid() && !(await this.shared.openLoginModal())) return;
-    const message = this.labels.text('SHOP_CATEGORIES.sending_price_request');
-    const [busy, requests] = await Promise.all([this.busy(), this.priceRequests()]);
-    const answer = await busy.answer(() => requests.sendPriceRequest(this.session.uid()), message);
-    if (answer) await this.shared.presentAlert(answer);
+    await (await this.priceRequests()).request();
   }
 }

@@ -8,7 +8,6 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { PartedList } from '../../../core/parted-list';
 import type { Part } from '../../../core/parts';
 import { Session } from '../../../core/session';
-import { pricesShown } from '../../../core/shared-new.service';
 import { WaitingComponent } from '../../../core/waiting.component';
 import type { CardProduct } from '../../../product-cards/card-actions';
 import { CartBarComponent } from '../../../product-cards/cart-bar.component';
@@ -42,7 +41,6 @@ export default class UserWishlistPage {
     const shown = this.list.value()?.length ?? 0;
     return this.priced(await this.wishlist.getWishlistProducts(Math.max(shown, pageSize)));
   });
-  protected readonly showProductPrices = pricesShown();
 
   ionViewWillEnter(): void {
     void this.list.load();
