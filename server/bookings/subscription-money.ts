@@ -5,7 +5,7 @@ import { type Book, bookPath, goesBack, heldInAll, prepareBack, RETURNED } from 
 import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { settle } from '../orders/give-back.ts';
-import { ledgerPath } from '../orders/ledger.ts';
+import { type Ledger, ledgerPath } from '../orders/ledger.ts';
 import { madePart, type Progress, progressOf, readAccount, worthOf } from '../orders/worth.ts';
 import type { Subscription } from '../plan.ts';
 
@@ -87,10 +87,12 @@ export async function giveBackRest(host: Host, id: string, removed: Removed): Pr
   const order = await host.db.transaction(async (documents) => {
     const own = await readBook(documents, id);
     if (await documents.get(`subscriptions/${id}`)) return undefined;
+    const boughtWith = own.order && (await documents.get<Ledger>(ledgerPath(own.order)));
     const rest = own.order ? undefined : await prepareRest(documents, id, removed, own);
     const book: Fields = { ...(rest?.write() ?? own), ...progressOf(removed) };
     documents.set(bookPath(`subscriptions/${id}`), book);
-    return own.order;
+    // With an order that has come to nothing, all its money has been settled.
+    return boughtWith && boughtWith.data.had === undefined ? own.order : undefined;
   });
   if (order) await settle(host, order);
 }
