@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs';
+import { type IncomingMessage, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it } from 'vitest';
@@ -111,8 +112,22 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect(await read('users/meera', moved)).toContain('"user"');
   expect(await read('notes/n', moved)).toContain('missing');
 
+  // Whoever has called before it is stopped gets an answer.
+  const calls = Array.from({ length: 20 }, () =>
+    request(`http://127.0.0.1:${moved + 4}/orders-getOrderPaymentDetails`, {
+      method: 'POST',
+      headers: { Expect: '100-continue' },
+    }),
+  );
+  for (const call of calls) call.flushHeaders();
+  await Promise.all(calls.map((call) => once(call, 'continue')));
   again.kill('SIGTERM');
-  await once(again, 'exit');
+  const ended = once(again, 'exit');
+  const answers = await Promise.all(
+    calls.map(async (call) => ((await once(call.end('{}'), 'response')) as [IncomingMessage])[0]),
+  );
+  expect(answers.map(({ statusCode }) => statusCode)).toEqual(calls.map(() => 200));
+  await ended;
   expect(again.exitCode).toBe(0);
   expect(await run('scripts/role.ts', port, '9000000006', 'vendor').said()).toMatch(/^Meera now/);
 });

@@ -74,9 +74,12 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   // The ports are taken first, so that nothing is written when one of them isn't free.
   let open!: () => void;
   const isOpen = new Promise<void>((resolve) => (open = resolve));
+  const unanswered = new Set<ServerResponse>();
   const servers = await Promise.all(
     Object.entries(answers).map(([number, answer]) =>
       listen(bound, Number(number), (request, response) => {
+        unanswered.add(response);
+        response.on('close', () => unanswered.delete(response));
         void isOpen.then(() => answer(request, response));
       }),
     ),
@@ -104,9 +107,20 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
 
   async function stop(): Promise<void> {
     endDays();
-    for (const server of servers) server.close();
+    for (const server of servers) {
+      // Nobody asks again on a line that is still open.
+      server.keepAliveTimeout = 1;
+      server.close();
+    }
     documents.close();
-    await Promise.race([host.background.settled(), new Promise((end) => setTimeout(end, 3000))]);
+    host.push.close();
+    const answered = async () => {
+      for (const response of unanswered) await new Promise((end) => response.on('close', end));
+    };
+    const within = (seconds: number) => new Promise((end) => setTimeout(end, seconds * 1000));
+    // Phones wait no longer for an answer either; what is left of the steps is made up for at the next start.
+    await Promise.race([answered(), within(30)]);
+    await Promise.race([host.background.settled(), within(3)]);
     for (const server of servers) server.closeAllConnections();
     sqlite.close();
     rmSync(ownersFile, { force: true });

@@ -21,6 +21,10 @@ export class LocalPush implements Push {
     });
   }
 
+  close(): void {
+    for (const answer of this.phones.values()) answer.end();
+  }
+
   /** A phone that isn't listening may come back, so its token stays good. */
   async send(tokens: string[], notice: Notice): Promise<string[]> {
     const known = tokens.filter((token) => token.startsWith('local-'));
