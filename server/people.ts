@@ -1,5 +1,4 @@
 // Who is to be told of something, and how the store reaches them.
-import { setImmediate as othersFirst } from 'node:timers/promises';
 import { type Doc, takeFromList } from './db.ts';
 import { isStaff, type Person } from './calls/callers.ts';
 import type { Host } from './host.ts';
@@ -83,7 +82,6 @@ export async function forEachOf<One>(
   run: (person: One) => Promise<void>,
 ): Promise<void> {
   for (const person of people) {
-    await othersFirst();
     await run(person).catch((error: unknown) => host.log(error, 'one of many people'));
   }
 }

@@ -1,5 +1,6 @@
 // Draws the store's papers: invoices, credit notes and the like, all in one form.
 import PDFDocument from 'pdfkit';
+import { turn } from '../fair-turns.ts';
 import { loadLetters } from './letters.ts';
 import { leastWidth, write } from './lines.ts';
 
@@ -55,7 +56,7 @@ export async function drawBill(written: Bill): Promise<Uint8Array> {
 
   const y = drawHead(page, bill) + 15;
   const heading = bill.columns.map(({ name }) => name);
-  const rows = drawTable(page, { ...bill, heading, line: '#cccccc' }, y);
+  const rows = await drawTable(page, { ...bill, heading, line: '#cccccc' }, y);
   const totals = {
     columns: [{ width: '*' }, { width: 100, right: true }],
     rows: bill.totals,
@@ -65,7 +66,7 @@ export async function drawBill(written: Bill): Promise<Uint8Array> {
   if (!hasRoom) page.addPage();
   const below = hasRoom ? rows + 10 : MARGIN;
   if (bill.signature) drawPicture(page, bill.signature, SIGNATURE, below);
-  drawTable(page, totals, below, 300);
+  await drawTable(page, totals, below, 300);
   drawPageNumbers(page);
   page.end();
   return promise;
@@ -113,12 +114,12 @@ interface Table {
   line?: string;
 }
 
-function drawTable(
+async function drawTable(
   page: PDFKit.PDFDocument,
   { columns, rows, heading, isLastBold = false, line }: Table,
   top: number,
   left = MARGIN,
-): number {
+): Promise<number> {
   const right = page.page.width - MARGIN;
   const padding = 4;
   const usual = columns.map(({ width }) => width);
@@ -154,7 +155,10 @@ function drawTable(
     if (line) page.moveTo(left, y).lineTo(right, y).lineWidth(0.5).stroke(line);
   };
   if (heading) drawRow(heading, true);
-  for (const row of rows) drawRow(row, isLastBold && row === rows.at(-1));
+  for (const row of rows) {
+    await turn();
+    drawRow(row, isLastBold && row === rows.at(-1));
+  }
   return y;
 }
 

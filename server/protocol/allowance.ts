@@ -1,6 +1,6 @@
 // What one person has the store keep in a day. A full disk would close the shop for everybody.
 import type { DocumentChange, Documents, StoredDocument } from '../database/documents.ts';
-import { servedNow } from '../served.ts';
+import { servedNow } from '../fair-turns.ts';
 
 const DAY = 24 * 3_600_000;
 const MB = 1024 ** 2;

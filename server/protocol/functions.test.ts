@@ -15,10 +15,16 @@ const functions: Record<string, StoreFunction> = {
   'shop-break': async () => {
     throw new Error('the secret is 42');
   },
+  'shop-long': async ({ db }) => {
+    for (let n = 0; n < 1_000_000 && !isShortDone; n++) await db.get('c/a');
+    return isShortDone;
+  },
+  'shop-short': async () => (isShortDone = true),
   'search-getSearchKey': async () => ({ key: 'k' }),
   'users-checkUserExistenceByPhone': async () => true,
 };
 
+let isShortDone = false;
 let host: TestHost;
 let address: string;
 
@@ -49,6 +55,13 @@ it('calls a function by its name, for whoever the token names', async () => {
   ]);
   expect(await call('shop-echo', 'x')).toEqual([200, { result: { argument: 'x', caller: null } }]);
   expect(await call('shop-nothing')).toEqual([200, { result: null }]);
+});
+
+it('answers a short call while a long one is at work', async () => {
+  const long = call('shop-long');
+  await host.db.get('c/a');
+  await call('shop-short');
+  expect(await long).toEqual([200, { result: true }]);
 });
 
 it.each([

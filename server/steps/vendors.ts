@@ -1,4 +1,3 @@
-import { setImmediate as othersFirst } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -57,7 +56,6 @@ async function changeAll<T>(
   changes: (record: T) => Fields,
 ): Promise<void> {
   for (const { path } of await host.db.query(collection, { where: [which] })) {
-    await othersFirst();
     await host.db.transaction(async (documents) => {
       const record = await documents.get<T>(path);
       if (record) documents.update(path, changes(record.data));
@@ -154,7 +152,6 @@ const vendorAccount: Step = {
 async function updateProducts(host: Host, vendorId: string, changes: Fields): Promise<void> {
   const products = await host.db.query('products', { where: [['vendorId', '==', vendorId]] });
   for (const product of products) {
-    await othersFirst();
     for (const { path, data } of [product, ...(await optionsOf(host.db, product))]) {
       const isDone = Object.entries(changes).every(([field, value]) => data[field] === value);
       if (!isDone) await host.db.update(path, changes);

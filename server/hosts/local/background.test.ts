@@ -1,6 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import type { FileStep, Step } from '../../steps/step.ts';
+import { serve } from '../../fair-turns.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
 
@@ -37,6 +38,33 @@ it('runs the steps one after the other, whatever fails, and lets none wait for l
   expect(host.failures).toEqual([new Error('shops/one/goods/a')]);
 });
 
+it('lets nobody wait for the steps of others, and draws papers after the quick steps', async () => {
+  const host = new TestHost();
+  const heard: string[] = [];
+  const meeras = Promise.withResolvers<void>();
+  const quick: Step = {
+    on: 'shops/{shop}',
+    async run(_, { params }) {
+      if (params['shop'] === 'anitas') await meeras.promise;
+      heard.push(params['shop']!);
+    },
+  };
+  const paper: Step = {
+    on: 'shops/{shop}',
+    isLong: true,
+    async run(_, { params }) {
+      heard.push(`${params['shop']} on paper`);
+      if (params['shop'] === 'meeras') meeras.resolve();
+    },
+  };
+  const background = new Background(host, [paper, quick], new DatabaseSync(':memory:'));
+  background.written([{ path: 'shops/anitas' }], 'anita');
+  // Written by a function that she has called.
+  await serve('meera', () => background.written([{ path: 'shops/meeras' }]));
+  await background.settled();
+  expect(heard).toEqual(['meeras', 'meeras on paper', 'anitas', 'anitas on paper']);
+});
+
 it('makes up for what a stopped store has left undone, once', async () => {
   const host = new TestHost();
   const sqlite = new DatabaseSync(':memory:');
@@ -49,6 +77,8 @@ it('makes up for what a stopped store has left undone, once', async () => {
     await new Promise(setImmediate);
   }
 
+  // As the version before has stored it.
+  sqlite.exec("UPDATE news SET text = json_remove(text, '$.for')");
   const heard: unknown[] = [];
   const step: Step = { on: 'shops/{shop}', run: async (_, change) => void heard.push(change) };
   for (let start = 0; start < 2; start++) {

@@ -4,6 +4,8 @@ import { paramsOf, runFileSteps, runSteps } from '../../steps/run.ts';
 import type { FileStep, NewFile, Step } from '../../steps/step.ts';
 import type { DocumentChange } from '../../database/documents.ts';
 import type { Values } from '../../database/values.ts';
+import { serve, servedNow } from '../../fair-turns.ts';
+import { turns } from '../../turns.ts';
 import { docFrom } from './db.ts';
 
 /** What a step may wait for: a document was written (both sides as they are stored), or a file. */
@@ -17,7 +19,8 @@ interface Written {
 type News = Written | NewFile;
 
 /** Pictures and papers take their time, and a new order's number doesn't wait for them. */
-type Queue = 'quick' | 'long' | 'files';
+const QUEUES = ['quick', 'long', 'files'] as const;
+type Queue = (typeof QUEUES)[number];
 const queueOf = (step: Step | FileStep): Queue =>
   'onFile' in step ? 'files' : step.isLong ? 'long' : 'quick';
 
@@ -25,13 +28,16 @@ const queueOf = (step: Step | FileStep): Queue =>
 interface Kept {
   tries?: number;
   queue: Queue;
+  /** For whom; what an earlier version has stored doesn't say. */
+  for?: string;
 }
 
 /** What stops the store itself must end some day; but a store can also be killed from outside, time after time. */
 const mostTries = 20;
 
 /**
- * Runs the store's own steps after the writes: those of one queue one at a time and in the order of the writes.
+ * Runs the store's own steps after the writes: those of one queue after the writes of one person one at a time and in their
+ * order, beside those of others.
  * What is still to do is stored together with the write, so a stopped store makes up for it at the next start.
  * Then a step may run a second time, which steps are made for.
  */
@@ -39,8 +45,10 @@ export class Background {
   private readonly host: Host;
   private readonly steps: (Step | FileStep)[];
   private readonly sqlite: DatabaseSync;
-  private readonly last = new Map<Queue, Promise<void>>();
-  private waiting = 0;
+  /** What comes last for each person, by queue and name. */
+  private readonly last = new Map<string, Promise<void>>();
+  /** A very large picture takes as much memory as all the rest. */
+  private readonly oneByOne = turns();
   /** So many seconds go by before a step hears of a write, as in a cloud whose functions have gone to sleep. */
   lateBy = 0;
   /** Done, but still in the table: to write that down for each would take as long as the steps themselves. */
@@ -72,22 +80,24 @@ export class Background {
 
   /** Goes on where the store was stopped. */
   resume(): void {
-    const rows = this.sqlite.prepare('SELECT id, text FROM news ORDER BY id').all();
-    for (const { id, text } of rows as { id: number; text: string }[]) {
-      const { tries = 0, queue, ...news } = JSON.parse(text) as News & Kept;
-      this.follow(id, queue, async () => {
+    const kept = "id, text ->> 'queue' AS queue, text ->> 'for' AS person";
+    const rows = this.sqlite.prepare(`SELECT ${kept} FROM news ORDER BY id`).all();
+    for (const { id, queue, person } of rows as { id: number; queue: Queue; person?: string }[]) {
+      this.follow(id, queue, person ?? '', async () => {
         // If this is what stops the store, it must not do so for ever.
+        const { tries = 0 } = this.read(id);
         if (tries >= mostTries) return;
-        const again = JSON.stringify({ ...news, queue, tries: tries + 1 });
-        this.sqlite.prepare('UPDATE news SET text = ? WHERE id = ?').run(again, id);
-        await this.run(news as News, queue);
+        this.sqlite
+          .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
+          .run(tries + 1, id);
+        await this.run(id);
       });
     }
   }
 
   /** When nothing is left to do, including what the steps themselves have caused. */
   async settled(): Promise<void> {
-    while (this.waiting > 0) await Promise.all(this.last.values());
+    while (this.last.size > 0) await Promise.all(this.last.values());
   }
 
   /** Finishes what is under way, and forgets the rest. */
@@ -97,41 +107,55 @@ export class Background {
   }
 
   private add(all: News[]): void {
-    const wanted = all.flatMap((news) =>
-      [...new Set(this.stepsFor(news).map(queueOf))].map((queue) => ({
-        news,
-        queue,
-      })),
-    );
+    const wanted = all.flatMap((news) => {
+      const queues = this.stepsFor(news).map(queueOf);
+      return QUEUES.filter((queue) => queues.includes(queue)).map((queue) => ({ news, queue }));
+    });
     if (!wanted.length) return;
     this.forgetDone();
     const insert = this.sqlite.prepare('INSERT INTO news (text) VALUES (?)');
     for (const { news, queue } of wanted) {
-      const { lastInsertRowid: id } = insert.run(JSON.stringify({ ...news, queue }));
-      this.follow(id, queue, () => this.run(news, queue));
+      const person = ('by' in news && news.by) || servedNow();
+      const kept: Kept = { queue, for: person };
+      const { lastInsertRowid: id } = insert.run(JSON.stringify({ ...news, ...kept }));
+      this.follow(id, queue, person, () => this.run(id));
     }
   }
 
-  private follow(id: number | bigint, queue: Queue, work: () => Promise<void>): void {
-    this.waiting++;
+  private follow(id: number | bigint, queue: Queue, person: string, work: () => Promise<void>) {
+    const line = `${queue} ${person}`;
     const awake = this.lateBy && new Promise((wake) => setTimeout(wake, this.lateBy * 1000));
-    const finished = (this.last.get(queue) ?? Promise.resolve())
-      .then(() => awake)
-      .then(work)
+    const inTurn = () => serve(person, work);
+    const finished = Promise.all([
+      this.last.get(line),
+      // Papers show what the quick steps before them have entered.
+      queue === 'long' && this.last.get(`quick ${person}`),
+      awake,
+    ])
+      .then(() => (queue === 'files' ? this.oneByOne(inTurn) : inTurn()))
       .catch((error: unknown) => this.host.log(error, 'steps'))
       .then(() => {
         this.done.push(id);
-        if (--this.waiting === 0) this.forgetDone();
+        if (this.last.get(line) === finished) this.last.delete(line);
+        if (this.last.size === 0) this.forgetDone();
       });
-    this.last.set(queue, finished);
+    this.last.set(line, finished);
   }
 
   private forgetDone(): void {
-    const remove = this.sqlite.prepare('DELETE FROM news WHERE id = ?');
-    for (const id of this.done.splice(0)) remove.run(id);
+    const ids = `[${this.done.splice(0).join()}]`;
+    // In one go: each change by itself waits for the disk.
+    this.sqlite.prepare('DELETE FROM news WHERE id IN (SELECT value FROM json_each(?))').run(ids);
   }
 
-  private async run(news: News, queue: Queue): Promise<void> {
+  /** Thousands may wait: until their turn comes they lie in the table alone. */
+  private read(id: number | bigint): News & Kept {
+    const { text } = this.sqlite.prepare('SELECT text FROM news WHERE id = ?').get(id)!;
+    return JSON.parse(text as string) as News & Kept;
+  }
+
+  private async run(id: number | bigint): Promise<void> {
+    const { queue, ...news } = this.read(id);
     const steps = this.steps.filter((step) => queueOf(step) === queue);
     if ('contentType' in news) await runFileSteps(this.host, steps, news);
     else await runSteps(this.host, steps, withDocs(news));

@@ -1,7 +1,9 @@
 import { DatabaseSync } from 'node:sqlite';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { Documents } from '../../database/documents.ts';
 import { Reference } from '../../database/values.ts';
+import { increment } from '../../db.ts';
+import { serve } from '../../fair-turns.ts';
 import { LocalDb } from './db.ts';
 
 const store = () => new LocalDb(new Documents(new DatabaseSync(':memory:')));
@@ -11,6 +13,23 @@ it('gives back what only phones write', async () => {
   const data = { bytes: new Uint8Array([0, 255]), other: new Reference('c/b') };
   await db.set('c/a', data);
   expect((await db.get('c/a'))!.data).toEqual(data);
+});
+
+it('lets nobody disturb a long transaction', async () => {
+  const db = store();
+  await db.set('c/a', { n: 0 });
+  // A turn is over with the next look at the clock.
+  let time = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (time += 100));
+  const short: Promise<void>[] = [];
+  await db.transaction(async (documents) => {
+    const { n } = (await documents.get<{ n: number }>('c/a'))!.data;
+    short.push(serve('meera', () => db.update('c/a', { n: increment(1) })));
+    for (let other = 0; other < 10; other++) await db.get(`c/${other}`);
+    documents.update('c/a', { n: n + 1 });
+  });
+  await Promise.all(short);
+  expect([short.length, (await db.get('c/a'))!.data]).toEqual([1, { n: 2 }]);
 });
 
 it('wants the index that the hosted database would want', async () => {

@@ -13,6 +13,7 @@ import {
 } from '../../database/query.ts';
 import { type Values, decode, encode, encodeValue } from '../../database/values.ts';
 import type { Transform, Write } from '../../database/writes.ts';
+import { asWhole, turn } from '../../fair-turns.ts';
 import { turns } from '../../turns.ts';
 
 /** Each failed attempt means that another transaction has succeeded. */
@@ -30,28 +31,39 @@ export class LocalDb implements Db {
   }
 
   async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
+    await turn();
     checkPath(path);
     const found = this.documents.read(path);
     return found && (docFrom(found) as Doc<T>);
   }
 
   async query<T = Fields>(collection: string, query: Query = {}): Promise<Doc<T>[]> {
-    return this.documents.query(queryFor(collection, query)).map(docFrom) as Doc<T>[];
+    const found: Doc[] = [];
+    await turn();
+    for (const piece of this.documents.pieces(queryFor(collection, query))) {
+      for (const document of piece) found.push(docFrom(document));
+      await turn();
+    }
+    return found as Doc<T>[];
   }
 
   async count(collection: string, query: Query = {}): Promise<number> {
+    await turn();
     return this.documents.count(queryFor(collection, query));
   }
 
   async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
+    await turn();
     this.documents.commit([setting(path, data, how?.merge)], null);
   }
 
   async update(path: string, changes: Fields): Promise<void> {
+    await turn();
     this.documents.commit([updating(path, changes)], null);
   }
 
   async delete(path: string): Promise<void> {
+    await turn();
     this.documents.commit([{ kind: 'delete', path }], null);
   }
 
@@ -66,12 +78,14 @@ export class LocalDb implements Db {
   }
 
   async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+    await turn();
     const first = await this.attempt(work);
     return first ? first.result : this.inTurn(() => this.again(work));
   }
 
   private async again<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
     for (let attempt = 1; attempt < ATTEMPTS; attempt++) {
+      await turn();
       const done = await this.attempt(work);
       if (done) return done.result;
     }
@@ -84,7 +98,7 @@ export class LocalDb implements Db {
   ): Promise<{ result: T } | undefined> {
     const attempted = new Attempt(this.documents);
     try {
-      const result = await work(attempted);
+      const result = await asWhole(() => work(attempted));
       if (!attempted.isUpToDate()) return undefined;
       this.documents.commit(attempted.writes, null);
       return { result };
@@ -101,9 +115,11 @@ class Attempt implements Transaction {
   readonly writes: Write[] = [];
   private readonly documents: Documents;
   private readonly reads: { again: () => (StoredDocument | undefined)[]; seen: string }[] = [];
+  private readonly begun: number;
 
   constructor(documents: Documents) {
     this.documents = documents;
+    this.begun = documents.time;
   }
 
   async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
@@ -130,6 +146,8 @@ class Attempt implements Transaction {
   }
 
   isUpToDate(): boolean {
+    // Mostly nobody has written anything since.
+    if (this.documents.time === this.begun) return true;
     return this.reads.every(({ again, seen }) => stateOf(again()) === seen);
   }
 
