@@ -25,7 +25,7 @@ import { SharedService } from '../../../core/shared.service';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { LastItem } from '../../last-item';
 import { LineCommentComponent } from '../../line-comment.component';
-import { type StoredOrder, isStorePickup, linePrice } from '../../order';
+import { type StoredOrder, isOff, isStorePickup, linePrice } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderLineComponent } from '../../order-line.component';
 import { OrderSteps } from '../../order-steps.service';
@@ -108,6 +108,7 @@ export default class VendorOrderDetailsPage {
   );
 
   protected readonly getStatusColor = getVendorStatusColor;
+  protected readonly isOff = isOff;
   protected readonly isStorePickup = isStorePickup;
   protected readonly acceptedQuantity = acceptedQuantity;
   protected readonly linePrice = linePrice;
