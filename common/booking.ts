@@ -109,7 +109,7 @@ export interface BookingPayment {
   received?: boolean;
   /** The vendor has received the cash, and not the store. */
   isWithVendor?: boolean;
-  /** What went back to the wallet when it was rejected. */
+  /** What has gone back to the wallet. */
   returned?: number;
 }
 

@@ -68,7 +68,7 @@ test('money that was taken while the connection broke is recorded later, not tak
   await button(customer, en.CANCELLED_REASON.submit_btn).click();
   await confirm(customer, en.USER_ORDER_DETAILS.order_cancelled_msg);
   await openOrder(customer, number);
-  await expect(customer.getByText(en.USER_ORDER_DETAILS.money_goes_back_msg)).toBeVisible();
+  await expect(customer.getByText(/₹[\d.]+ was refunded to the wallet/)).toBeVisible();
 });
 
 test('a booking counts as paid, though the first answer gets lost', async ({ page }) => {

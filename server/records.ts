@@ -38,6 +38,8 @@ export interface Payment {
   details: (Fields & { amount?: number }) | null;
   /** The staff have seen the money of a transfer. */
   received?: boolean;
+  /** What has gone back to the wallet. */
+  returned?: number;
   status?: string;
 }
 

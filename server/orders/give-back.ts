@@ -1,7 +1,8 @@
 // Whatever becomes of an order: what its customer has paid and doesn't get goes back to the wallet.
+import { rounded } from '../../common/money.ts';
 import { isCalledOff } from '../../common/order-status.ts';
 import { prepareBack } from '../book.ts';
-import { increment, type Transaction } from '../db.ts';
+import { type Fields, increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { prepareEnd } from './binding.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
@@ -11,14 +12,14 @@ import { type Account, readAccount, worthOf } from './worth.ts';
 
 /**
  * For a transaction that changes the order. `write` answers the store's book as it is from then on, and notes in the order what
- * is held back.
+ * went back and what is held back.
  */
 export async function prepareSettling(
   documents: Transaction,
   account: Account,
 ): Promise<{ amount: number; heldBack: number; isNew: boolean; write: () => Ledger }> {
   const { order, book } = account;
-  const { orderId, userId: uid, heldBack: before } = order.data;
+  const { orderId, payment, userId: uid, heldBack: before } = order.data;
   const message = isCalledOff(order.data)
     ? `Order ${orderId} cancelled`
     : `Refund of order ${orderId}`;
@@ -26,13 +27,20 @@ export async function prepareSettling(
   const money = await prepareBack(documents, order.path, { uid, book, worth, message });
   const { heldBack: amount } = money;
   const { paidWith = order.id, receivedBy: agentId = '', withAgent: cash = 0 } = book;
-  const isHeldNew = amount !== (before?.amount ?? 0);
+  const noted: Fields = {
+    ...(amount !== (before?.amount ?? 0) && {
+      heldBack: amount > 0 ? { amount, cash, agentId, paidWith } : null,
+    }),
+    ...(money.amount > 0 && {
+      'payment.returned': rounded((payment?.returned ?? 0) + money.amount),
+    }),
+  };
+  const isNew = Object.keys(noted).length > 0;
   return {
     ...money,
-    isNew: money.amount > 0 || isHeldNew,
+    isNew,
     write() {
-      const heldBack = amount > 0 ? { amount, cash, agentId, paidWith } : null;
-      if (isHeldNew) documents.update(order.path, { heldBack });
+      if (isNew) documents.update(order.path, noted);
       return money.write();
     },
   };

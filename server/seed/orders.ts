@@ -285,7 +285,11 @@ export function orders(calendar: Calendar): Records {
 /** An order can only be returned after it was delivered, with its invoice made. */
 export const giveBack = (calendar: Calendar) => ({
   path: 'orders/returned',
-  changes: { status: 'Returned', 'timeline.Returned': { time: calendar.day(-36, 0) } },
+  changes: {
+    status: 'Returned',
+    'payment.returned': 460,
+    'timeline.Returned': { time: calendar.day(-36, 0) },
+  },
 });
 
 /** The visible number that the order gets. */

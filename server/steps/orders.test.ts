@@ -444,6 +444,8 @@ it.each([
   expect(await wallet()).toMatchObject({ balance: 150 });
   await set({ status: 'Cancelled' });
   expect(await wallet()).toMatchObject({ balance: 240 });
+  // Its customer reads all that has gone back.
+  expect(await shop.read('orders/o1')).toMatchObject({ payment: { returned: 140 } });
   // What was missing isn't on the shelf now either.
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '4' });
   const more = { ...missing, unavailable: { 0: 2 } };

@@ -152,6 +152,11 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
 
   // ---- what the staff do, with the booking as they see it
 
+  protected readonly reader = computed(() => {
+    if (!this.isStaff()) return 'customer';
+    return this.me.person().role === 'vendor' ? 'vendor' : 'staff';
+  });
+
   protected async askUpdateStatus(
     seen: Booking,
     status: Exclude<BookingStatus, 'pending'>,

@@ -40,6 +40,8 @@ export interface OrderPayment {
   screenshot?: string;
   optionName?: string;
   textDetails?: string;
+  /** What has gone back to the wallet. */
+  returned?: number;
   /** Only of a transfer: whether the staff have seen the money. False: it didn't come, or went back by another way. */
   received?: boolean;
 }

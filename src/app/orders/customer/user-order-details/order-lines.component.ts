@@ -24,7 +24,6 @@ import { type OrderLine, type StoredOrder, linePrice, whyNotBegun } from '../../
 import { OrderAgainService } from '../../order-again.service';
 import { OrderLineComponent } from '../../order-line.component';
 import { getVendorStatusColor } from '../../order-vendor';
-import { StatusBadgeComponent } from '../../status-badge.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
 /** What the customer ordered, to order again and to rate. */
@@ -37,6 +36,10 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
       gap: 8px;
       margin-top: 6px;
     }
+    .again {
+      padding-top: 0;
+      border: 0;
+    }
   `,
   imports: [
     StoredWordPipe,
@@ -48,7 +51,6 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
     OrderLineComponent,
     ProductAddonsComponent,
     StarsComponent,
-    StatusBadgeComponent,
     TitleCasePipe,
     TranslatePipe,
   ],

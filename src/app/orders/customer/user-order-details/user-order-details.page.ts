@@ -23,24 +23,23 @@ import { WaitingComponent } from '../../../core/waiting.component';
 import type { OrderRating, StoredOrder } from '../../order';
 import { OrderStatusService } from '../../order-status.service';
 import { OrderSteps } from '../../order-steps.service';
-import { DeliveryPaymentComponent } from './delivery-payment.component';
+import { NowComponent } from './now.component';
 import { OrderLinesComponent } from './order-lines.component';
 import { ProgressComponent } from './progress.component';
 import { TotalsComponent } from './totals.component';
-import { Shop } from '../../../settings/shop.service';
 
 /** One order as its customer sees it, live while the screen is open. */
 @Component({
   selector: 'app-user-order-details',
   templateUrl: './user-order-details.page.html',
   imports: [
-    DeliveryPaymentComponent,
     IonButton,
     IonContent,
     IonFooter,
     IonIcon,
     IonRefresher,
     IonRefresherContent,
+    NowComponent,
     OrderLinesComponent,
     PageHeaderComponent,
     ProgressComponent,
@@ -70,7 +69,6 @@ export default class UserOrderDetailsPage {
       : this.records.followOrder(this.orderId, hear),
   );
   protected readonly number = computed(() => (this.order.value()?.orderId ?? this.orderId) || '…');
-  protected readonly storeSettings = inject(Shop).settings;
   private readonly agentId = computed(() => this.order.value()?.deliveryAgentId);
   protected readonly deliveryAgent = signal<AgentRecord | undefined>(undefined);
 

@@ -1,0 +1,52 @@
+import { isCalledOff } from '../../../../../common/order-status.ts';
+import { hasCome } from '../../../../../common/payment.ts';
+import { cashDue, outsideAmount } from '../../../../../common/taken-off.ts';
+import type { Label } from '../../../core/label.service';
+import { type Told, moneyTold } from '../../../payment/money-told';
+import { type Order, isOff, isStorePickup, statusLabel } from '../../order';
+
+const toPay = 'USER_ORDER_DETAILS.to_pay_msg';
+
+/** How things stand, in a few words. `mustPay`: nothing happens before the customer has paid. */
+export function headingOf(order: Order, mustPay: boolean): Told {
+  const label = mustPay && order.status !== 'Dispatched' ? toPay : stateOf(order);
+  return { label, amount: cashDue(order) };
+}
+
+function stateOf(order: Order): Label {
+  const { orderType, status, totalAmountToPaid } = order;
+  if (status === 'Dispatched') {
+    return isStorePickup(order)
+      ? 'USER_ORDER_DETAILS.ready_to_pick_up'
+      : 'USER_ORDER_DETAILS.on_its_way';
+  }
+  if (status !== 'Pending') return statusLabel(order, status);
+  return orderType === 'quotation' && !totalAmountToPaid
+    ? 'USER_ORDER_DETAILS.waits_for_price'
+    : 'USER_ORDER_DETAILS.waits_for_store';
+}
+
+export const paid = 'USER_ORDER_DETAILS.payment_is_successful';
+
+/** What was paid, is to be paid or went back, with the sum, but for what the heading says. */
+export function moneyOf(order: Order, mustPay: boolean): Told[] {
+  const { heldBack, payment } = order;
+  const amount = outsideAmount(order);
+  const told = moneyTold(payment, 'customer', { amount, isOff: isOff(order) });
+  if (mustPay && order.status === 'Dispatched') told.push({ label: toPay, amount: cashDue(order) });
+  if (payment.mode === 'cash' && !payment.completed && !isOff(order)) {
+    told.push({ label: cashLabel(order), amount });
+  }
+  if (heldBack) {
+    told.push({ label: 'USER_ORDER_DETAILS.refund_after_cash_msg', amount: heldBack.amount });
+  }
+  const isPaid = hasCome(order) && !isCalledOff(order) && told.length === 0;
+  return isPaid ? [{ label: paid, amount }] : told;
+}
+
+function cashLabel(order: Order): Label {
+  if (order.status === 'Delivered') return 'USER_ORDER_DETAILS.not_noted_msg';
+  return isStorePickup(order)
+    ? 'USER_ORDER_DETAILS.pay_at_pickup'
+    : 'USER_ORDER_DETAILS.pay_to_delivery_agent';
+}

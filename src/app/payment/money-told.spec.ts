@@ -1,0 +1,38 @@
+import { type Reader, type ToldPayment, moneyTold } from './money-told';
+
+const transfer = { completed: true, mode: 'custom' };
+const withVendor = { completed: true, mode: 'cash', isWithVendor: true };
+
+/** Of what was called off, for a customer, the staff and a vendor. */
+it.each<[string, ToldPayment, Record<Reader, string[]>]>([
+  [
+    'cash that the vendor has',
+    withVendor,
+    {
+      customer: ['vendor_gives_back'],
+      staff: ['vendor_gives_back_msg'],
+      vendor: ['you_give_back_msg'],
+    },
+  ],
+  [
+    'a transfer that nobody has seen yet, and the part that the wallet has paid',
+    { ...transfer, returned: 25 },
+    {
+      customer: ['went_back_msg', 'comes_back_msg'],
+      staff: ['went_back_msg', 'owed_msg'],
+      vendor: ['went_back_msg', 'store_checks_msg'],
+    },
+  ],
+  [
+    'a transfer that came and went back',
+    { ...transfer, received: true, returned: 100 },
+    { customer: ['went_back_msg'], staff: ['went_back_msg'], vendor: ['went_back_msg'] },
+  ],
+  ['nothing', { completed: false, mode: 'cash' }, { customer: [], staff: [], vendor: [] }],
+])('each reads what it means for them: %s', (_, payment, words) => {
+  for (const reader of ['customer', 'staff', 'vendor'] as const) {
+    const money = { amount: 100, isOff: true, canWork: reader === 'staff' };
+    const labels = moneyTold(payment, reader, money).map(({ label }) => label.split('.')[1]);
+    expect(labels).toEqual(words[reader]);
+  }
+});
