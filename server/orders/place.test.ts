@@ -404,6 +404,8 @@ it('nothing but the choices of a phone reaches the record', async () => {
 });
 
 it('a request for a price is sent once, takes no goods, and names none itself', async () => {
+  // The time is chosen with the payment.
+  await shop.db.update('features/delivery', { ...schedule, isDeliveryScheduleMandatory: true });
   const products = [{ ...LAMP, price: 1 }];
   const asked = { orderType: 'quotation', products, totalAmountToPaid: 1 };
   expect([await place(asked), await place(asked)]).toEqual(
