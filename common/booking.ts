@@ -17,8 +17,8 @@ export interface Duration {
 }
 
 /**
- * Whether something still fits into a slot of a day, both as the shop's clock shows them. Of a service nobody may know how long
- * it takes; an appointment takes all of its slot, and so does what lasts longer.
+ * Whether something still fits into a slot of a day, both as the shop's clock shows them. An appointment takes all of its slot,
+ * and so does a service that lasts longer; one of which nobody has said how long it takes fits until the slot is over.
  */
 export function fitsInto(
   slot: TimeSpan,
