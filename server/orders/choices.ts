@@ -1,6 +1,7 @@
 // What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
 import type { AddOns } from '../../common/add-ons.ts';
 import { mostOfOrder } from '../../common/line-pictures.ts';
+import { latinDigits } from '../../common/digits.ts';
 import { isStorePickup } from '../../common/supplied.ts';
 import {
   LONGEST_WISH,
@@ -16,7 +17,7 @@ import {
 import { CallError } from '../calls/function.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import type { Line, Order } from '../records.ts';
+import type { Address, Line, Order } from '../records.ts';
 import type { OrderChoices } from './agreed-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
 import { schedule } from './payment-record.ts';
@@ -94,11 +95,15 @@ const areSets = ({ options }: Partial<AddOns>) =>
       set.every((choice) => Array.isArray(choice?.options) && choice.options.every(isRecord)),
   );
 
+/** Phones have saved some with a pincode in the digits of another script. */
+const plainAddress = (address?: Address): Address | undefined =>
+  address?.pincode ? { ...address, pincode: latinDigits(String(address.pincode)) } : address;
+
 /** What it depends on what an order costs. Guests look at prices too: they have no uid. */
 export const choicesIn = (sent: SentOrder, uid = '', isByStaff = false): OrderChoices => ({
   uid,
   lines: lineChoices(sent.products, isByStaff),
-  address: sent.address,
+  address: plainAddress(sent.address),
   couponId: isId(sent.couponId) ? sent.couponId : undefined,
   deliveryOption: sent.deliveryOption,
   isPickup: isStorePickup(sent),
@@ -106,7 +111,8 @@ export const choicesIn = (sent: SentOrder, uid = '', isByStaff = false): OrderCh
 
 /** Where an order goes, when, and what else its customer has said about it. */
 export function wishes(sent: SentOrder, zone: string, question = ''): Fields {
-  const { address, billingAddress = address, customerGstNo = '', customField } = sent;
+  const address = plainAddress(sent.address);
+  const { billingAddress = address, customerGstNo = '', customField } = sent;
   const { deliveryOption, estimatedDeliveryTime, instantDelivery } = sent;
   const { lat, lng } = address ?? {};
   const wished = withTimes({
