@@ -2,9 +2,9 @@ import { expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, signUp } from './people.ts';
 import { test } from './phones.ts';
-import { add, openCart, openShelf } from './shopping.ts';
+import { add, checkOut, openCart, openOrder, openShelf, placeOrder } from './shopping.ts';
 
-test('the way back closes a dialog, and keeps what was typed below it', async ({ page }) => {
+test('the way back closes a dialog first, then leads through each screen', async ({ page }) => {
   await signUp(page, 'Asha');
   await openShelf(page);
   await add(page, 'Sunflower oil 1 l');
@@ -23,4 +23,22 @@ test('the way back closes a dialog, and keeps what was typed below it', async ({
   await page.goBack();
   await expect(button(page, en.USER_CART.checkout)).toBeVisible();
   await expect(page).toHaveURL(/user-cart/);
+
+  await checkOut(page);
+  const number = await placeOrder(page);
+  await openOrder(page, number);
+  const line = page.locator('app-user-order-details').getByText('Sunflower oil 1 l');
+  const arrow = (screen: string) =>
+    page.locator(screen).getByRole('button', { name: en.SHARED.go_back }).click();
+  // Each way leads back from where the other ended.
+  for (const back of [arrow, () => page.goBack(), arrow]) {
+    await line.click();
+    await openCart(page);
+    await back('app-user-cart');
+    await expect(page).toHaveURL(/product-details/);
+    await back('app-product-details');
+    await expect(line).toBeVisible();
+  }
+  await page.goBack();
+  await expect(page).toHaveURL(/user-order-history/);
 });

@@ -70,7 +70,6 @@ export default class CustomPaymentOptionPage {
     | { order: PayableOrder; customOption: CustomOption }
     | undefined;
 
-  protected readonly successRoute = 'tabs/tabs/user-order-history';
   protected readonly order = this.state?.order;
   protected readonly isModal = computed(() => this.pageType() === 'modal');
   protected readonly option = computed(() => this.customOption() ?? this.state?.customOption);

@@ -63,7 +63,6 @@ export default class UpiManualPaymentPage {
     | undefined;
 
   protected readonly headerText = 'SHARED.upi_manual';
-  protected readonly successRoute = 'tabs/tabs/user-order-history';
   protected readonly order = this.state?.order;
   protected readonly isModal = computed(() => this.pageType() === 'modal');
   protected readonly details = computed(() => this.upiManual() ?? this.state?.upiManual);
