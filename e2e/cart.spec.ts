@@ -19,7 +19,8 @@ test('a guest fills a cart, then signs in and finds it again', async ({ phone })
   await openShelf(guest);
   await add(guest, 'Tomatoes');
   await addAnother(guest, 'Tomatoes');
-  await add(guest, 'Bananas');
+  // A finger that taps twice means one.
+  await button(guest, `${en.CO_PRODUCT_GRID.add_item} Bananas`).dblclick({ delay: 60 });
   await openCart(guest);
   await expectInCart(guest, { Tomatoes: 2, Bananas: 1 });
 

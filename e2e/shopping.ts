@@ -25,9 +25,15 @@ export async function add(page: Page, name: string, text = en): Promise<void> {
   await button(page, `${text.CO_PRODUCT_GRID.add_item} ${name}`).click();
 }
 
-/** One more of what is in the cart already. */
+/** One more of what is in the cart already. Right after "Add" the tap may count as its second half. */
 export async function addAnother(page: Page, name: string): Promise<void> {
-  await button(page, `${en.SHARED.more} ${name}`).click();
+  const more = button(page, `${en.SHARED.more} ${name}`);
+  const count = more.locator('..').locator('span');
+  const before = await count.innerText();
+  await expect(async () => {
+    await more.click();
+    await expect(count).not.toHaveText(before, { timeout: 500 });
+  }).toPass();
 }
 
 /** The number on the button that leads to the cart. */

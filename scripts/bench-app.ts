@@ -127,8 +127,8 @@ export class SlowPhones {
 
     const taps = [];
     for (let i = 0; i < 8; i++) {
-      // After each tap, the list takes no other for a second.
-      await page.waitForTimeout(1500);
+      // As fast as somebody taps who knows what they want.
+      await page.waitForTimeout(400);
       await timeNextTap(page);
       await add.first().click();
       taps.push(await measured(page));

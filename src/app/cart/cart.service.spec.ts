@@ -31,6 +31,7 @@ vi.mock('firebase/firestore', async (original) => {
     collection: (_db: unknown, path: string) => path,
     doc: (collection: string, id: string) => `${collection}/${id}`,
     setDoc: async (path: string) => write('set')(path),
+    updateDoc: async (path: string) => write('update')(path),
     deleteDoc: async (path: string) => write('delete')(path),
     writeBatch: () => ({ set: write('set'), delete: write('delete'), commit: onItsWay }),
     onSnapshot: (_query: unknown, _options: unknown, hear: typeof database.hear) => {
@@ -187,6 +188,11 @@ it('two quick taps on less take two units, each with its add-ons', async () => {
   }
   const one = { totalPrice: 3, options: { 0: [{ quantity: 1 }] } };
   expect(cart.cartProducts()).toMatchObject([{ quantity: 1, addOns: one }]);
+  // The app may be closed after any tap.
+  expect(database.writes).toEqual([
+    'update users/meera/cart/pizza',
+    'update users/meera/cart/pizza',
+  ]);
 });
 
 it('has add-ons chosen again for as many units as have lost theirs', async () => {

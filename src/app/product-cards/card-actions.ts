@@ -176,6 +176,7 @@ export class CardActions {
   }
 
   incrementQuantity({ id }: LineInCart): void {
+    if (this.cart.isJustAdded(id)) return;
     const line = this.cart.find(id);
     if (line && !canAddOne(line)) this.maxQtyReached();
     else void this.cart.changeQuantity(id, 1);
@@ -183,6 +184,7 @@ export class CardActions {
 
   /** The last one leaves the cart without a question. */
   decrementQuantity({ id }: LineInCart): void {
+    if (this.cart.isJustAdded(id)) return;
     if (this.cart.find(id)?.quantity === 1) this.cart.deleteCartProduct(id);
     else void this.cart.changeQuantity(id, -1);
   }

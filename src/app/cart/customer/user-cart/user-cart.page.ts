@@ -35,6 +35,7 @@ import { NumberPrompt } from '../../../core/number-prompt';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedNewService } from '../../../core/shared-new.service';
+import { StartShoppingComponent } from '../../../core/start-shopping.component';
 import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { CardActions } from '../../../product-cards/card-actions';
@@ -89,6 +90,7 @@ const segmentOf = ({ orderType }: LineInCart): Segment =>
     PageHeaderComponent,
     ProductAddonsComponent,
     ShowAmountPipe,
+    StartShoppingComponent,
     TranslatePipe,
   ],
 })
@@ -210,7 +212,7 @@ export default class UserCartPage {
       refusal: this.labels.text('USER_CART.enter_valid_qty'),
       accept: (quantity) => {
         if (!mayHave(line, quantity)) return this.cards.maxQtyReached();
-        void this.cart.updateCartState(id, quantity).then(() => this.cart.updateCartProduct(id));
+        void this.cart.updateCartState(id, quantity);
       },
     });
   }
@@ -224,10 +226,6 @@ export default class UserCartPage {
 
   protected goToPrdouctDetails({ productId, parentProductId }: LineInCart): void {
     if (productId) this.cards.openProduct(productId, parentProductId);
-  }
-
-  protected onClickStartShopping(): void {
-    void this.nav.navigateRoot('tabs');
   }
 
   protected async onClickCheckout(): Promise<void> {
