@@ -105,12 +105,25 @@ test('whoever deletes the own account is a guest again, and can come back', asyn
     confirm(page, en.PROFILE.account_deleted),
   ]);
 
-  await page.locator('ion-menu-button').filter({ visible: true }).click();
-  await button(page, SIDEMENU.login_signup).click();
+  await page.goto('/user-bookings');
+  const signIn = button(page, en.SHARED.login);
+  await expect(signIn).toBeVisible();
+  // What the store refuses isn't asked for over and over.
+  const changes = page.locator('app-user-bookings').evaluate(async (screen) => {
+    const seen: MutationRecord[] = [];
+    new MutationObserver((more) => seen.push(...more)).observe(screen, {
+      childList: true,
+      subtree: true,
+    });
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return seen.length;
+  });
+  expect(await changes).toBe(0);
+  await signIn.click();
   await askForCode(page, newNumber());
   await enterCode(page, code);
   await introduce(page, 'Nina');
-  await expect(page).toHaveURL(/shop-categories/);
+  await expect(page.getByText(en.USER_BOOKINGS.no_appointments)).toBeVisible();
 });
 
 test('a blocked person is told so', async ({ page }) => {

@@ -1,9 +1,10 @@
 import { signal } from '@angular/core';
+import { type Failure, failureOf } from './failure';
 
 /** What a screen asks of the store when it is opened. The last answer stays on the screen until there is a newer one. */
 export class Answer<T> {
   readonly value = signal<T | undefined>(undefined);
-  readonly hasFailed = signal(false);
+  readonly hasFailed = signal<Failure | false>(false);
   /** What is shown is a beginning, and the rest on its way. */
   readonly isPart = signal(false);
   private asked = 0;
@@ -21,14 +22,12 @@ export class Answer<T> {
     };
     const answer = await this.ask(begin).then(
       (value) => ({ value }),
-      () => undefined,
+      (error: unknown) => ({ failure: failureOf(error) }),
     );
     // The person may have asked for something else meanwhile.
     if (turn !== this.asked) return;
-    if (answer) {
-      this.value.set(answer.value);
-      this.isPart.set(false);
-    }
-    this.hasFailed.set(!answer);
+    if ('failure' in answer) return this.hasFailed.set(answer.failure);
+    this.value.set(answer.value);
+    this.isPart.set(false);
   }
 }

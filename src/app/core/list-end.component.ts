@@ -14,6 +14,12 @@ import type { Drawn } from './drawn';
 /** What else than a page can be scrolled with a long list in it. */
 const scrollers = '.shelf, ion-segment-content';
 
+/** Comes and goes beside the rows, as the notice of a failure does, and is none. */
+const noRows = 'app-waiting, app-waiting-rows, app-list-end';
+const changesRows = ({ target, addedNodes, removedNodes }: MutationRecord) =>
+  !(target as Element).closest(noRows) &&
+  [...addedNodes, ...removedNodes].some((node) => node instanceof Element && !node.matches(noRows));
+
 /**
  * Stands below the rows of a long list. When it comes near, and as long as it is, it has the list go on: first with the
  * rows that are here but not drawn, then with those that the store has.
@@ -53,7 +59,7 @@ export class ListEndComponent {
 
   constructor() {
     const changes = new MutationObserver((all) => {
-      if (all.every(({ target }) => this.element.contains(target))) return;
+      if (!all.some(changesRows)) return;
       this.hasNewRows = true;
       this.look();
     });

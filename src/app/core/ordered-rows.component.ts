@@ -13,6 +13,7 @@ import type { Moment } from './dates';
 import { Drawn } from './drawn';
 import type { StoredImage } from './image-upload';
 import { ImagePreloader } from './image-preloader.directive';
+import type { Failure } from './failure';
 import { ListEndComponent } from './list-end.component';
 import { ManualOrder } from './manual-order';
 import { WaitingRowsComponent } from './waiting-rows.component';
@@ -63,7 +64,7 @@ export class OrderedRowsComponent<T extends Row> {
   readonly save = input.required<(id: string, sortedAt: Date) => Promise<unknown>>();
 
   /** For screens that hear of a failure. */
-  readonly isLate = input<boolean>();
+  readonly isLate = input<Failure | false>();
 
   readonly opened = output<T>();
   readonly deleted = output<string>();
