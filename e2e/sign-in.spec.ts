@@ -94,7 +94,7 @@ for (const [who, names] of Object.entries(tabsOf)) {
 test('whoever deletes the own account is a guest again, and can come back', async ({ page }) => {
   await signUp(page, 'Nina');
   await page.goto('/profile');
-  await button(page, en.SHARED.delete).click();
+  await button(page, en.PROFILE.delete_user_header).click();
   const question = page.getByRole('alertdialog');
   await question.getByRole('textbox').fill(en.SHARED.delete);
   await question.getByRole('button', { name: en.SHARED.delete, exact: true }).click();

@@ -22,7 +22,7 @@ import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
 
-/** The screen of a customer's, a vendor's or all bookings, newest first. */
+/** The screen of a customer's, a vendor's or all bookings, newest first. What it is given stands where there are none. */
 @Component({
   selector: 'app-booking-list',
   templateUrl: './booking-list.component.html',

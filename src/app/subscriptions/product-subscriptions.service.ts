@@ -108,9 +108,7 @@ export class ProductSubscriptionsService {
   /** None for a guest. */
   @logged(toCaller)
   async getSubscriptionsOfUser(): Promise<ProductSubscription[]> {
-    const uid = this.session.uid();
-    if (!uid) return [];
-    const own = query(this.subscriptions, where('userId', '==', uid), newestFirst);
+    const own = query(this.subscriptions, where('userId', '==', this.session.uid()), newestFirst);
     return convertSnaps(await getDocsFromServer(own));
   }
 

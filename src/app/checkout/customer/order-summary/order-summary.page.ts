@@ -32,6 +32,7 @@ import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedNewService } from '../../../core/shared-new.service';
 import { SharedService } from '../../../core/shared.service';
+import { StartShoppingComponent } from '../../../core/start-shopping.component';
 import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
 import { deliveryCounts } from '../../../cart/subscription-plan';
@@ -76,6 +77,7 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
     ProductAddonsComponent,
     SafeHtmlPipe,
     ShowAmountPipe,
+    StartShoppingComponent,
     TotalsComponent,
     TranslatePipe,
     UpperCasePipe,
@@ -133,6 +135,9 @@ export default class OrderSummaryPage {
       this.checkout.userId() && this.readUser(),
       isBack ? this.lookAgain(refusal) : this.totals.getPrices(),
     ]);
+    // A vendor may have closed since. What is gone costs nothing, so the total would look like a bargain.
+    const problem = this.checkout.offer()?.problem;
+    if (problem?.reason === 'goods') await this.refused(problem);
   }
 
   /** Back from the choice of an address, or when the server has refused, what was typed stays. */

@@ -8,6 +8,7 @@ import { ListEndComponent } from '../../../core/list-end.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { Session } from '../../../core/session';
 import { SignInFirstComponent } from '../../../core/sign-in-first.component';
+import { StartShoppingComponent } from '../../../core/start-shopping.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { GatewayPaymentsService } from '../../../payment/gateway-payments.service';
 import { type StoredOrder, isOnItsWay } from '../../order';
@@ -25,6 +26,7 @@ import { OrderRecordsService } from '../../order-records.service';
     OrderCardComponent,
     PageHeaderComponent,
     SignInFirstComponent,
+    StartShoppingComponent,
     TranslatePipe,
     WaitingComponent,
   ],

@@ -6,6 +6,7 @@ import { Busy } from '../../../core/busy';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
+import { StartShoppingComponent } from '../../../core/start-shopping.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { type ProductSubscription, withToggled } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
@@ -19,6 +20,7 @@ import { SubscriptionCardComponent } from '../../subscription-card.component';
     IonContent,
     PageHeaderComponent,
     SubscriptionCardComponent,
+    StartShoppingComponent,
     TranslatePipe,
     WaitingComponent,
   ],
