@@ -199,6 +199,15 @@ function wordByWord(written: string): string {
   );
 }
 
+/** "2d", "04h": as a countdown shows them, always equally long. */
+export function shortly(count: number, unit: Unit): string {
+  const own = ownWords[language()];
+  if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]}`;
+  const minimumIntegerDigits = unit === 'day' ? 1 : 2;
+  const format = { style: 'unit', unit, unitDisplay: 'narrow', minimumIntegerDigits } as const;
+  return new Intl.NumberFormat(tagOf(language()), format).format(count);
+}
+
 /** "2 hours ago" */
 export function timeAgo(count: number, unit: Unit): string {
   const own = ownWords[language()];

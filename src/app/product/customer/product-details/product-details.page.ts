@@ -16,6 +16,7 @@ import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { ProductOptionsService } from '../../../catalogue/product-options.service';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
+import { type Unit, shortly } from '../../../core/date-words';
 import { opened } from '../../../core/opened';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { Session } from '../../../core/session';
@@ -224,10 +225,16 @@ export default class ProductDetailsPage {
   }
 }
 
-/** "5:07:09" as "05h 07m 09s". */
-const spelledOut = (time: string): string =>
-  time &&
-  time
-    .split(':')
-    .map((part, unit) => part.padStart(2, '0') + 'hms'[unit])
-    .join(' ');
+/** "52:07:09" as "2d 04h 07m", "5:07:09" as "05h 07m 09s". */
+function spelledOut(time: string): string {
+  if (!time) return '';
+  const [hours, minutes, seconds] = time.split(':').map(Number);
+  const days = Math.floor(hours / 24);
+  const parts: [number, Unit][] = [
+    [days, 'day'],
+    [hours % 24, 'hour'],
+    [minutes, 'minute'],
+    [seconds, 'second'],
+  ];
+  return (days > 0 ? parts.slice(0, 3) : parts.slice(1)).map((part) => shortly(...part)).join(' ');
+}
