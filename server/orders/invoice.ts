@@ -39,22 +39,23 @@ export async function makeInvoice(host: Host, id: string): Promise<Invoice | und
   const invoice = await host.db.transaction(async (documents) => {
     const now = (await documents.get<Order>(path))?.data;
     const current = now && billsOf(head, now, number, isByVendor);
-    if (JSON.stringify(current) !== JSON.stringify(bills)) return undefined;
+    if (!now || JSON.stringify(current) !== JSON.stringify(bills)) return undefined;
     // Of two drawings at once, the later one has left its files.
     const paper = async (name: string) => ({
       status: 'generated' as const,
       url: (await host.files.address(fileOf(name))) ?? '',
     });
     const made = { ...(await paper('invoice')), number: String(number), createdAt: host.now() };
-    const vendors = now?.vendors?.map(async (vendor, at) => ({
-      ...vendor,
-      invoice: await paper(vendorPaper(at)),
-    }));
-    documents.update(path, {
-      invoice: made,
-      ...(isByVendor && vendors && { vendors: await Promise.all(vendors) }),
-      ...(bills[CHARGE] && { 'extraChargeOnOrder.invoice': await paper(CHARGE) }),
-    });
+    const changes: Fields = { invoice: made };
+    if (isByVendor && now.vendors) {
+      const billed = now.vendors.map(async (vendor, at) => ({
+        ...vendor,
+        invoice: await paper(vendorPaper(at)),
+      }));
+      changes['vendors'] = await Promise.all(billed);
+    }
+    if (bills[CHARGE]) changes['extraChargeOnOrder.invoice'] = await paper(CHARGE);
+    documents.update(path, changes);
     return made;
   });
   // Something was taken off while it was drawn.

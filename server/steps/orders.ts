@@ -101,8 +101,9 @@ const drawn = onOrder(async (host, id, order, before, { written }) => {
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
   // A phone that missed the answer writes its record anew, without the bill.
   if (order.resale) await makeResaleBill(host, id);
-  const amounts = ({ totalAmountToPaid, unavailablePrice = 0 }: Order) =>
-    `${totalAmountToPaid} ${unavailablePrice}`;
+  // A gift that is missing costs nothing.
+  const amounts = ({ totalAmountToPaid, unavailable = {} }: Order) =>
+    JSON.stringify([totalAmountToPaid, unavailable]);
   if (before?.invoice && amounts(order) !== amounts(before)) await makeInvoice(host, id);
 });
 
