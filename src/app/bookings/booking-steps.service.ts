@@ -3,8 +3,7 @@ import { type BookingTask, isPayable, mayLead, outsidePart } from '../../../comm
 import { isOwnCustomer } from '../../../common/people.ts';
 import { type Label, LabelService } from '../core/label.service';
 import { Me } from '../core/me';
-import type { Gone } from '../core/meanwhile';
-import { SharedService } from '../core/shared.service';
+import { type Gone, SharedService } from '../core/shared.service';
 import { PaymentService } from '../payment/payment.service';
 import type { Booking } from './booking';
 import { BookingService } from './booking.service';

@@ -1,8 +1,5 @@
 import { DestroyRef, inject } from '@angular/core';
-import { SharedService } from './shared.service';
-
-/** Hears that something can't be done any more, and why. */
-export type Gone = (why: string) => void;
+import { type Gone, SharedService } from './shared.service';
 
 /**
  * For a screen or a dialog where one thing is done that others may do first, or make pointless: then what is asked there closes,

@@ -1,5 +1,5 @@
 import type { PaymentNote, PaymentOutcome } from '../../../common/payment.ts';
-import type { Gone } from '../core/meanwhile';
+import type { Gone } from '../core/shared.service';
 
 /** What a feature hands to the payment screen. */
 export interface PaymentModalData {
