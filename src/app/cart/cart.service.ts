@@ -82,7 +82,7 @@ export class CartService {
   private uid = '';
   private stopFollowing = () => {};
   private alreadyAddedAlertPresent = false;
-  /** The lines whose quantity has just taken the place of "Add", where a second tap of the finger still meant that. */
+  /** What is being added, or was a moment ago: a second tap of the finger still means that, not the quantity in its place. */
   private readonly justAdded = new Set<string>();
 
   // ---- whose cart it is
@@ -167,9 +167,18 @@ export class CartService {
 
   /** Ends every tap on an add button. Answers the new line's id, or nothing when nothing was added. */
   async addProductToCart(line: CartLine): Promise<string | undefined> {
+    const id = cartLineId(line);
+    if (this.justAdded.has(id)) return undefined;
+    this.justAdded.add(id);
+    // Counted from when the quantity is drawn, which takes a slow phone long.
+    const end = () => setTimeout(() => this.justAdded.delete(id), doubleTap);
+    return this.add(line).finally(() => requestAnimationFrame(end));
+  }
+
+  private async add(line: CartLine): Promise<string | undefined> {
     // The same goods may lie in the cart that is still on its way, and would be written over.
     await firstValueFrom(this.known);
-    if (this.isJustAdded(cartLineId(line)) || !(await this.canAdd(line))) return undefined;
+    if (!(await this.canAdd(line))) return undefined;
     let { addOns } = line;
     if (!addOns) {
       const selection = await this.addons.getAddonsIfAny(line);
@@ -180,9 +189,6 @@ export class CartService {
     if (this.productAlreadyAddedToCart(line)) return undefined;
     const added = { ...line, id: cartLineId(line), addOns };
     this.show([...this.lines(), added]);
-    this.justAdded.add(added.id);
-    // Counted from when the quantity is drawn, which takes a slow phone long.
-    requestAnimationFrame(() => setTimeout(() => this.justAdded.delete(added.id), doubleTap));
     if (this.isStored()) {
       this.send(setDoc(doc(this.stored(), added.id), storedForm(added)), 'addProductToCart');
     }
