@@ -18,7 +18,7 @@ export interface Book {
   receivedBy?: string;
   /** So much of it only an agent has noted. Until the staff confirm that, none of what was received goes back. */
   withAgent?: number;
-  /** How often money went to or fro: the movements of each time have keys of their own. */
+  /** How often money has moved: the movements of each time have keys of their own. */
   round?: number;
 }
 

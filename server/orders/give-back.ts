@@ -4,11 +4,16 @@ import { isCalledOff } from '../../common/order-status.ts';
 import { prepareBack } from '../book.ts';
 import { type Fields, increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
+import type { Order } from '../records.ts';
 import { prepareEnd } from './binding.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange } from './slots.ts';
 import { prepareReturn, withoutMissing } from './stock.ts';
 import { type Account, readAccount, worthOf } from './worth.ts';
+
+/** Its customer reads in the order how much went back. */
+export const returnedWith = ({ payment }: Order, amount: number): Fields =>
+  amount > 0 ? { 'payment.returned': rounded((payment?.returned ?? 0) + amount) } : {};
 
 /**
  * For a transaction that changes the order. `write` answers the store's book as it is from then on, and notes in the order what
@@ -19,7 +24,7 @@ export async function prepareSettling(
   account: Account,
 ): Promise<{ amount: number; heldBack: number; isNew: boolean; write: () => Ledger }> {
   const { order, book } = account;
-  const { orderId, payment, userId: uid, heldBack: before } = order.data;
+  const { orderId, userId: uid, heldBack: before } = order.data;
   const message = isCalledOff(order.data)
     ? `Order ${orderId} cancelled`
     : `Refund of order ${orderId}`;
@@ -31,9 +36,7 @@ export async function prepareSettling(
     ...(amount !== (before?.amount ?? 0) && {
       heldBack: amount > 0 ? { amount, cash, agentId, paidWith } : null,
     }),
-    ...(money.amount > 0 && {
-      'payment.returned': rounded((payment?.returned ?? 0) + money.amount),
-    }),
+    ...returnedWith(order.data, money.amount),
   };
   const isNew = Object.keys(noted).length > 0;
   return {

@@ -6,6 +6,7 @@ import { heldInAll, prepareBack } from '../book.ts';
 import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { prepareEnd } from './binding.ts';
+import { returnedWith } from './give-back.ts';
 import { ledgerPath } from './ledger.ts';
 import { type Account, elsewhere, readAccount } from './worth.ts';
 
@@ -52,7 +53,7 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
     if (refund > 0 && money.amount === 0) return false;
 
     end?.write();
-    documents.update(order.path, { status: 'Returned' });
+    documents.update(order.path, { status: 'Returned', ...returnedWith(order.data, money.amount) });
     const plans = account.plans.map((plan) => ({ ...plan, isOver: plan.isOver || isEnd }));
     documents.set(ledgerPath(id), {
       ...money.write(),
