@@ -4,6 +4,7 @@ import type { Documents, StoredDocument } from '../../database/documents.ts';
 import { together } from '../../database/file.ts';
 import { everythingIn } from '../../database/query.ts';
 import type { Db } from '../../db.ts';
+import { turn } from '../../fair-turns.ts';
 import type { Search } from '../../host.ts';
 import { readPlaceRegions, type SearchRecord, searchRecord } from '../../search-record.ts';
 import { docFrom } from './db.ts';
@@ -84,6 +85,9 @@ const TERMS = `CREATE VIRTUAL TABLE search_terms USING fts5 (
   tokenize="ascii tokenchars ':'"
 )`;
 
+/** So many records are stored within some milliseconds. */
+const AT_ONCE = 100;
+
 /** So many records fit into one second. */
 const SECOND = 2 ** 20;
 
@@ -136,7 +140,11 @@ export class LocalSearch implements Search {
   }
 
   async save(records: SearchRecord[]): Promise<void> {
-    together(this.sqlite, () => records.forEach((record) => this.put(record)));
+    for (let first = 0; first < records.length; first += AT_ONCE) {
+      await turn();
+      const some = records.slice(first, first + AT_ONCE);
+      together(this.sqlite, () => some.forEach((record) => this.put(record)));
+    }
   }
 
   async remove(objectID: string): Promise<void> {
