@@ -47,11 +47,12 @@ export const serve = <T>(person: string, work: () => T | Promise<T>): Promise<T>
     return work();
   });
 
-/** Long work asks for this again and again. */
-export async function turn(): Promise<void> {
+/** Long work awaits this again and again. Mostly there is nothing to wait for. */
+export function turn(): Promise<void> | undefined {
   const work = workNow();
-  if (work.wholes > 0 || (work === atWork && performance.now() - since < LONGEST_TURN)) return;
-  await new Promise<void>((goOn) => {
+  const hasTime = work === atWork && performance.now() - since < LONGEST_TURN;
+  if (hasTime || work.wholes > 0) return undefined;
+  return new Promise((goOn) => {
     const own = people.get(work.person) ?? { time: level, fresh: [], begun: [] };
     people.set(work.person, own);
     own[work.isBegun ? 'begun' : 'fresh'].push(() => {
