@@ -23,11 +23,11 @@ class Screen {
   readonly choice = new DeliveryChoice(order);
 }
 
-async function choiceFor(more: object, slots: object[] = []): Promise<DeliveryChoice> {
+async function choiceFor(more: object, slots: object[] = [], rules = {}): Promise<DeliveryChoice> {
   order.set({ products: [{ quantity: 1 }], status: 'Confirmed', ...more } as PayableOrder);
   const store = {
     getChoiceRules: async (option?: string) =>
-      option === 'Evenings' ? { ...settings, timeSchedules: [evening] } : settings,
+      option === 'Evenings' ? { ...settings, timeSchedules: [evening], ...rules } : settings,
     getManageSlots: async () => [{ id: 'Fri Mar 06 2026', slots }],
   };
   TestBed.configureTestingModule({
@@ -84,4 +84,17 @@ it('offers the windows of its way of delivery, and of full ones only its own', a
   TestBed.resetTestingModule();
   const other = await choiceFor({ ...order, scheduledDate: new Date(2026, 2, 7) }, [full]);
   expect(other.scheduledDates().map((date) => date.getDate())).toEqual([7]);
+});
+
+it('says that no time is left, unless one was agreed on', async () => {
+  const full = { ...evening, active: false };
+  const hasNoTime = async (more: object) => {
+    TestBed.resetTestingModule();
+    const order = { deliveryOption: 'Evenings', scheduledDate: '', scheduledTime: '', ...more };
+    const choice = await choiceFor(order, [full], { maxDaysOfDelivery: 1 });
+    return [choice.isOffered(), choice.hasNoTime(), choice.isMissing()];
+  };
+  expect(await hasNoTime({})).toEqual([false, true, true]);
+  const agreed = { scheduledDate: new Date(2026, 2, 6), scheduledTime: morning };
+  expect(await hasNoTime(agreed)).toEqual([false, false, false]);
 });
