@@ -22,6 +22,9 @@ it.each([
   ['+1', '555-0123', ''],
   ['+971', '050 123 4567', '+971501234567'],
   ['+91', '', ''],
+  ['', '+1 212 555 0147', '+12125550147'],
+  // Singapore has such a number, with +65.
+  ['', '656 555 0147', ''],
 ])('in the country with %s, "%s" is "%s"', async (countryCode, typed, number) => {
   expect(await accountNumber(typed, countryCode)).toBe(number);
   if (!number) return;

@@ -4,15 +4,16 @@ import { latinDigits } from './digits.ts';
 
 /**
  * The whole number as accounts have it, however people write it at home: most countries put a 0 before it that is no part of
- * it, Russia an 8, and Italy's own 0 stays. Without a country it is from the one with `countryCode`. Empty when no number
- * there is as long.
+ * it, Russia an 8, and Italy's own 0 stays. Without a country it is from the one with `countryCode`; where that is empty, none
+ * is guessed. Empty when no number there is as long.
  */
 export async function accountNumber(typed: string, countryCode: string): Promise<string> {
   const digits = latinDigits(typed).replace(/[^\d+]/g, '');
   // The code may stand there without its "+".
+  const isCodeThere = countryCode !== '' && `+${digits}`.startsWith(countryCode);
   const readings = /^(\+|00)/.test(digits)
     ? [digits.replace(/^00/, '+')]
-    : [countryCode + digits, ...(`+${digits}`.startsWith(countryCode) ? [`+${digits}`] : [])];
+    : [countryCode + digits, ...(isCodeThere ? [`+${digits}`] : [])];
   // Knowing all countries takes a phone a while to load.
   const { default: phones } = await import('intl-tel-input/utils');
   const number = readings.find((reading) =>

@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline/promises';
+import { accountNumber } from '../common/phone-number.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { ToolError } from '../server/roles.ts';
 import type { Owner } from '../server/protocol/owner.ts';
@@ -13,13 +14,34 @@ export function complain(message: string): never {
 }
 
 export async function askHere(question: string): Promise<string> {
+  if (!process.stdin.isTTY) complain('Nobody can answer here: run the same in a terminal.');
   const input = createInterface(process.stdin, process.stdout);
+  // Ctrl+C is an answer too.
+  const leave = () => process.exit(1);
+  input.on('close', leave);
   try {
     return await input.question(question);
   } finally {
-    input.close();
+    input.off('close', leave).close();
   }
 }
+
+/** Asks again until `read` makes something of the answer. */
+export async function askFor(
+  ask: typeof askHere,
+  question: string,
+  read: (text: string) => string | Promise<string>,
+): Promise<string> {
+  for (;;) {
+    const answer = await read((await ask(question)).trim());
+    if (answer) return answer;
+  }
+}
+
+export const askForNumber = (ask: typeof askHere): Promise<string> =>
+  askFor(ask, 'Your own phone number with its country, such as +91 90000 00009: ', (text) =>
+    accountNumber(text, ''),
+  );
 
 /** Ends the script with one sentence when the order cannot be carried out. */
 export async function asOwner<T>(...order: Parameters<typeof carryOut<T>>): Promise<T> {

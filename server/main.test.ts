@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs';
 import { type IncomingMessage, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
 import { openDatabase } from './database/file.ts';
 import type { Owner } from './protocol/owner.ts';
 
@@ -129,5 +129,9 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect(answers.map(({ statusCode }) => statusCode)).toEqual(calls.map(() => 200));
   await ended;
   expect(again.exitCode).toBe(0);
+  vi.stubEnv('SAMPLE', 'no');
+  const own = run('server/main.ts');
+  expect(await own.said()).toMatch(/ holds the sample store already.*\n\n {2}mv /);
+  expect(own.child.exitCode).toBe(1);
   expect(await run('scripts/role.ts', port, '9000000006', 'vendor').said()).toMatch(/^Meera now/);
 });

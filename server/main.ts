@@ -6,7 +6,7 @@ import { functions } from './functions/all.ts';
 import { LocalHost } from './hosts/local/host.ts';
 import { moveTo } from './hosts/local/moving.ts';
 import { nameFor, ownNames } from './hosts/local/names.ts';
-import { whoSignsIn } from './hosts/local/whose-shop.ts';
+import { notNew, whoSignsIn } from './hosts/local/whose-shop.ts';
 import { reset, resetSample } from './hosts/local/reset.ts';
 import { Allowance } from './protocol/allowance.ts';
 import { app } from './protocol/app.ts';
@@ -36,8 +36,8 @@ type Answer = (request: IncomingMessage, response: ServerResponse) => void;
  */
 export async function serve(port: number, folder?: string): Promise<string> {
   try {
-    const { db } = await start(port, folder);
-    return `\n${await whoSignsIn(db)}\n\nThe store is open: http://localhost:${port}`;
+    const host = await start(port, folder);
+    return `\n${await whoSignsIn(host)}\n\nThe store is open: http://localhost:${port}`;
   } catch (error) {
     if (!(error instanceof StartError)) throw error;
     console.error(error.message);
@@ -85,12 +85,14 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
     ),
   );
   host.background.lateBy = Number(process.env['STEPS_LATE_BY'] ?? 0);
+  const isNew = process.env['SAMPLE'] === 'no';
   if (host.notes.get('seeded')) {
+    if (isNew) console.log(`\n${await notNew(host.db, data)}`);
     moveTo(host, sqlite);
     await host.search.load(host.db, host.documents);
     host.background.resume();
   } else {
-    await reset(host, process.env['SAMPLE'] === 'no' ? seedEmpty : seed);
+    await reset(host, isNew ? seedEmpty : seed);
   }
   // The scripts find the running server by this file. Whoever can't read the data can't act as its owner either.
   const ownersFile = join(data, 'owner');

@@ -19,7 +19,7 @@ test("a new store belongs to whoever proves its owner's number, and keeps what i
   const host = new TestHost();
   await host.db.set('settings/store', { storeName: 'Hill Grocery' });
   const calendar = new Calendar(host.now(), host.zone);
-  await begin(host, await firstRecords(calendar, { name: 'Another', owner: '90000 00009' }));
+  await begin(host, await firstRecords(calendar, { name: 'Another', owner: '+91 90000 00009' }));
   expect((await host.db.get('settings/store'))!.data).toMatchObject({ storeName: 'Hill Grocery' });
   expect((await host.db.get('settings/states'))!.data['codes']).toHaveLength(36);
 

@@ -20,14 +20,14 @@ const NO_KEYS: ServiceKeys = {
   typesense: { address: '', adminKey: '', searchKey: '' },
 };
 
+/** Nobody else becomes the first administrator, and all customers begin with that country: none is guessed. */
+export const lacksCountry = (typed: string): string =>
+  `"${typed}" is no phone number with its country, such as "+49 151 23456789".`;
+
 /** What no screen can set, and no store does without. */
 export async function firstRecords(calendar: Calendar, { name, owner }: Shop): Promise<Records> {
-  const phoneNo = owner && (await accountNumber(owner, '+91'));
-  if (owner && !phoneNo) {
-    throw new StartError(
-      `"${owner}" is no phone number. Write it with its country: "+49 151 23456789".`,
-    );
-  }
+  const phoneNo = owner && (await accountNumber(owner, ''));
+  if (owner && !phoneNo) throw new StartError(lacksCountry(owner));
   return {
     ...states(),
     ...languages(calendar),
