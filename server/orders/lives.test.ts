@@ -270,7 +270,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
       const lines = [{ index, quantity, seen, missing }];
       const step = { orderDocId: id, step: 'notSet', lines };
       const answer = await shop.call('orders-setVendorStatus', step, 'vikram');
-      expect(answer).toEqual({ status: 'success' });
+      expect(answer).toEqual({ status: 'done' });
       expected.miss(index, missing);
     },
     async receive() {

@@ -97,9 +97,9 @@ it('vendors and the customer write notes into one order, each their own', async 
   const rate = (uid: string, index = 1) =>
     shop.call('orders-rateLine', { orderDocId: 'o1', index, rating: 4 }, uid);
 
-  expect(await say('vikram', 'prepared')).toEqual({ status: 'success' });
+  expect(await say('vikram', 'prepared')).toEqual({ status: 'done' });
   // Sent again, since the answer got lost; then from an old screen, and for another's lines.
-  expect(await say('vikram', 'prepared')).toEqual({ status: 'success' });
+  expect(await say('vikram', 'prepared')).toEqual({ status: 'done' });
   expect(await say('vikram', 'cancelled')).toEqual({ status: 'changed', why: 'lines' });
   expect(await say('farm', 'cancelled')).toEqual({ status: 'changed', why: 'lines' });
   await expect(say('vikram', 'prepared', [{ ...seen(open)[0], missing: -1 }])).rejects.toThrow();
@@ -152,7 +152,7 @@ it.each([
   expect(await shop.call('orders-noteReceived', cash, uid)).toEqual({ status: 'done' });
 
   const lack = { orderDocId: 'o1', step: 'notSet', lines: seen({ products: lines }, [1]) };
-  expect(await shop.call('orders-setVendorStatus', lack, 'vikram')).toEqual({ status: 'success' });
+  expect(await shop.call('orders-setVendorStatus', lack, 'vikram')).toEqual({ status: 'done' });
   expect(await balance()).toBe(first);
   await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'dev');
 
