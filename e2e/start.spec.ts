@@ -101,15 +101,11 @@ test('a start that lacks its program begins again until it has it', async ({ pag
 test('a start that lacks what speaks with the store shows the goods, and has it soon', async ({
   page,
 }) => {
-  let missing = 0;
-  await page.route(/\/firestore-client-[^/]+\.js$/, (route) =>
-    missing++ ? route.continue() : route.abort(),
-  );
+  await page.route(/\/firestore-client-[^/]+\.js$/, (route) => route.abort(), { times: 1 });
   await page.goto('/');
   await expect(goods(page)).toBeVisible();
-  await expect.poll(() => missing).toBeGreaterThan(1);
-  await page.getByText('Categories').last().click();
-  await expect(page.locator('app-all-categories').getByText('Grocery')).toBeVisible();
+  // Only the database knows of it.
+  await expect(page.locator('app-promo-popup')).toBeVisible();
 });
 
 test('a start that fails by what the phone remembers says so, and the next one goes well', async ({

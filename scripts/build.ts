@@ -34,9 +34,7 @@ export async function buildForCloud(firebase: object): Promise<boolean> {
 
 /** The best quality takes several times as long: it is for what every start loads. */
 const quality = (file: string) => ({
-  params: {
-    [constants.BROTLI_PARAM_QUALITY]: /^(main|program|firestore-client)-/.test(file) ? 11 : 9,
-  },
+  params: { [constants.BROTLI_PARAM_QUALITY]: /^(main|program)-/.test(file) ? 11 : 9 },
 });
 
 /** Puts compressed copies beside the texts, which the store server sends in their place. */

@@ -1,5 +1,5 @@
-// What `firestore.ts` stands in for, as far as the app uses it. It asks nothing before it knows who is signed in.
-import '../app/core/accounts';
+// What `firestore.ts` stands in for, as far as the app uses it.
+import '../app/core/connection';
 
 export {
   addDoc,
@@ -19,8 +19,8 @@ export {
   getDocFromServer,
   getDocs,
   getDocsFromServer,
+  getFirestore,
   increment,
-  initializeFirestore,
   limit,
   limitToLast,
   onSnapshot,

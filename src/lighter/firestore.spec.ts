@@ -1,9 +1,8 @@
-import { initializeApp } from 'firebase/app';
 import {
   collection,
   doc,
+  getFirestore,
   increment,
-  initializeFirestore,
   onSnapshot,
   runTransaction,
   serverTimestamp,
@@ -40,7 +39,7 @@ vi.mock('@firebase/firestore', async (original) => {
 });
 
 it('keeps what is meant until the client is there, which then hears all but what has ended', async () => {
-  const db = initializeFirestore(initializeApp({ projectId: 'shop' }, 'test'), {});
+  const db = getFirestore();
   const orders = collection(db, 'users/ann/orders');
   const order = doc(orders);
   expect(order.id).toMatch(/^\w{20}$/);

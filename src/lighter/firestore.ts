@@ -76,7 +76,7 @@ const described =
   (...args: unknown[]) =>
     new Meant(name, args);
 
-export const initializeFirestore = described('initializeFirestore');
+export const getFirestore = described('getFirestore');
 export const doc = place('doc');
 export const collection = place('collection');
 export const documentId = described('documentId');

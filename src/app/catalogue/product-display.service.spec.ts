@@ -52,6 +52,7 @@ it('leaves out a senseless product, and shows the others', async () => {
   TestBed.configureTestingModule({
     providers: [
       { provide: ConfigService, useValue: { environment: {} } },
+      { provide: Database, useValue: {} },
       { provide: LogglyLoggerService, useValue: { log } },
       { provide: PhoneMemory, useValue: { get: async () => undefined } },
       { provide: MultiRegionService, useValue: {} },

@@ -1,7 +1,6 @@
 import { InjectionToken } from '@angular/core';
+import { getFirestore } from 'firebase/firestore';
 import { environment } from '../../environments/environment';
-import { getFunctions } from 'firebase/functions';
-import { app, firestore } from './connection';
 import { local } from './store-address';
 
 /** Where the local server's functions and stand-ins answer; undefined with the hosted services. */
@@ -12,7 +11,5 @@ const { projectId, region } = environment.firebase;
 export const functionsAddress =
   localAddress ?? `https://${region}-${projectId}.cloudfunctions.net/api`;
 
-const functions = getFunctions(app, functionsAddress);
-
-export const Database = new InjectionToken('Database', { factory: () => firestore });
-export const Functions = new InjectionToken('Functions', { factory: () => functions });
+/** The one of `connection.ts`. */
+export const Database = new InjectionToken('Database', { factory: () => getFirestore() });
