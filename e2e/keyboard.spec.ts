@@ -48,7 +48,5 @@ test('an order by keyboard alone, from the shelf on', async ({ page }) => {
   await expect(button(page, en.ORDER_SUMMARY.place_order)).toBeEnabled();
   await press(button(page, en.ORDER_SUMMARY.place_order));
   await press(page.getByRole('alertdialog').getByRole('button', { name: en.SHARED.ok }));
-  await press(page.getByRole('tab', { name: en.SIDEMENU.my_orders }));
-  await expect(page.getByRole('heading', { name: en.SIDEMENU.my_orders })).toBeFocused();
-  await expect(page.getByRole('heading', { name: en.USER_ORDER_HISTORY.order_id })).toBeVisible();
+  await expect(page.getByRole('heading', { name: /^Order: ORD/ })).toBeFocused();
 });
