@@ -35,8 +35,10 @@ const workNow = () => works.getStore() ?? ownWork;
 const people = new Map<string, Person>();
 /** So much time each of them has had on average: who comes later begins with it. */
 let level = 0;
+/** Who may go on, and since when. */
 let atWork: Work | undefined;
 let since = 0;
+let isBusy = false;
 
 /** For whom the store is at work; no name for itself. */
 export const servedNow = (): string => workNow().person;
@@ -61,7 +63,7 @@ export function turn(): Promise<void> | undefined {
       since = performance.now();
       goOn();
     });
-    if (!atWork) next();
+    if (!isBusy) next();
   });
 }
 
@@ -77,20 +79,28 @@ export async function asWhole<T>(work: () => Promise<T>): Promise<T> {
 }
 
 function next(): void {
-  const served = atWork && people.get(atWork.person);
-  if (served) {
-    const time = performance.now() - since;
-    served.time += time;
-    level += time / people.size;
-    if (served.fresh.length + served.begun.length === 0) people.delete(atWork!.person);
-  }
-  atWork = undefined;
   let first: Person | undefined;
   for (const one of people.values()) if (!first || one.time < first.time) first = one;
+  isBusy = first !== undefined;
   if (!first) return;
   const { fresh, begun } = first;
   const goOn = (begun.length < MOST_BEGUN && fresh.shift()) || begun.shift();
   goOn!();
-  // By then the work is done, or waits for something; and whoever has called meanwhile is heard.
-  setImmediate(next);
+  // By then the work is done, or waits for something.
+  setImmediate(end, first);
+}
+
+function end(served: Person): void {
+  const time = performance.now() - since;
+  served.time += time;
+  level += time / people.size;
+  if (served.fresh.length + served.begun.length === 0) people.delete(atWork!.person);
+  atWork = undefined;
+  hearOthers(time);
+}
+
+/** Each round of the event loop lets in one new caller only: so there is one for each millisecond of work. */
+function hearOthers(rounds: number): void {
+  if (rounds < 1) next();
+  else setImmediate(hearOthers, rounds - 1);
 }

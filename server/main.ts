@@ -109,6 +109,9 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
 
   async function stop(): Promise<void> {
     endDays();
+    const within = (seconds: number) => new Promise((end) => setTimeout(end, seconds * 1000));
+    // Who has called by now is heard: with much to do, a call is read only some rounds later.
+    for (let round = 0; round < 10; round++) await within(0.01);
     for (const server of servers) {
       // Nobody asks again on a line that is still open.
       server.keepAliveTimeout = 1;
@@ -119,7 +122,6 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
     const answered = async () => {
       for (const response of unanswered) await new Promise((end) => response.on('close', end));
     };
-    const within = (seconds: number) => new Promise((end) => setTimeout(end, seconds * 1000));
     // Phones wait no longer for an answer either; what is left of the steps is made up for at the next start.
     await Promise.race([answered(), within(30)]);
     await Promise.race([host.background.settled(), within(3)]);

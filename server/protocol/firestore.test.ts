@@ -149,7 +149,7 @@ it('no unseen mark turns the numbers of a stored text round', async () => {
   const { channel, back } = await openChannel('Write', {});
   await back(0);
   await post(channel, 1, write('\u202e12 \u2067Market Road, דרך'));
-  expect(stored()).toEqual({ stringValue: '12 Market Road, דרך' });
+  await expect.poll(stored).toEqual({ stringValue: '12 Market Road, דרך' });
 
   const commit = new URL('/v1/projects/p/databases/(default)/documents:commit', address);
   await fetch(commit, { method: 'POST', body: JSON.stringify(write('\u202d34')) });
