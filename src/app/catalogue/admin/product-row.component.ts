@@ -21,12 +21,14 @@ import type { Product } from '../product';
     .pic {
       margin-block: 8px;
     }
-    .tag {
+    .pic .tag {
       --padding-top: 1px;
       --padding-bottom: 1px;
       --padding-start: 2px;
       --padding-end: 2px;
       inset: 50% 2px auto;
+      max-width: none;
+      font-size: min(0.6875rem, 11px);
       translate: 0 -50%;
       white-space: normal;
       line-height: 1.1;

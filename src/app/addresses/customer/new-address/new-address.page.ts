@@ -205,7 +205,7 @@ export default class NewAddressPage {
         else problem = this.labels.text('NEW_ADDRESS.error_in_getting_address');
       } catch (error) {
         const reason = error instanceof Error ? error.message : '';
-        problem = this.labels.text('NEW_ADDRESS.error_getting_location') + reason;
+        problem = `${this.labels.text('NEW_ADDRESS.error_getting_location')} ${reason}`;
       }
     });
     if (problem) await this.shared.presentAlert(problem);
