@@ -78,19 +78,21 @@ it('what the folders hold beside their screens stands in one order, with core at
   expect(folders.filter(([from]) => from === 'core')).toEqual([]);
 });
 
-it("no folder of the server runs another's code in a circle", () => {
-  const server = read('server/**/*.ts');
-  // A host is a folder, and so is each file that lies in none.
-  const placeOf = (file: string) => /^server\/(hosts\/)?[^/]+/.exec(file)![0];
+it("no part of the server runs another's code in a circle", () => {
+  const server = read('{common,server}/**/*.ts');
   const uses = [...server].flatMap(([file, text]) =>
-    Array.from(text.matchAll(/^(?:import|export) (?!type )[^;]*? from '(\.[^']+)';/gm), ([, to]) =>
-      join(dirname(file), to!),
-    )
-      .filter((to) => server.has(to) && placeOf(to) !== placeOf(file))
-      .map((to): [string, string] => [placeOf(file), placeOf(to)]),
+    Array.from(
+      text.matchAll(/^(?:import|export) (?!type )[^;]*? from '(\.[^']+)';/gm),
+      ([, to]): [string, string] => [file, join(dirname(file), to!)],
+    ).filter(([, to]) => server.has(to)),
   );
-  expect(uses.length).toBeGreaterThan(0);
-  expect(circles(uses)).toEqual([]);
+  // A host is a folder, and so is each file that lies in none.
+  const placeOf = (file: string) => /^server\/(hosts\/)?[^/]+|^common/.exec(file)![0];
+  const between = uses
+    .map(([from, to]): [string, string] => [placeOf(from), placeOf(to)])
+    .filter(([from, to]) => from !== to);
+  expect(between.length).toBeGreaterThan(0);
+  expect([...circles(uses), ...circles(between)]).toEqual([]);
 });
 
 it('the phone projects ask for the browsers that the app is built for', () => {

@@ -1,4 +1,5 @@
-import { type Bookable, book, moveBooking, openSlots, type Schedule } from '../bookings/seats.ts';
+import { book } from '../bookings/place.ts';
+import { type Bookable, moveBooking, openSlots, type Schedule } from '../bookings/seats.ts';
 import type { Caller, Host } from '../host.ts';
 import { isNextStatus, noteMoney, setStatus } from '../bookings/work.ts';
 import {
