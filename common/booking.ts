@@ -163,7 +163,7 @@ const open: readonly BookingStatus[] = ['pending', 'accepted', 'claimed'];
 const all: readonly BookingStatus[] = [...open, 'completed', 'rejected'];
 
 /** From where each step can be taken. */
-const ways = {
+const rules = {
   accepted: ['pending'],
   claimed: ['accepted'],
   completed: ['claimed'],
@@ -175,7 +175,7 @@ const ways = {
   noteTransfer: all,
 } satisfies Record<string, readonly BookingStatus[]>;
 
-export type BookingTask = keyof typeof ways;
+export type BookingTask = keyof typeof rules;
 
 /** Who leads a booking on its way. What a vendor receives by hand, the store doesn't hold. */
 export function workerOn(
@@ -209,5 +209,5 @@ export function mayLead(
   }
   if (task === 'noteTransfer' && payment.received !== undefined) return 'transferNoted';
   if (task === status) return 'done';
-  return (ways[task] as readonly BookingStatus[]).includes(status) ? 'yes' : status;
+  return (rules[task] as readonly BookingStatus[]).includes(status) ? 'yes' : status;
 }

@@ -34,7 +34,7 @@ const at = ({ lat, lng }: LatLng) => ({
 });
 
 /** What has the value 0 may be missing. */
-interface Way {
+interface Road {
   destinationIndex?: number;
   condition?: 'ROUTE_EXISTS' | 'ROUTE_NOT_FOUND';
   distanceMeters?: number;
@@ -47,13 +47,13 @@ export async function roadDistances(
   key: string,
 ): Promise<(number | undefined)[]> {
   const address = `${ROUTES}/distanceMatrix/v2:computeRouteMatrix`;
-  const ways = await askGoogle<Way[]>(address, key, 'destinationIndex,condition,distanceMeters', {
+  const roads = await askGoogle<Road[]>(address, key, 'destinationIndex,condition,distanceMeters', {
     origins: [{ waypoint: at(from) }],
     destinations: destinations.map((to) => ({ waypoint: at(to) })),
     travelMode: 'DRIVE',
   });
   // They come in any order.
-  const found = new Map(ways.map((way) => [way.destinationIndex ?? 0, way]));
+  const found = new Map(roads.map((road) => [road.destinationIndex ?? 0, road]));
   return destinations.map((_, index) => {
     const { condition, distanceMeters = 0 } = found.get(index) ?? {};
     return condition === 'ROUTE_EXISTS' ? distanceMeters / 1000 : undefined;

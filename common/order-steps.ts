@@ -96,7 +96,7 @@ export interface Circumstances {
 }
 
 /** From which status somebody can do it, and what may stand in the way there. */
-interface Way extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
+interface StepRule extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
   unless?: (
     order: Standing,
     more: Circumstances & { role: OrderRole },
@@ -115,7 +115,7 @@ const isPaidInCash = ({ payment }: Standing) =>
   payment?.completed === true && payment.mode === 'cash';
 
 /** An agent takes no cash where the shop takes none. The staff answer for what they do. */
-const needsOtherMoney: Way['unless'] = (order, { role, takesCash = true }) => {
+const needsOtherMoney: StepRule['unless'] = (order, { role, takesCash = true }) => {
   const { completed, mode } = order.payment ?? {};
   const isOpen = !completed && mode !== 'cash' && cashDue(order) > 0;
   return role === 'agent' && !takesCash && isOpen && 'unpaid';
@@ -124,7 +124,7 @@ const needsOtherMoney: Way['unless'] = (order, { role, takesCash = true }) => {
 const isNotBrought = (order: Standing) =>
   (isStorePickup(order) || !isBrought(order)) && 'notBrought';
 
-const ways = {
+const rules = {
   // ---- from status to status
   Pending: {},
   Rejected: { staff: ['Pending'] },
@@ -192,10 +192,10 @@ const ways = {
     staff: orderStatuses,
     unless: ({ payment }) => payment?.received !== undefined && 'transferNoted',
   },
-} satisfies Record<string, Way>;
+} satisfies Record<string, StepRule>;
 
 /** What people do with an order: take it to a status, or one of the others. */
-export type OrderTask = keyof typeof ways;
+export type OrderTask = keyof typeof rules;
 
 /** Managers with one of these pages work on orders. */
 const orderPages = ['admin-orders', 'admin-home', 'admin-allusers'];
@@ -221,24 +221,24 @@ export function mayTake(
   task: OrderTask,
   more: Circumstances = {},
 ): Verdict {
-  const way: Way = ways[task];
+  const rule: StepRule = rules[task];
   const isFree = task === 'takeOver' && !order.deliveryAgentId && order.userId !== person.uid;
   const role = isFree ? jobOf(person) : roleOn(person, order);
-  const from = role && way[role];
+  const from = role && rule[role];
   if (!from) return notTheirs(person, order, task);
   if (task === 'Returned' && !worksWith(person, 'admin-orders')) return 'never';
   if (isDone(person, order, task)) return 'done';
   if (task === 'noteCash' && isOff(order)) return 'cashBack';
   const status = order.status as OrderStatus;
   if (!from.includes(status)) return status;
-  return way.unless?.(order, { ...more, role }) || 'yes';
+  return rule.unless?.(order, { ...more, role }) || 'yes';
 }
 
 /** Who could do it with other orders hears why not with this one. */
 function notTheirs(person: Person, order: Standing, task: OrderTask): Verdict {
   const job = jobOf(person);
-  const way: Way = ways[task];
-  if (!job || !way[job]) return 'never';
+  const rule: StepRule = rules[task];
+  if (!job || !rule[job]) return 'never';
   if (task === 'giveBack' && isDone(person, order, task)) return 'done';
   if (isOwnCustomer(person, order.userId)) return 'own';
   const status = order.status as OrderStatus;

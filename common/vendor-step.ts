@@ -21,7 +21,7 @@ export interface VendorStep {
 }
 
 /** "notSet" twice: what is missing can be said before the goods are ready. What is handed over can't be called off. */
-const ways: Record<VendorProgress, readonly VendorProgress[]> = {
+const nextSteps: Record<VendorProgress, readonly VendorProgress[]> = {
   notSet: ['notSet', 'prepared', 'cancelled'],
   prepared: ['dispatched'],
   dispatched: [],
@@ -49,7 +49,7 @@ export function maySupply(
   if (isOwnCustomer(person, order.userId)) return 'own';
   if (isOff(order)) return order.status as OrderStatus;
   const now = progressWith(order.products, uid);
-  if (!ways[now].includes(step)) return now === step ? 'done' : 'lines';
+  if (!nextSteps[now].includes(step)) return now === step ? 'done' : 'lines';
   // The customer has the goods: now they can only be noted as sent.
   const isLate = order.status === 'Delivered' && (step === 'notSet' || step === 'cancelled');
   return isLate ? 'Delivered' : 'yes';

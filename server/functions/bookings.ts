@@ -1,7 +1,7 @@
 import { book } from '../bookings/place.ts';
 import { type Bookable, moveBooking, openSlots, type Schedule } from '../bookings/seats.ts';
 import type { Caller, Host } from '../host.ts';
-import { isNextStatus, noteMoney, setStatus } from '../bookings/work.ts';
+import { isNextStatus, noteMoney, setStatus } from '../bookings/steps.ts';
 import {
   type BookingWish,
   mayLead,

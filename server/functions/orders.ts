@@ -20,7 +20,7 @@ import { prepareStock } from '../orders/stock.ts';
 import { takeOnce } from '../orders/taking.ts';
 import { refundOf } from '../bookings/subscription-money.ts';
 import { takeOff as takeUnitsOff } from '../orders/take-off.ts';
-import { assign, noteMoney, takeTo } from '../orders/way.ts';
+import { assign, noteMoney, takeTo } from '../orders/steps.ts';
 import { type OrderStep, orderStatuses } from '../../common/order-status.ts';
 import { type Hindrance, mayTake, type Refundable } from '../../common/order-steps.ts';
 import { readAccount } from '../orders/worth.ts';

@@ -9,44 +9,52 @@ import { amountsWith } from '../../common/order-amounts.ts';
 import type { Proof } from '../gateways/proof.ts';
 
 /** "cash", "wallet", or what a gateway has confirmed. */
-export type Way = 'cash' | 'wallet' | Proof;
+export type Means = 'cash' | 'wallet' | Proof;
 
 /** Or a transfer, of which the customer has shown a proof. */
-type Paid = Exclude<Way, Proof> | { mode: string; details: Fields };
+type Paid = Exclude<Means, Proof> | { mode: string; details: Fields };
 
-export function orderChanges(order: Order, amounts: PayParts, way: Paid): Fields {
+export function orderChanges(order: Order, amounts: PayParts, means: Paid): Fields {
   const { walletAmount, cashbackAmount, fee } = amounts;
   const cod = rounded(amounts.due - amounts.online);
   return {
-    payment: paymentRecord(amounts, way),
+    payment: paymentRecord(amounts, means),
     missingWhenPaid: order.unavailable ?? {},
     walletAmount,
     cashbackAmount,
     walletDeducted: walletAmount + cashbackAmount > 0,
     ...amountsWith(order, { fee: fee.charge }),
     extraChargeOnPayment: fee,
-    ...(typeof way === 'object' &&
+    ...(typeof means === 'object' &&
       cod > 0 && {
         partialPayment: {
           status: true,
           cod,
-          online: { amount: amounts.online, completed: true, mode: way.mode, details: way.details },
+          online: {
+            amount: amounts.online,
+            completed: true,
+            mode: means.mode,
+            details: means.details,
+          },
         },
       }),
     ...(order.autoConfirmOrder && order.status === 'Pending' && { status: 'Confirmed' }),
   };
 }
 
-function paymentRecord({ walletAmount, cashbackAmount, due, online }: PayParts, way: Paid): Fields {
-  if (way === 'wallet' || (way === 'cash' && due === 0)) {
+function paymentRecord(
+  { walletAmount, cashbackAmount, due, online }: PayParts,
+  means: Paid,
+): Fields {
+  if (means === 'wallet' || (means === 'cash' && due === 0)) {
     const details = { walletAmount, cashbackAmount };
     return { completed: true, mode: 'wallet', details, status: 'completed' };
   }
-  const cash = way === 'cash' ? due : rounded(due - online);
-  if (way === 'cash' || cash > 0) {
+  const cash = means === 'cash' ? due : rounded(due - online);
+  if (means === 'cash' || cash > 0) {
     return { completed: false, mode: 'cash', details: { amount: cash } };
   }
-  return { completed: true, mode: way.mode, details: way.details, status: 'completed' };
+  return { completed: true, mode: means.mode, details: means.details, status: 'completed' };
 }
 
 /** The chosen day travels as a text; an empty one means that none was chosen. */

@@ -17,26 +17,22 @@ interface CashbackRule {
   perUser: number;
 }
 
-type Booking = { book: Pick<Ledger, 'earned' | 'terms'>; write: () => void } | undefined;
+type Entry = { book: Pick<Ledger, 'earned' | 'terms'>; write: () => void } | undefined;
 
 /** Books what an order has earned, and each time that this changes the difference. */
 export const bookEarned = (host: Host, id: string): Promise<void> =>
   host.db.transaction(async (documents) => {
     const account = await readAccount(documents, id);
     if (!account) return;
-    const booking = account.book.terms
+    const entry = account.book.terms
       ? await prepareDifference(documents, account, account.book.terms)
       : await prepareFirst(host, documents, account);
-    if (!booking) return;
-    booking.write();
-    documents.set(ledgerPath(id), booking.book, { merge: true });
+    if (!entry) return;
+    entry.write();
+    documents.set(ledgerPath(id), entry.book, { merge: true });
   });
 
-async function prepareFirst(
-  host: Host,
-  documents: Transaction,
-  account: Account,
-): Promise<Booking> {
+async function prepareFirst(host: Host, documents: Transaction, account: Account): Promise<Entry> {
   const counted = countedPrice(account);
   // Nothing of it has been delivered and paid yet.
   if (counted === 0) return undefined;
@@ -101,7 +97,7 @@ async function prepareDifference(
   documents: Transaction,
   account: Account,
   terms: Terms,
-): Promise<Booking> {
+): Promise<Entry> {
   const { id, data: order } = account.order;
   const { times = 0, ...before } = account.book.earned ?? { cashback: 0, invitation: 0 };
   const now = earnedOf(account, terms);

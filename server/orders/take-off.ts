@@ -11,7 +11,7 @@ import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { isPaidFor } from './binding.ts';
 import { prepareChange } from './change.ts';
-import { signature } from './way.ts';
+import { signature } from './steps.ts';
 import { type Account, readAccount } from './worth.ts';
 
 /** Who says it, as in "Anita (Store)". */

@@ -69,7 +69,7 @@ function open(file: string): Font {
     new harfbuzz.Face(new harfbuzz.Blob(new Uint8Array(bytes).buffer)),
   );
   // Here the PDF library asks for the glyphs of a text.
-  font.layout = (text, features) => shaped(text, font, shaper, features as Way | undefined);
+  font.layout = (text, features) => shaped(text, font, shaper, features as Direction | undefined);
   read.set(file, font);
   return font;
 }
@@ -91,13 +91,13 @@ function withoutNames(bytes: Buffer): void {
 }
 
 /** Which way a text runs, said as the PDF library hands it on: as a wish for that way's forms of letters. */
-export type Way = ['ltra' | 'rtla'];
+export type Direction = ['ltra' | 'rtla'];
 
-function shaped(text: string, font: Font, shaper: HarfBuzz.Font, way?: Way): GlyphRun {
+function shaped(text: string, font: Font, shaper: HarfBuzz.Font, direction?: Direction): GlyphRun {
   const buffer = new harfbuzz.Buffer();
   buffer.addText(text);
   // Signs and digits alone don't tell.
-  if (way) buffer.setDirection(harfbuzz.Direction[way[0] === 'rtla' ? 'RTL' : 'LTR']);
+  if (direction) buffer.setDirection(harfbuzz.Direction[direction[0] === 'rtla' ? 'RTL' : 'LTR']);
   buffer.guessSegmentProperties();
   harfbuzz.shape(shaper, buffer);
   const found = buffer.getGlyphInfos();
@@ -118,7 +118,7 @@ const codePoints = (text: string) => Array.from(text, (letter) => letter.codePoi
 export interface Run {
   text: string;
   font: Font;
-  way?: Way;
+  direction?: Direction;
 }
 
 /** A letter with the marks that stand on it. */
@@ -145,5 +145,5 @@ export function runsOf(text: string, isBold: boolean): Run[] {
   return runs;
 }
 
-export const widthOf = ({ text, font, way }: Run): number =>
-  font.layout(text, way).advanceWidth / font.unitsPerEm;
+export const widthOf = ({ text, font, direction }: Run): number =>
+  font.layout(text, direction).advanceWidth / font.unitsPerEm;

@@ -1,6 +1,6 @@
 // Sets the texts of the store's papers in lines, with names in any script, mixed as people write them.
 import makeBidi from 'bidi-js';
-import { type Run, type Way, letters, runsOf, widthOf } from './letters.ts';
+import { type Run, type Direction, letters, runsOf, widthOf } from './letters.ts';
 
 const bidi = makeBidi();
 
@@ -29,7 +29,7 @@ export function write(
       const options: PDFKit.Mixins.TextOptions = {
         lineBreak: false,
         baseline: 'alphabetic',
-        features: run.way,
+        features: run.direction,
       };
       page.font(run.font as never).fontSize(size);
       page.text(run.text, x, place!.y + size * (1 + LINE * at), options);
@@ -102,8 +102,8 @@ function inSight(line: string, isBold: boolean): Run[] {
   }
   return parts.flatMap(({ text, level }) => {
     const isLeftwards = level % 2 === 1;
-    const way: Way = [isLeftwards ? 'rtla' : 'ltra'];
-    const runs = runsOf(text, isBold).map((run) => ({ ...run, way }));
+    const direction: Direction = [isLeftwards ? 'rtla' : 'ltra'];
+    const runs = runsOf(text, isBold).map((run) => ({ ...run, direction }));
     return isLeftwards ? runs.reverse() : runs;
   });
 }
