@@ -120,6 +120,6 @@ await begin(Object.assign(host, { accounts: new FirebaseAccounts(getAuth()) }));
 const owner = { address: `http://127.0.0.1:${ports.functions}/${project}/${region}/owner`, key };
 keepOwner(project, owner);
 await askServer(owner, 'open', { records: '{}' });
-// The emulators take one step at a time: the first customers would stand behind those that follow the sample's records.
+// The emulators run one reaction at a time: the first customers would stand behind those that follow the sample's records.
 while (Date.now() - heardAt < 10_000) await setTimeout(1000);
 console.log(`The store is open: ${address}`);

@@ -39,7 +39,7 @@ const name = (n: number) => {
 };
 
 /**
- * Adds to the sample store copies of its own records. They are as the steps after a write have left the sample's, so no step
+ * Adds to the sample store copies of its own records. They are as the reactions after a write have left the sample's, so no reaction
  * looks at them: that would take an hour. The store has to be opened anew afterwards.
  */
 export async function grow(host: LocalHost, sqlite: DatabaseSync): Promise<void> {

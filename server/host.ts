@@ -1,4 +1,4 @@
-// What the store's own rules (functions and steps) may ask of the machine that runs them.
+// What the store's own rules (functions and reactions) may ask of the machine that runs them.
 import type { ExtraCharge } from '../common/money.ts';
 import type { Purpose } from '../common/payment.ts';
 import type { Db } from './db.ts';

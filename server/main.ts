@@ -24,7 +24,7 @@ import { type RoleOrder, giveRole } from './roles.ts';
 import { AccessRules, FileRules } from './database/access.ts';
 import { seed, seedEmpty } from './seed/seed.ts';
 import { type SettingOrder, isZone, setting } from './setting.ts';
-import { keepDays } from './steps/daily.ts';
+import { keepDays } from './reactions/daily.ts';
 import { StartError, openDatabase } from './database/file.ts';
 import { decode } from './database/values.ts';
 
@@ -84,7 +84,7 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
       }),
     ),
   );
-  host.background.lateBy = Number(process.env['STEPS_LATE_BY'] ?? 0);
+  host.background.lateBy = Number(process.env['REACTIONS_LATE_BY'] ?? 0);
   const isNew = process.env['SAMPLE'] === 'no';
   if (host.notes.get('seeded')) {
     if (isNew) console.log(`\n${await notNew(host.db, data)}`);
@@ -122,7 +122,7 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
     const answered = async () => {
       for (const response of unanswered) await new Promise((end) => response.on('close', end));
     };
-    // Phones wait no longer for an answer either; what is left of the steps is made up for at the next start.
+    // Phones wait no longer for an answer either; what is left of the reactions is made up for at the next start.
     await Promise.race([answered(), within(30)]);
     await Promise.race([host.background.settled(), within(3)]);
     for (const server of servers) server.closeAllConnections();

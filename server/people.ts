@@ -3,7 +3,7 @@ import { type Doc, takeFromList } from './db.ts';
 import { isStaff, type Person } from './calls/callers.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
-import type { Change } from './steps/step.ts';
+import type { Change } from './reactions/reaction.ts';
 
 export interface Notice {
   title: string;

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import type { PaymentNote } from '../../common/payment.ts';
 import type { PlanWish } from '../../common/plan.ts';
 import type { Fields } from '../db.ts';
-import { runDaily } from '../steps/daily.ts';
+import { runDaily } from '../reactions/daily.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
 import type { Subscription } from '../plan.ts';
 

@@ -193,7 +193,7 @@ export class Documents {
     this.replace('UPDATE documents SET updated = ?');
   }
 
-  /** Deletes all documents. No background step hears of it. */
+  /** Deletes all documents. No reaction follows. */
   clear(): void {
     this.replace('DELETE FROM documents WHERE updated < ?', 'DELETE FROM elements');
   }

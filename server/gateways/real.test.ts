@@ -1,7 +1,7 @@
 import { inspect } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { feeField, type Purpose } from '../../common/payment.ts';
-import { runDaily } from '../steps/daily.ts';
+import { runDaily } from '../reactions/daily.ts';
 import { type Shop, openShop } from '../test-shop.ts';
 import { type GatewayName, providers } from './all.ts';
 import { realGateways } from './real.ts';

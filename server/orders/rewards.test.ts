@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Purse } from '../../common/payment.ts';
 import type { Order } from '../records.ts';
-import { runDaily } from '../steps/daily.ts';
+import { runDaily } from '../reactions/daily.ts';
 import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
 
 let shop: Shop;

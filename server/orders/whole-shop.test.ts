@@ -6,7 +6,7 @@ import type { Purse } from '../../common/payment.ts';
 import { heldInAll } from '../book.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import type { Line, Order } from '../records.ts';
-import { runDaily } from '../steps/daily.ts';
+import { runDaily } from '../reactions/daily.ts';
 import { dice, LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 

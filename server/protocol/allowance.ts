@@ -31,7 +31,7 @@ export class Allowance {
     if (uid !== '') this.used.set(uid, (this.used.get(uid) ?? 0) + size);
   }
 
-  /** Counts what the store's own functions and steps write for people. */
+  /** Counts what the store's own functions and reactions write for people. */
   follow(documents: Documents): void {
     documents.onCommit((changes, by) => {
       if (by === undefined) this.count(servedNow(), growthBy(changes));

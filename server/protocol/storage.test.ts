@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { NewFile } from '../steps/step.ts';
+import type { NewFile } from '../reactions/reaction.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { FileRules } from '../database/access.ts';
 import { Allowance } from './allowance.ts';

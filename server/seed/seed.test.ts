@@ -89,7 +89,7 @@ test('days are those of the store, not of the machine', () => {
   expect(paths).toContain('features/delivery/manageSlots/Sat Mar 07 2026');
 });
 
-test("the store's own steps complete it", async () => {
+test("the store's own reactions complete it", async () => {
   const host = new TestHost();
   await seed(host);
   await host.settled();

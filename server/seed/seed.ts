@@ -43,7 +43,7 @@ export async function seedEmpty(host: Host): Promise<void> {
   await begin(host, records);
 }
 
-/** Fills an empty store. Numbers, totals and the search index follow by the store's own steps. */
+/** Fills an empty store. Numbers, totals and the search index follow by the store's own reactions. */
 export async function seed(host: Host): Promise<void> {
   const calendar = new Calendar(host.now(), SAMPLE_ZONE);
   const batches = sampleStore(calendar, host.publicAddress);
@@ -60,7 +60,7 @@ export async function seed(host: Host): Promise<void> {
   }
   const { path, changes } = giveBack(calendar);
   await host.db.update(path, changes);
-  // Her marker in `block` has no writer, so the step that blocks people leaves it alone.
+  // Her marker in `block` has no writer, so the reaction that blocks people leaves it alone.
   await host.accounts.disable('sara');
 }
 

@@ -1,4 +1,4 @@
-// The documents in Cloud Firestore, for the store's own functions and steps.
+// The documents in Cloud Firestore, for the store's own functions and reactions.
 import {
   type DocumentSnapshot,
   FieldPath,

@@ -1,4 +1,4 @@
-// The steps as functions that Cloud Firestore calls after each write.
+// The reactions as functions that Cloud Firestore calls after each write.
 import {
   type Change,
   type DocumentSnapshot,
@@ -6,15 +6,15 @@ import {
   onDocumentWrittenWithAuthContext,
 } from 'firebase-functions/v2/firestore';
 import type { Host } from '../../host.ts';
-import { runSteps } from '../../steps/run.ts';
-import type { Step } from '../../steps/step.ts';
+import { runReactions } from '../../reactions/run.ts';
+import type { Reaction } from '../../reactions/reaction.ts';
 import { turns } from '../../turns.ts';
 import { docFrom } from './db.ts';
 
 const HOUR = 3_600_000;
 
 /**
- * What fails comes again, but not for ever: news that no step can handle would keep the others from their work all day.
+ * What fails comes again, but not for ever: news that no reaction can handle would keep the others from their work all day.
  * All are tried at least once: a message to every customer alone can make the queue longer than an hour.
  */
 export function comeAgain(failure: unknown, { time }: { time: string }): void {
@@ -25,21 +25,21 @@ export type WriteEvent = FirestoreAuthEvent<Change<DocumentSnapshot> | undefined
 export type FindWriter = (event: WriteEvent) => Promise<string | undefined>;
 
 /** One function for each kind of document, by its name. What takes long has one of its own. */
-export function followers(host: () => Host, steps: Step[], writer: FindWriter) {
-  const groups = Object.entries(Object.groupBy(steps, nameOf)) as [string, Step[]][];
+export function followers(host: () => Host, reactions: Reaction[], writer: FindWriter) {
+  const groups = Object.entries(Object.groupBy(reactions, nameOf)) as [string, Reaction[]][];
   return Object.fromEntries(groups.map(([name, group]) => [name, follower(host, group, writer)]));
 }
 
 /** `productsOptions` for `products/{id}/options/{oid}`. */
-function nameOf({ on, isLong }: Step): string {
+function nameOf({ on, isLong }: Reaction): string {
   const words = on.split('/').filter((part) => !part.startsWith('{'));
   return [...words, ...(isLong ? ['long'] : [])]
     .map((word, at) => (at > 0 ? word[0]!.toUpperCase() + word.slice(1) : word))
     .join('');
 }
 
-function follower(host: () => Host, group: Step[], writer: FindWriter) {
-  const [{ on: document }] = group as [Step];
+function follower(host: () => Host, group: Reaction[], writer: FindWriter) {
+  const [{ on: document }] = group as [Reaction];
   // One after the other: side by side most would fight for the same records.
   const inTurn = group.every(({ isAlone }) => isAlone)
     ? (work: () => Promise<void>) => work()
@@ -51,12 +51,12 @@ function follower(host: () => Host, group: Step[], writer: FindWriter) {
 
 async function follow(
   host: Host,
-  group: Step[],
+  group: Reaction[],
   event: WriteEvent,
   by: string | undefined,
 ): Promise<void> {
   const { document: path, data } = event;
-  const failure = await runSteps(host, group, {
+  const failure = await runReactions(host, group, {
     path,
     before: data && docFrom(data.before),
     written: data && docFrom(data.after),
@@ -67,7 +67,7 @@ async function follow(
 }
 
 /**
- * A person's uid, or undefined for the store itself, whom the steps trust most: the store and its owner's console have
+ * A person's uid, or undefined for the store itself, whom the reactions trust most: the store and its owner's console have
  * rights of their own in the project, and are named by an e-mail address. Whoever has no name is a guest.
  */
 export const writerOf: FindWriter = async ({ authId = '', authType }) =>

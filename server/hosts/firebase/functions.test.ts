@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Doc } from '../../db.ts';
 import { openPort } from '../../protocol/test-port.ts';
-import type { Change, Step } from '../../steps/step.ts';
+import type { Change, Reaction } from '../../reactions/reaction.ts';
 import { TestHost } from '../local/test-host.ts';
 import { answerCalls } from './calls.ts';
 import { type WriteEvent, followers, writerOf } from './follow.ts';
@@ -28,7 +28,7 @@ const written = (status: string, more: Partial<WriteEvent> = {}) =>
 it('hears of each write in turn, with the document as it is by now', async () => {
   await host.db.set('orders/o1', { status: 'Delivered' });
   const heard: string[] = [];
-  const step = (name: string, more: Partial<Step> = {}): Step => ({
+  const reaction = (name: string, more: Partial<Reaction> = {}): Reaction => ({
     on: 'orders/{id}',
     async run(_, { written: left, after, by, params }: Change) {
       heard.push(`${name} ${params['id']} ${statusOf(left)} by ${by}`);
@@ -39,7 +39,7 @@ it('hears of each write in turn, with the document as it is by now', async () =>
   });
   const { orders, ordersLong } = followers(
     () => host,
-    [step('quick'), step('long', { isLong: true })],
+    [reaction('quick'), reaction('long', { isLong: true })],
     writerOf,
   );
   await Promise.all([
@@ -64,7 +64,7 @@ it('hears of each write in turn, with the document as it is by now', async () =>
 it('lets many run at once that have nothing in common', async () => {
   const { promise: second, resolve: comes } = Promise.withResolvers<void>();
   let heard = 0;
-  const step: Step = {
+  const reaction: Reaction = {
     on: 'orders/{id}',
     isAlone: true,
     async run() {
@@ -72,14 +72,14 @@ it('lets many run at once that have nothing in common', async () => {
       await second;
     },
   };
-  const { orders } = followers(() => host, [step], writerOf);
+  const { orders } = followers(() => host, [reaction], writerOf);
   await Promise.all([orders!.run(written('Pending')), orders!.run(written('Pending'))]);
   expect(heard).toBe(2);
 });
 
 it('asks to hear again of what has failed, for an hour', async () => {
-  const step: Step = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
-  const { orders } = followers(() => host, [step], writerOf);
+  const reaction: Reaction = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
+  const { orders } = followers(() => host, [reaction], writerOf);
   await expect(orders!.run(written('Pending'))).rejects.toThrow('no line');
   const old = new Date(Date.now() - 3_700_000).toISOString();
   await orders!.run(written('Pending', { time: old }));

@@ -1,14 +1,14 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
-import type { FileStep, Step } from '../../steps/step.ts';
+import type { FileReaction, Reaction } from '../../reactions/reaction.ts';
 import { serve } from '../../fair-turns.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
 
-it('runs the steps one after the other, whatever fails, and lets none wait for long ones', async () => {
+it('runs the reactions one after the other, whatever fails, and lets none wait for long ones', async () => {
   const host = new TestHost();
   const heard: string[] = [];
-  const goods: Step = {
+  const goods: Reaction = {
     on: 'shops/{shop}/goods/{id}',
     async run(_, { params, path }) {
       // The first takes longest, and still comes first.
@@ -19,11 +19,11 @@ it('runs the steps one after the other, whatever fails, and lets none wait for l
       if (params['id'] === 'c') quickOnes.resolve();
     },
   };
-  const shop: Step = { on: 'shops/{shop}', run: async () => void heard.push('shop') };
+  const shop: Reaction = { on: 'shops/{shop}', run: async () => void heard.push('shop') };
   const quickOnes = Promise.withResolvers<void>();
   const afterThem = (what: string) => quickOnes.promise.then(() => void heard.push(what));
-  const paper: Step = { on: 'shops/{shop}', isLong: true, run: () => afterThem('paper') };
-  const file: FileStep = {
+  const paper: Reaction = { on: 'shops/{shop}', isLong: true, run: () => afterThem('paper') };
+  const file: FileReaction = {
     onFile: 'shops/{file}',
     run: (_, { contentType }) => afterThem(contentType),
   };
@@ -38,18 +38,18 @@ it('runs the steps one after the other, whatever fails, and lets none wait for l
   expect(host.failures).toEqual([new Error('shops/one/goods/a')]);
 });
 
-it('lets nobody wait for the steps of others, and draws papers after the quick steps', async () => {
+it('lets nobody wait for the reactions of others, and draws papers after the quick reactions', async () => {
   const host = new TestHost();
   const heard: string[] = [];
   const meeras = Promise.withResolvers<void>();
-  const quick: Step = {
+  const quick: Reaction = {
     on: 'shops/{shop}',
     async run(_, { params }) {
       if (params['shop'] === 'anitas') await meeras.promise;
       heard.push(params['shop']!);
     },
   };
-  const paper: Step = {
+  const paper: Reaction = {
     on: 'shops/{shop}',
     isLong: true,
     async run(_, { params }) {
@@ -68,7 +68,7 @@ it('lets nobody wait for the steps of others, and draws papers after the quick s
 it('makes up for what a stopped store has left undone, once', async () => {
   const host = new TestHost();
   const sqlite = new DatabaseSync(':memory:');
-  const stopped: Step = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
+  const stopped: Reaction = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
   const after = { path: 'shops/one', fields: { n: { integerValue: '1' } }, created: 1, updated: 1 };
   new Background(host, [stopped], sqlite).written([{ path: 'shops/one', after }], 'meera');
   // Killed time after time, before it was done.
@@ -80,9 +80,12 @@ it('makes up for what a stopped store has left undone, once', async () => {
   // As the version before has stored it.
   sqlite.exec("UPDATE news SET text = json_remove(text, '$.for')");
   const heard: unknown[] = [];
-  const step: Step = { on: 'shops/{shop}', run: async (_, change) => void heard.push(change) };
+  const reaction: Reaction = {
+    on: 'shops/{shop}',
+    run: async (_, change) => void heard.push(change),
+  };
   for (let start = 0; start < 2; start++) {
-    const background = new Background(host, [step], sqlite);
+    const background = new Background(host, [reaction], sqlite);
     background.resume();
     await background.settled();
   }

@@ -1,14 +1,14 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { Host } from '../../host.ts';
-import { paramsOf, runFileSteps, runSteps } from '../../steps/run.ts';
-import type { FileStep, NewFile, Step } from '../../steps/step.ts';
+import { paramsOf, runFileReactions, runReactions } from '../../reactions/run.ts';
+import type { FileReaction, NewFile, Reaction } from '../../reactions/reaction.ts';
 import type { DocumentChange } from '../../database/documents.ts';
 import type { Values } from '../../database/values.ts';
 import { serve, servedNow } from '../../fair-turns.ts';
 import { turns } from '../../turns.ts';
 import { docFrom } from './db.ts';
 
-/** What a step may wait for: a document was written (both sides as they are stored), or a file. */
+/** What a reaction may wait for: a document was written (both sides as they are stored), or a file. */
 interface Written {
   path: string;
   before?: Values;
@@ -21,8 +21,8 @@ type News = Written | NewFile;
 /** Pictures and papers take their time, and a new order's number doesn't wait for them. */
 const QUEUES = ['quick', 'long', 'files'] as const;
 type Queue = (typeof QUEUES)[number];
-const queueOf = (step: Step | FileStep): Queue =>
-  'onFile' in step ? 'files' : step.isLong ? 'long' : 'quick';
+const queueOf = (reaction: Reaction | FileReaction): Queue =>
+  'onFile' in reaction ? 'files' : reaction.isLong ? 'long' : 'quick';
 
 /** What is stored with the news. */
 interface Kept {
@@ -36,27 +36,27 @@ interface Kept {
 const mostTries = 20;
 
 /**
- * Runs the store's own steps after the writes: those of one queue after the writes of one person one at a time and in their
+ * Runs the store's own reactions after the writes: those of one queue after the writes of one person one at a time and in their
  * order, beside those of others.
  * What is still to do is stored together with the write, so a stopped store makes up for it at the next start.
- * Then a step may run a second time, which steps are made for.
+ * Then a reaction may run a second time, which reactions are made for.
  */
 export class Background {
   private readonly host: Host;
-  private readonly steps: (Step | FileStep)[];
+  private readonly reactions: (Reaction | FileReaction)[];
   private readonly sqlite: DatabaseSync;
   /** What comes last for each person, by queue and name. */
   private readonly last = new Map<string, Promise<void>>();
   /** A very large picture takes as much memory as all the rest. */
   private readonly oneByOne = turns();
-  /** So many seconds go by before a step hears of a write, as in a cloud whose functions have gone to sleep. */
+  /** So many seconds go by before a reaction hears of a write, as in a cloud whose functions have gone to sleep. */
   lateBy = 0;
-  /** Done, but still in the table: to write that down for each would take as long as the steps themselves. */
+  /** Done, but still in the table: to write that down for each would take as long as the reactions themselves. */
   private done: (number | bigint)[] = [];
 
-  constructor(host: Host, steps: (Step | FileStep)[], sqlite: DatabaseSync) {
+  constructor(host: Host, reactions: (Reaction | FileReaction)[], sqlite: DatabaseSync) {
     this.host = host;
-    this.steps = steps;
+    this.reactions = reactions;
     this.sqlite = sqlite;
     sqlite.exec('CREATE TABLE IF NOT EXISTS news (id INTEGER PRIMARY KEY, text TEXT NOT NULL)');
   }
@@ -95,7 +95,7 @@ export class Background {
     }
   }
 
-  /** When nothing is left to do, including what the steps themselves have caused. */
+  /** When nothing is left to do, including what the reactions themselves have caused. */
   async settled(): Promise<void> {
     while (this.last.size > 0) await Promise.all(this.last.values());
   }
@@ -108,7 +108,7 @@ export class Background {
 
   private add(all: News[]): void {
     const wanted = all.flatMap((news) => {
-      const queues = this.stepsFor(news).map(queueOf);
+      const queues = this.reactionsFor(news).map(queueOf);
       return QUEUES.filter((queue) => queues.includes(queue)).map((queue) => ({ news, queue }));
     });
     if (!wanted.length) return;
@@ -128,12 +128,12 @@ export class Background {
     const inTurn = () => serve(person, work);
     const finished = Promise.all([
       this.last.get(line),
-      // Papers show what the quick steps before them have entered.
+      // Papers show what the quick reactions before them have entered.
       queue === 'long' && this.last.get(`quick ${person}`),
       awake,
     ])
       .then(() => (queue === 'files' ? this.oneByOne(inTurn) : inTurn()))
-      .catch((error: unknown) => this.host.log(error, 'steps'))
+      .catch((error: unknown) => this.host.log(error, 'reactions'))
       .then(() => {
         this.done.push(id);
         if (this.last.get(line) === finished) this.last.delete(line);
@@ -156,14 +156,16 @@ export class Background {
 
   private async run(id: number | bigint): Promise<void> {
     const { queue, ...news } = this.read(id);
-    const steps = this.steps.filter((step) => queueOf(step) === queue);
-    if ('contentType' in news) await runFileSteps(this.host, steps, news);
-    else await runSteps(this.host, steps, withDocs(news));
+    const reactions = this.reactions.filter((reaction) => queueOf(reaction) === queue);
+    if ('contentType' in news) await runFileReactions(this.host, reactions, news);
+    else await runReactions(this.host, reactions, withDocs(news));
   }
 
-  private stepsFor(news: News): (Step | FileStep)[] {
+  private reactionsFor(news: News): (Reaction | FileReaction)[] {
     const isFile = 'contentType' in news;
-    return this.steps.filter((step) => 'onFile' in step === isFile && paramsOf(step, news.path));
+    return this.reactions.filter(
+      (reaction) => 'onFile' in reaction === isFile && paramsOf(reaction, news.path),
+    );
   }
 }
 

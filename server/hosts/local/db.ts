@@ -1,4 +1,4 @@
-// The documents for the store's own functions and steps, which pass no access rules.
+// The documents for the store's own functions and reactions, which pass no access rules.
 import { randomInt } from 'node:crypto';
 import { isPlain } from '../../../common/plain.ts';
 import { type Db, type Doc, type Fields, Mark, type Query, type Transaction } from '../../db.ts';

@@ -97,7 +97,7 @@ interface Row {
 }
 
 /**
- * The product search of the local store. Its index lies in the data, where the steps after each write keep it up to
+ * The product search of the local store. Its index lies in the data, where the reactions after each write keep it up to
  * date: the start has nothing to read, and 100,000 products are asked in some milliseconds.
  */
 export class LocalSearch implements Search {

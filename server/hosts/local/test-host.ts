@@ -12,11 +12,11 @@ const folder = mkdtempSync(join(tmpdir(), 'store-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 /**
- * An empty store in memory, for the tests of functions and steps:
+ * An empty store in memory, for the tests of functions and reactions:
  *
  *     const host = new TestHost();
  *     await host.db.set('orders/o1', { status: 'Pending' });
- *     await host.settled();      // all steps have run; throws when one of them failed
+ *     await host.settled();      // all reactions have run; throws when one of them failed
  */
 export class TestHost extends LocalHost {
   /** Makes another place for the documents: the same tests run on Cloud Firestore too. */

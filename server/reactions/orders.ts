@@ -19,9 +19,9 @@ import { bookEarned } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';
 import { takeOnce } from '../orders/taking.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
-import type { Step } from './step.ts';
+import type { Reaction } from './reaction.ts';
 
-/** A step on a written order; deleted ones ask for nothing. */
+/** A reaction to a written order; deleted ones ask for nothing. */
 const onOrder = (
   run: (
     host: Host,
@@ -31,7 +31,7 @@ const onOrder = (
     /** For what has to be seen of each write, also when the next one has come already. */
     write: { written?: Order },
   ) => Promise<void>,
-): Step => ({
+): Reaction => ({
   on: 'orders/{id}',
   async run(host, { before, written, after }) {
     if (!after) return;
@@ -94,7 +94,7 @@ const drawn = onOrder(async (host, id, order, before, { written }) => {
   // It may have been returned since.
   if (written && isBinding(written) && !(before && isBinding(before))) {
     const { generateInvoice } = await read<PaymentSettings>(host.db, 'payment/info');
-    // The invoice names its number and its vendors, which this step doesn't wait for.
+    // The invoice names its number and its vendors, which this reaction doesn't wait for.
     if (generateInvoice && !order.orderId) await registerOrder(host, id);
     if (generateInvoice) await makeInvoice(host, id);
   }
@@ -132,7 +132,7 @@ const earned = onOrder(async (host, id, order, before) => {
   if (stakesIn(order) !== stakesIn(before)) await bookEarned(host, id);
 });
 
-const limits: Step = {
+const limits: Reaction = {
   on: 'features/delivery/manageSlots/{day}',
   async run(host, { before, after, by }) {
     // The store itself only counts.
@@ -141,6 +141,6 @@ const limits: Step = {
   },
 };
 
-const papers: Step = { ...drawn, isLong: true };
+const papers: Reaction = { ...drawn, isLong: true };
 
-export const orderSteps: Step[] = [register, status, bought, money, earned, papers, limits];
+export const orderReactions: Reaction[] = [register, status, bought, money, earned, papers, limits];

@@ -3,13 +3,13 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { docFrom } from '../hosts/local/db.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
-import { steps } from './all.ts';
-import { runSteps } from './run.ts';
+import { reactions } from './all.ts';
+import { runReactions } from './run.ts';
 
-type News = Parameters<typeof runSteps>[2];
+type News = Parameters<typeof runReactions>[2];
 
 let shop: Shop;
-/** What the steps haven't heard of yet. */
+/** What the reactions haven't heard of yet. */
 let news: News[];
 beforeEach(async () => {
   shop = await openShop();
@@ -23,7 +23,7 @@ beforeEach(async () => {
   };
 });
 
-const tell = (some: News[]) => Promise.all(some.map((one) => runSteps(shop, steps, one)));
+const tell = (some: News[]) => Promise.all(some.map((one) => runReactions(shop, reactions, one)));
 const inOrder = async () => {
   while (news.length) await tell([news.shift()!]);
 };

@@ -2,7 +2,7 @@ import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 
 export interface Change {
-  /** The names in the step's path, such as `uid` of `users/{uid}`. */
+  /** The names in the reaction's path, such as `uid` of `users/{uid}`. */
   params: Record<string, string>;
   path: string;
   /** As this write found the document. */
@@ -18,10 +18,10 @@ export interface Change {
 }
 
 /** What the store does by itself after a document was written; it must change nothing when there is nothing to do. */
-export interface Step {
+export interface Reaction {
   /** For instance `orders/{id}`. */
   on: string;
-  /** Draws papers or goes through all people: other steps don't wait for it, and the document may have changed since. */
+  /** Draws papers or goes through all people: other reactions don't wait for it, and the document may have changed since. */
   isLong?: boolean;
   /** Has no record in common with its own kind: in the cloud many may run at once. */
   isAlone?: boolean;
@@ -33,7 +33,7 @@ export interface NewFile {
   contentType: string;
 }
 
-export interface FileStep {
+export interface FileReaction {
   /** For instance `products/{id}/images/{file}`. */
   onFile: string;
   run(host: Host, file: NewFile & { params: Record<string, string> }): Promise<void>;

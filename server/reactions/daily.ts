@@ -6,7 +6,7 @@ import { deliverSubscriptions } from '../bookings/subscriptions.ts';
 import { keepHome } from '../home.ts';
 import type { Host } from '../host.ts';
 import { read } from '../records.ts';
-import type { Step } from './step.ts';
+import type { Reaction } from './reaction.ts';
 
 const DAY = 24 * 60 * 60;
 /** A quarter past midnight, in seconds. */
@@ -26,7 +26,7 @@ async function tellClock({ db, zone }: Host): Promise<void> {
   if (!isDeepStrictEqual(told, clock)) await db.set(store, { clock }, { merge: true });
 }
 
-export const clockSteps: Step[] = [{ on: 'settings/environment', run: tellClock }];
+export const clockReactions: Reaction[] = [{ on: 'settings/environment', run: tellClock }];
 
 /** Runs the daily work now, and in every night of the store's own zone; answers how to stop that. */
 export function keepDays(host: Host): () => void {

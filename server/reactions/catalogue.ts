@@ -9,7 +9,7 @@ import { isSoldOut, isUsedUp } from '../../common/stock.ts';
 import { supplied } from '../../common/supplied.ts';
 import { type Order, type Product, read } from '../records.ts';
 import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
-import type { Change, Step } from './step.ts';
+import type { Change, Reaction } from './reaction.ts';
 import { onProducts, type Vendor, VENDORS } from './vendors.ts';
 
 interface CatalogueProduct extends Product {
@@ -29,7 +29,7 @@ const PRODUCT = 'products/{id}';
 const OPTION = 'products/{id}/options/{option}';
 
 /** The link, the vendor's name and whether the vendor sells stand on the product, where cards read them. */
-const completeProduct: Step = {
+const completeProduct: Reaction = {
   on: PRODUCT,
   async run(host, { after }) {
     if (!after) return;
@@ -48,7 +48,7 @@ const completeProduct: Step = {
   },
 };
 
-const countProducts: Step = {
+const countProducts: Reaction = {
   on: PRODUCT,
   async run(host, { before, after }) {
     if (before && after) return;
@@ -57,7 +57,7 @@ const countProducts: Step = {
   },
 };
 
-const indexed = (on: string): Step => ({
+const indexed = (on: string): Reaction => ({
   on,
   async run(host, { before, written, after }) {
     if (!after) {
@@ -82,7 +82,7 @@ const placesOf = (product: Doc | undefined) =>
   product && [product.data['categories'], product.data['brands']];
 
 /** Where a category or brand is sold decides who finds its products. */
-const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({
+const reindexed = (on: string, field: 'categories' | 'brands'): Reaction => ({
   on,
   async run(host, { before, after }) {
     const regions = (document?: Doc) => JSON.stringify(document?.data['regionId'] ?? []);
@@ -100,7 +100,7 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Step => ({
 });
 
 /** Products keep what they have of a filter under its name. Any product may: its editor offers every filter. */
-const renamedFilter: Step = {
+const renamedFilter: Reaction = {
   on: 'features/filters/list/{id}',
   isLong: true,
   async run(host, { before, after }) {
@@ -127,7 +127,7 @@ const renameFilter = (host: Host, path: string, from: string, to: string): Promi
   });
 
 /** The product's list of its colours. */
-const listOptions: Step = {
+const listOptions: Reaction = {
   on: OPTION,
   async run(host, { params: { id = '', option = '' } }) {
     await host.db.transaction(async (documents) => {
@@ -171,7 +171,7 @@ function isBack({ before, after }: Change): boolean {
 }
 
 /** Tells those who have asked for it, once. */
-const backInStock = (on: string): Step => ({
+const backInStock = (on: string): Reaction => ({
   on,
   async run(host, change) {
     const { after } = change;
@@ -191,7 +191,7 @@ const backInStock = (on: string): Step => ({
 });
 
 /** A product's options are sold only as long as the product is, and go with it. */
-const followProduct: Step = {
+const followProduct: Reaction = {
   on: PRODUCT,
   async run(host, { before, after }) {
     if (!before) return;
@@ -218,7 +218,7 @@ interface Rating {
 }
 
 /** Ratings of people who have bought the product are shown. */
-const rated: Step = {
+const rated: Reaction = {
   on: 'products/{id}/ratings/{uid}',
   async run(host, { after, params: { id = '', uid = '' } }) {
     const rating = after && (await host.db.get<Rating>(after.path));
@@ -245,9 +245,9 @@ async function hasBought(host: Host, uid: string, product: string): Promise<bool
 
 /** Counts, so that a product with thousands of ratings costs as much as one with ten. */
 async function summarise(host: Host, id: string): Promise<void> {
-  const steps = [1, 2, 3, 4, 5];
+  const grades = [1, 2, 3, 4, 5];
   const counts = await Promise.all(
-    steps.map((rating) =>
+    grades.map((rating) =>
       host.db.count(`products/${id}/ratings`, {
         where: [
           ['status', '==', 'approved'],
@@ -257,16 +257,16 @@ async function summarise(host: Host, id: string): Promise<void> {
     ),
   );
   const totalRatings = counts.reduce((sum, count) => sum + count, 0);
-  const points = counts.reduce((sum, count, position) => sum + count * steps[position]!, 0);
+  const points = counts.reduce((sum, count, position) => sum + count * grades[position]!, 0);
   const average = totalRatings > 0 ? Math.round((points / totalRatings) * 10) / 10 : 0;
-  const stars = Object.fromEntries(steps.map((rating, position) => [rating, counts[position]]));
+  const stars = Object.fromEntries(grades.map((rating, position) => [rating, counts[position]]));
   const rating = { totalRatings, average, stars };
   const product = await host.db.get(`products/${id}`);
   if (!product || JSON.stringify(product.data['rating']) === JSON.stringify(rating)) return;
   await host.db.update(product.path, { rating });
 }
 
-export const catalogueSteps: Step[] = [
+export const catalogueReactions: Reaction[] = [
   completeProduct,
   countProducts,
   indexed(PRODUCT),

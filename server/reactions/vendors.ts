@@ -3,7 +3,7 @@ import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { optionsOf } from '../search-record.ts';
-import type { Step } from './step.ts';
+import type { Reaction } from './reaction.ts';
 
 export const VENDORS = 'features/multiVendor/vendors';
 
@@ -99,7 +99,7 @@ async function rename(host: Host, from: string, to: string): Promise<void> {
 }
 
 /** The vendor may sign up after the staff have written the record. */
-const newVendor: Step = {
+const newVendor: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before || !after) return;
@@ -129,7 +129,7 @@ const keepRights = (host: Host, id: string, isOff: boolean): Promise<void> =>
       documents.update(user.path, { isVendorOff: isOff });
   });
 
-const vendorAccount: Step = {
+const vendorAccount: Reaction = {
   on: `${VENDORS}/{id}`,
   async run(host, { before, after, params: { id = '' } }) {
     if (!after) return dismiss(host, id);
@@ -159,4 +159,4 @@ async function updateProducts(host: Host, vendorId: string, changes: Fields): Pr
   }
 }
 
-export const vendorSteps: Step[] = [vendorAccount, newVendor];
+export const vendorReactions: Reaction[] = [vendorAccount, newVendor];

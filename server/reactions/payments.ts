@@ -1,10 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isGateway } from '../gateways/all.ts';
 import { read } from '../records.ts';
-import type { Step } from './step.ts';
+import type { Reaction } from './reaction.ts';
 
 /** Phones can't read the secret keys: which one a provider still wants stands beside its switch. */
-const noteMissing = (on: string): Step => ({
+const noteMissing = (on: string): Reaction => ({
   on,
   async run(host, { params: { name } }) {
     if (!isGateway(name)) return;
@@ -16,4 +16,6 @@ const noteMissing = (on: string): Step => ({
   },
 });
 
-export const paymentSteps: Step[] = ['payment/{name}', 'paymentSecrets/{name}'].map(noteMissing);
+export const paymentReactions: Reaction[] = ['payment/{name}', 'paymentSecrets/{name}'].map(
+  noteMissing,
+);

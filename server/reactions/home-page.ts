@@ -6,7 +6,7 @@ import { type Query, addToList, serverTime, takeFromList } from '../db.ts';
 import { homeSettings, keepHome } from '../home.ts';
 import type { Host } from '../host.ts';
 import { read } from '../records.ts';
-import type { Change, Step } from './step.ts';
+import type { Change, Reaction } from './reaction.ts';
 
 async function noteChange({ db }: Host, record: string, { at }: Change): Promise<void> {
   const noted = await read<Record<string, Date>>(db, changesPath);
@@ -15,19 +15,19 @@ async function noteChange({ db }: Host, record: string, { at }: Change): Promise
   await db.set(changesPath, { [record]: serverTime() }, { merge: true });
 }
 
-const noted = (on: string): Step => ({
+const noted = (on: string): Reaction => ({
   on,
   run: (host, change) => noteChange(host, change.path, change),
 });
 
 /** A catalogue may have thousands of these, which seldom change: they count as one, so that the list of changes stays short. */
-const notedTogether = (collection: string): Step => ({
+const notedTogether = (collection: string): Reaction => ({
   on: `${collection}/{id}`,
   run: (host, change) => noteChange(host, collection, change),
 });
 
 /** A widget's whole list counts as one record. */
-const listed = (list: 'products' | 'slides'): Step => ({
+const listed = (list: 'products' | 'slides'): Reaction => ({
   on: `widgets/{id}/${list}/{entry}`,
   run: (host, change) => noteChange(host, `widgets/${change.params['id']}/${list}`, change),
 });
@@ -46,7 +46,7 @@ const renewCopy = (host: Host, path: string, product = ''): Promise<void> =>
     }
   });
 
-const renewCopies: Step = {
+const renewCopies: Reaction = {
   on: 'products/{id}',
   async run(host, { params: { id = '' } }) {
     const holding = { where: [['productIds', 'array-contains', id]] } satisfies Query;
@@ -59,7 +59,7 @@ const renewCopies: Step = {
 };
 
 /** By a widget's list, a changed product finds its copies. */
-const listProducts: Step = {
+const listProducts: Reaction = {
   on: 'widgets/{id}/products/{product}',
   async run(host, { before, after, path, params: { id, product } }) {
     if (Boolean(before) === Boolean(after)) return;
@@ -71,7 +71,7 @@ const listProducts: Step = {
 };
 
 /** New phones start in the store's own language, which they read with the first settings. */
-const firstLanguage: Step = {
+const firstLanguage: Reaction = {
   on: 'languages/{id}',
   async run(host, { before, written }) {
     const [was, is] = [before, written].map((language) => language?.data['isDefault'] === true);
@@ -84,9 +84,9 @@ const firstLanguage: Step = {
   },
 };
 
-const renewHome: Step = { on: changesPath, run: keepHome };
+const renewHome: Reaction = { on: changesPath, run: keepHome };
 
-export const homePageSteps: Step[] = [
+export const homePageReactions: Reaction[] = [
   firstLanguage,
   listed('products'),
   listed('slides'),

@@ -3,7 +3,7 @@ import { sayTo } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { forEveryCustomer, notify, notifyStaff, type Notice } from '../people.ts';
 import { type Order, read, type StoreSettings } from '../records.ts';
-import type { Step } from './step.ts';
+import type { Reaction } from './reaction.ts';
 
 interface Message {
   type?: string;
@@ -17,7 +17,7 @@ interface Message {
 }
 
 /** Texts are published at once; pictures when the last of them has arrived. */
-const publish: Step = {
+const publish: Reaction = {
   on: 'chats/{uid}/messages/{id}',
   isAlone: true,
   async run(host, { before, after }) {
@@ -44,7 +44,7 @@ interface Thread {
 const reads = (isActive?: boolean, unread = 0): boolean => isActive === true && unread <= 1;
 
 /** Tells the other side, unless it is reading just now. */
-const announce: Step = {
+const announce: Reaction = {
   on: 'chats/{uid}/messages/{id}',
   // Behind a message to all customers, the others would wait for hours.
   isAlone: true,
@@ -79,7 +79,7 @@ async function noticeFrom(host: Host, message: Message): Promise<Notice> {
   };
 }
 
-const orderThread: Step = {
+const orderThread: Reaction = {
   on: 'orders/{order}/messages/{id}',
   async run(host, { before, after, params: { order: orderDocId = '' } }) {
     if (before || !after) return;
@@ -97,7 +97,7 @@ const orderThread: Step = {
 };
 
 /** An agent hears of every order that is theirs or could be. */
-const agentOrders: Step = {
+const agentOrders: Reaction = {
   on: 'orders/{id}',
   async run(host, { before, after }) {
     const order = after?.data as Order | undefined;
@@ -108,7 +108,7 @@ const agentOrders: Step = {
   },
 };
 
-const agentOffers: Step = {
+const agentOffers: Reaction = {
   on: 'users/{uid}/nearbyOrders/{id}',
   async run(host, { before, after, params: { uid = '', id = '' } }) {
     if (before || !after || after.data['isKnown']) return;
@@ -117,7 +117,7 @@ const agentOffers: Step = {
   },
 };
 
-const broadcast: Step = {
+const broadcast: Reaction = {
   on: 'broadcast/{id}',
   isLong: true,
   run: (host, change) =>
@@ -129,7 +129,7 @@ const broadcast: Step = {
     }),
 };
 
-export const chatSteps: Step[] = [
+export const chatReactions: Reaction[] = [
   publish,
   announce,
   orderThread,

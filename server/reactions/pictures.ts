@@ -5,7 +5,7 @@ import { isCopy, makeCopies, withCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
 import { keepInBounds } from '../vendor-goods.ts';
-import type { FileStep, Step } from './step.ts';
+import type { FileReaction, Reaction } from './reaction.ts';
 
 type Stored = Required<Picture>;
 type Params = Record<string, string>;
@@ -22,7 +22,7 @@ async function change(host: Host, path: string, changes: (document: Doc) => Fiel
 const onPicture = (
   onFile: string,
   complete: (host: Host, params: Params, picture: Stored) => Promise<void>,
-): FileStep => ({
+): FileReaction => ({
   onFile,
   async run(host, { path, params }) {
     if (isCopy(path)) return;
@@ -57,7 +57,7 @@ const productPicture = (pathOf: (params: Params) => string) =>
   };
 
 /** One picture in a field of its own. */
-const single = (onFile: string, pathOf: (params: Params) => string, field: string): FileStep =>
+const single = (onFile: string, pathOf: (params: Params) => string, field: string): FileReaction =>
   onPicture(onFile, (host, params, picture) =>
     change(host, pathOf(params), ({ data }) => ({
       [field]: { ...(data[field] as Fields | undefined), ...picture },
@@ -71,7 +71,7 @@ const oneMore = (
   field: string,
   names: (keyof Stored)[],
   more: Fields = {},
-): FileStep =>
+): FileReaction =>
   onPicture(onFile, (host, params, picture) =>
     change(host, pathOf(params), ({ data }) => {
       const list = field
@@ -88,7 +88,7 @@ const oneMore = (
 const subcategory = ({ category, id }: Params) => `categories/${category}/subcategories/${id}`;
 
 /** A message is published with the last of its pictures; a file that turns out to be none doesn't keep the others back. */
-const chatPicture: FileStep = {
+const chatPicture: FileReaction = {
   onFile: 'chats/{uid}/messages/{id}/images/{file}',
   async run(host, { path, params: { uid, id, file } }) {
     if (isCopy(path)) return;
@@ -159,24 +159,24 @@ async function addCopies(host: Host, path: string): Promise<void> {
   );
 }
 
-const beside = (onFile: string, pathOf: (params: Params) => string): FileStep =>
+const beside = (onFile: string, pathOf: (params: Params) => string): FileReaction =>
   onPicture(onFile, (host, params) => addCopies(host, pathOf(params)));
 
-const withPictures = (on: string): Step => ({
+const withPictures = (on: string): Reaction => ({
   on,
   async run(host, { after }) {
     if (after) await addCopies(host, after.path);
   },
 });
 
-const vendorGoods = (on: string): Step => ({
+const vendorGoods = (on: string): Reaction => ({
   on,
   async run(host, { after }) {
     if (after) await keepInBounds(host, after.path);
   },
 });
 
-export const pictureSteps: (Step | FileStep)[] = [
+export const pictureReactions: (Reaction | FileReaction)[] = [
   vendorGoods('products/{id}'),
   vendorGoods('products/{id}/options/{option}'),
   onPicture(

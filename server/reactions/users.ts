@@ -9,7 +9,7 @@ import { forEveryCustomer } from '../people.ts';
 import { read, type User } from '../records.ts';
 import { welcomeFriend } from '../referral.ts';
 import { move } from '../wallet.ts';
-import type { Step } from './step.ts';
+import type { Reaction } from './reaction.ts';
 
 /** What outlives an account, so that nobody is welcomed with money twice. The number itself isn't kept. */
 const welcomesOf = ({ phoneNo, identities }: Account): string[] =>
@@ -46,7 +46,7 @@ const openThread = (host: Host, uid: string): Promise<void> =>
     });
   });
 
-const newUser: Step = {
+const newUser: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before || !after) return;
@@ -70,7 +70,7 @@ const newUser: Step = {
 };
 
 /** The store's owner is known by a number, and has to prove it as everybody does. */
-const owner: Step = {
+const owner: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before || !after) return;
@@ -80,7 +80,7 @@ const owner: Step = {
   },
 };
 
-const agent: Step = {
+const agent: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, written, after, params: { uid = '' } }) {
     const isOrWas = [before, written, after].some((user) => user?.data['role'] === 'deliveryAgent');
@@ -88,7 +88,7 @@ const agent: Step = {
   },
 };
 
-const countUsers: Step = {
+const countUsers: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before?.data['role'] === after?.data['role']) return;
@@ -98,7 +98,7 @@ const countUsers: Step = {
 };
 
 /** Each start of the app writes the user, so a membership ends in time for whoever would use it. */
-const membershipEnd: Step = {
+const membershipEnd: Reaction = {
   on: 'users/{uid}',
   async run(host, { after }) {
     const membership = (after?.data as User | undefined)?.membership;
@@ -108,7 +108,7 @@ const membershipEnd: Step = {
 };
 
 /** The same mark is a customer's farewell or a ban by the staff; who wrote it decides. */
-const block: Step = {
+const block: Reaction = {
   on: 'block/{uid}',
   async run(host, { before, after, by, params: { uid = '' } }) {
     if (!after || !by) return;
@@ -126,7 +126,7 @@ const block: Step = {
   },
 };
 
-const unblock: Step = {
+const unblock: Reaction = {
   on: 'block/{uid}',
   async run(host, { after, params: { uid = '' } }) {
     if (after) return;
@@ -147,7 +147,7 @@ interface Credit {
   storeName: string;
 }
 
-const creditEverybody: Step = {
+const creditEverybody: Reaction = {
   on: 'settings/wallet/transactions/{id}',
   isLong: true,
   async run(host, change) {
@@ -161,7 +161,7 @@ const creditEverybody: Step = {
 };
 
 /** The staff read what the contact form brings where they read feedback. */
-const contact: Step = {
+const contact: Reaction = {
   on: 'contactMessages/{id}',
   async run(host, { after }) {
     if (!after) return;
@@ -187,7 +187,7 @@ const contact: Step = {
 const DAY = 24 * 3_600_000;
 
 /** The staff see the newest first, and phones say when it was: what comes from the future would stand above all others for ever. */
-const notAhead = (on: string, field: string): Step => ({
+const notAhead = (on: string, field: string): Reaction => ({
   on,
   async run(host, { after }) {
     const time = after?.data[field];
@@ -198,7 +198,7 @@ const notAhead = (on: string, field: string): Step => ({
 });
 
 /** A phone belongs to whoever registered it last: nobody reads the notices of the person before. */
-const onePersonAPhone: Step = {
+const onePersonAPhone: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     const had = (before?.data as User | undefined)?.deviceTokens ?? [];
@@ -217,7 +217,7 @@ const onePersonAPhone: Step = {
 const MOST_PHONES = 10;
 
 /** Each notice goes to all of them: the newest stay. */
-const fewPhones: Step = {
+const fewPhones: Reaction = {
   on: 'users/{uid}',
   async run(host, { after }) {
     const isMany = (user?: User) => (user?.deviceTokens?.length ?? 0) > MOST_PHONES;
@@ -230,7 +230,7 @@ const fewPhones: Step = {
   },
 };
 
-export const userSteps: Step[] = [
+export const userReactions: Reaction[] = [
   owner,
   contact,
   notAhead('feedbacks/{id}', 'createdAt'),
