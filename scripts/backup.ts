@@ -2,8 +2,8 @@
 import { resolve } from 'node:path';
 import { asOwner, complain } from './owner.ts';
 
-const [folder] = process.argv.slice(2);
-if (!folder) complain('Say where to: npm run backup -- ../backups/monday');
+const [folder, ...more] = process.argv.slice(2);
+if (!folder || more.length > 0) complain('Say where to: npm run backup -- ../backups/monday');
 if (process.env['PROJECT']) {
   complain('Google makes the backups of a store in the cloud: Firestore, "Disaster recovery".');
 }

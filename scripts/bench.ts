@@ -14,6 +14,7 @@ import { addedUp, flingDown, openLists } from './bench-lists.ts';
 import { searchTimes } from './bench-search.ts';
 import { buildIfOld, built } from './build.ts';
 import { chromium } from './chromium.mjs';
+import { chosen } from './owner.ts';
 
 interface Figure {
   what: string;
@@ -244,10 +245,8 @@ async function commits(): Promise<Figure[]> {
   }
 }
 
-const wanted = process.argv[2];
-for (const [name, section] of Object.entries(SECTIONS)) {
-  if (wanted && wanted !== name) continue;
-  for await (const { what, ratio, aim, note } of await section()) {
+for (const name of chosen(...Object.keys(SECTIONS))) {
+  for await (const { what, ratio, aim, note } of await SECTIONS[name]!()) {
     const judged = aim === undefined ? '' : `, aim ${aim}${ratio > aim ? ' MISSED' : ''}`;
     console.log(`${ratio.toFixed(2).padStart(7)}  ${what} (${note}${judged})`);
   }

@@ -301,8 +301,8 @@ function install(): void {
 }
 
 if (import.meta.main) {
-  const [project] = process.argv.slice(2);
-  if (!project) complain('Say which Firebase project: npm run cloud -- my-shop');
+  const [project, ...more] = process.argv.slice(2);
+  if (!project || more.length > 0) complain('Say which Firebase project: npm run cloud -- my-shop');
   try {
     const { address, shop, missing } = await openStore(project, askHere);
     console.log(`\nThe store is open: ${address}`);

@@ -1,15 +1,17 @@
 // `DATA=<folder> npm run grow`: the sample store after three busy years, in a folder of its own.
 import { openDatabase } from '../server/database/file.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
-import { reset } from '../server/hosts/local/reset.ts';
+import { resetSample } from '../server/hosts/local/reset.ts';
 import { grow } from './grown-shop.ts';
-import { complain } from './owner.ts';
+import { chosen, complain } from './owner.ts';
 
+chosen();
 const data = process.env['DATA'];
 if (!data) complain('Name the folder that it shall lie in: DATA=<folder> npm run grow');
 const sqlite = openDatabase(data);
 const host = new LocalHost(sqlite, data, `http://localhost:${process.env['PORT'] ?? 4300}`);
-await reset(host);
+const { ownName } = await resetSample(host, {});
+if (ownName) complain(`This is your own shop, "${ownName}": nothing was deleted.`);
 await grow(host, sqlite);
 sqlite.close();
 console.log(`The shop has grown. Open it with DATA=${data} npm start`);

@@ -4,13 +4,34 @@ import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline/promises';
 import { accountNumber } from '../common/phone-number.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
-import { ToolError } from '../server/roles.ts';
+import { ToolError, expectKnown } from '../server/roles.ts';
 import type { Owner } from '../server/protocol/owner.ts';
-import { InUseError, StartError, openDatabase } from '../server/database/file.ts';
+import { InUseError, StartError, hasStore, openDatabase } from '../server/database/file.ts';
 
 export function complain(message: string): never {
   console.error(message);
   process.exit(1);
+}
+
+function complainOf(error: unknown): never {
+  if (error instanceof StartError || error instanceof ToolError) complain(error.message);
+  throw error;
+}
+
+/** Ends the script when one of the words is none of those known. */
+export function expectWords(words: string[], known: string[]): void {
+  try {
+    expectKnown(words, known);
+  } catch (error) {
+    complainOf(error);
+  }
+}
+
+/** Which of these words stand behind the command; all of them when none does. */
+export function chosen(...known: string[]): string[] {
+  const words = process.argv.slice(2);
+  expectWords(words, known);
+  return words.length > 0 ? words : known;
 }
 
 export async function askHere(question: string): Promise<string> {
@@ -44,14 +65,8 @@ export const askForNumber = (ask: typeof askHere): Promise<string> =>
   );
 
 /** Ends the script with one sentence when the order cannot be carried out. */
-export async function asOwner<T>(...order: Parameters<typeof carryOut<T>>): Promise<T> {
-  try {
-    return await carryOut(...order);
-  } catch (error) {
-    if (error instanceof StartError || error instanceof ToolError) complain(error.message);
-    throw error;
-  }
-}
+export const asOwner = <T>(...order: Parameters<typeof carryOut<T>>): Promise<T> =>
+  carryOut(...order).catch(complainOf);
 
 /** Where the key to a store lies: to the local server's, or to that of a cloud project. */
 const ownersFile = (project?: string) =>
@@ -82,6 +97,9 @@ async function carryOut<T>(
     throw new ToolError(`This machine has no key to it yet: npm run cloud -- ${project}`);
   }
   const data = process.env['DATA'] ?? 'data';
+  if (name !== 'reset' && !hasStore(data)) {
+    throw new ToolError(`There is no shop in "${data}" yet: npm start begins one.`);
+  }
   try {
     const sqlite = openDatabase(data);
     const port = process.env['PORT'] ?? '4300';

@@ -1,10 +1,11 @@
 // `npm run reset`: puts the sample store in the place of everything that there is.
 import { resetSample } from '../server/hosts/local/reset.ts';
-import { asOwner, askHere, complain } from './owner.ts';
+import { asOwner, askHere, chosen, complain } from './owner.ts';
 
 const reset = (order: { name?: string }) =>
   asOwner('reset', order, (host) => resetSample(host, order));
 
+chosen();
 const { ownName } = await reset({});
 if (ownName) {
   if (!process.stdin.isTTY) complain(`This is your own shop, "${ownName}": nothing was deleted.`);

@@ -6,10 +6,15 @@ import { accountNumber } from '../common/phone-number.ts';
 import { hasStore } from '../server/database/file.ts';
 import { lacksCountry } from '../server/seed/first.ts';
 import { buildIfOld, built } from './build.ts';
-import { askForNumber, askHere } from './owner.ts';
+import { askForNumber, askHere, expectWords } from './owner.ts';
 
 const { PORT, DATA = 'data', SAMPLE, OWNER } = process.env;
 const port = Number(PORT ?? 4300);
+const words = process.argv.slice(2);
+expectWords(
+  words.filter((word) => word !== '--watch'),
+  [],
+);
 
 // Here, since nobody should wait for a build first.
 if (SAMPLE === 'no' && OWNER && !hasStore(DATA) && !(await accountNumber(OWNER, ''))) {
@@ -17,7 +22,7 @@ if (SAMPLE === 'no' && OWNER && !hasStore(DATA) && !(await accountNumber(OWNER, 
   process.env['OWNER'] = await askForNumber(askHere);
 }
 
-if (process.argv.includes('--watch')) {
+if (words.includes('--watch')) {
   const parts = [
     ['node', '--watch', '--watch-preserve-output', 'server/main.ts'],
     ['ng', 'serve', '--port', String(port)],

@@ -95,7 +95,7 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect(await second.said()).toMatch(/^The data in .* is in use by another server: .*\n$/);
   expect(second.child.exitCode).toBe(1);
   expect(await run('scripts/role.ts', port, '9000000006', 'agent').said()).toMatch(
-    /^The roles are/,
+    /^"agent" is unknown. There are user, /,
   );
   expect(await run('scripts/role.ts', port, '90000 00006', 'vendor').said()).toMatch(/^Meera now/);
   expect(await read('users/meera', moved)).toContain('"vendor"');

@@ -12,6 +12,7 @@ test('a role goes to whoever has proven the number, not to whoever claims it', a
     await host.db.set(`users/${uid}`, { name: uid, phoneNo: '+919000000001', role: 'user' });
   }
   expect(await giveRole(host, { phone: '090000 00001', role: 'admin', pages: [] })).toBe('manoj');
+  expect((await host.db.get('users/manoj'))!.data['accessByAdmin']).toBe(true);
   expect((await host.db.get('users/impostor'))!.data['role']).toBe('user');
 });
 

@@ -5,6 +5,17 @@ import { read } from './records.ts';
 /** What the store's owner asked for can't be done; the message says why. */
 export class ToolError extends Error {}
 
+/** A slip of the finger is told, with what there is. */
+export function expectKnown(words: string[], known: string[]): void {
+  const strange = words.find((word) => !known.includes(word));
+  if (strange === undefined) return;
+  throw new ToolError(
+    known.length > 0
+      ? `"${strange}" is unknown. There are ${known.join(', ')}.`
+      : `Leave "${strange}" out: nothing more is needed there.`,
+  );
+}
+
 export interface RoleOrder {
   phone: string;
   role: string;
@@ -13,12 +24,53 @@ export interface RoleOrder {
 
 const ROLES = ['user', 'admin', 'manager', 'deliveryAgent', 'vendor'];
 
-/** Gives a person a role; a manager may open the pages named. Answers the person's name. */
+/** By the last words of their addresses. */
+const PAGES = [
+  'admin-orders',
+  'admin-home',
+  'admin-allusers',
+  'service-requests',
+  'booking-orders',
+  'product-subscriptions',
+  'price-requests',
+  'all-feedbacks',
+  'dashboard',
+  'admin-products',
+  'admin-categories',
+  'all-brands',
+  'all-filters',
+  'all-services',
+  'offer-settings',
+  'membership-settings',
+  'all-languages',
+  'admin-terms-settings',
+  'help',
+  'profile',
+  'admin-settings',
+  'admin-payment-settings',
+  'delivery-settings',
+  'wallet-settings',
+  'referral-settings',
+  'all-regions',
+  'all-vendors',
+  'admin-banners',
+  'admin-best-sellers',
+  'promo-popup-settings',
+  'promo-video-settings',
+  'coupon-codes',
+  'admin-appointments',
+];
+
+/**
+ * Gives a person a role; a manager may open the pages named. Who gets one has been let in, in a store that lets people in one by
+ * one. Answers the person's name.
+ */
 export async function giveRole(
   { accounts, db, now }: Pick<Host, 'accounts' | 'db' | 'now'>,
   { phone, role, pages }: RoleOrder,
 ): Promise<string> {
-  if (!ROLES.includes(role)) throw new ToolError(`The roles are ${ROLES.join(', ')}.`);
+  expectKnown([role], ROLES);
+  expectKnown(pages, role === 'manager' ? PAGES : []);
   const { defaultCountryCode } = await read<{ defaultCountryCode: string }>(
     db,
     'settings/environment',
@@ -35,7 +87,7 @@ export async function giveRole(
   await db.transaction(async (documents) => {
     const manager = await documents.get(managerPath);
     const vendor = await documents.get(vendorPath);
-    documents.update(`users/${id}`, { role, active: true });
+    documents.update(`users/${id}`, { role, active: true, accessByAdmin: true });
     if (role === 'manager') documents.set(managerPath, { active: true, permissions: pages });
     else if (manager) documents.update(managerPath, { active: false });
     if (role !== 'vendor' || vendor) return;

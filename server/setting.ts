@@ -1,9 +1,9 @@
 // What the owner sets where no screen does: docs/settings.md names the documents.
 import type { Db, Fields } from './db.ts';
-import { ToolError } from './roles.ts';
+import { ToolError, expectKnown } from './roles.ts';
 
 export interface SettingOrder {
-  /** The document. */
+  /** The document, or a collection, whose names and ids are answered. */
   path: string;
   /** The fields to write, as JSON: each takes the place of what stands there, and null takes it away. */
   changes: string;
@@ -25,13 +25,83 @@ export const isZone = (name: unknown): boolean => {
 const CHECKS: Record<string, [isRight: (value: unknown) => boolean, example: string]> = {
   currencyCode: [(code) => Intl.supportedValuesOf('currency').includes(code as string), 'EUR'],
   timeZone: [isZone, 'Europe/Berlin'],
+  defaultCountryCode: [(code) => /^\+\d{1,4}$/.test(code as string), '+49'],
 };
+
+/** What an owner may begin, "…" being a name of their own choice. All else begins in the app. */
+const BEGUN = [
+  ...['environment', 'states', 'multiCountries', 'store', 'app', 'contactUs', 'referral'].map(
+    (name) => `settings/${name}`,
+  ),
+  'secrets/services',
+  ...['info', 'cashfree', 'paypal', 'paytm', 'razorpay', 'stripe'].map((name) => `payment/${name}`),
+  'features/delivery',
+  'features/delivery/custom/…',
+  'features/coupons',
+  'features/pickDrop',
+  'features/multiVendor',
+  'features/multiRegion',
+  'features/multiRegion/regions/…',
+  'ordersMetaData/customLabel',
+  'pages/…',
+  'widgets/…',
+  'widgets/…/products/…',
+  'widgets/…/slides/…',
+  'templates/…',
+  'variantTemplates/…',
+  'variantTypes/…',
+  'help/…',
+];
+
+const isBegun = (path: string) =>
+  BEGUN.some((one) => new RegExp(`^${one.replaceAll('…', '[^/]+')}$`).test(path));
+
+/** Those whose ids other documents ask for. */
+const LISTED = [
+  'products',
+  'categories',
+  'brands',
+  'services',
+  'users',
+  'offers',
+  'pages',
+  'widgets',
+  'templates',
+  'features/multiRegion/regions',
+  'features/multiVendor/vendors',
+  'features/pickDrop/orders',
+];
+
+function missing(path: string): ToolError {
+  const collection = path.slice(0, path.lastIndexOf('/'));
+  const beside = BEGUN.filter((one) => one.startsWith(`${collection}/`));
+  return new ToolError(
+    LISTED.includes(collection)
+      ? `"${path}" isn't there. To see what is: npm run settings -- ${collection}`
+      : `"${path}" is unknown. There are ${(beside.length > 0 ? beside : BEGUN).join(', ')}.`,
+  );
+}
+
+const NAMES = ['prodName', 'name', 'title', 'pageTitle', 'phoneNo', 'packageDetails'];
+
+async function namesIn(db: Db, collection: string): Promise<Fields> {
+  const documents = await db.query(collection);
+  if (documents.length === 0) expectKnown([collection], LISTED);
+  const namesOf = (data: Fields) => {
+    // A parcel is known by whose it is.
+    const fields = { ...(data['user'] as Fields | undefined), ...data };
+    return NAMES.map((name) => fields[name]).filter(Boolean);
+  };
+  return Object.fromEntries(documents.map(({ id, data }) => [id, namesOf(data).join(', ')]));
+}
 
 /** Changes a document, or only looks at it. Answers how it stands then. */
 export async function setting(db: Db, { path, changes }: SettingOrder): Promise<Fields> {
-  if (!/^[^/]+\/[^/]+(\/[^/]+\/[^/]+)*$/.test(path)) {
+  const place = path.split('/');
+  if (place.includes('')) {
     throw new ToolError(`"${path}" names no document: "settings/environment" would.`);
   }
+  if (place.length % 2 === 1) return namesIn(db, path);
   const changed = JSON.parse(changes, dated) as Fields;
   for (const [name, [isRight, example]] of Object.entries(CHECKS)) {
     const value = changed[name] ?? undefined;
@@ -40,7 +110,9 @@ export async function setting(db: Db, { path, changes }: SettingOrder): Promise<
     }
   }
   const fields = await db.transaction(async (documents) => {
-    const all = { ...(await documents.get(path))?.data, ...changed };
+    const known = await documents.get(path);
+    if (!known && !isBegun(path)) throw missing(path);
+    const all = { ...known?.data, ...changed };
     const left = Object.fromEntries(Object.entries(all).filter(([, value]) => value !== null));
     if (Object.keys(changed).length > 0) documents.set(path, left);
     return left;

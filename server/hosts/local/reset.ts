@@ -22,7 +22,7 @@ export async function resetSample(
   host: LocalHost,
   { name }: { name?: string },
 ): Promise<{ ownName?: string }> {
-  const ownName = await ownShop(host.db);
+  const ownName = host.notes.get('seeded') && (await ownShop(host.db));
   if (ownName && ownName !== name) return { ownName };
   await reset(host);
   return {};

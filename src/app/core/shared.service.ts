@@ -282,10 +282,10 @@ export class SharedService {
     else await this.loginForAppAccessAlert();
   }
 
-  /** What the phone remembers may be older than the server's word. An administrator lets the others in. */
+  /** What the phone remembers may be older than the server's word. Whom the store has given work is let in by that. */
   private async isLetIn(uid: string): Promise<boolean> {
     const account = await getDoc(doc(this.db, `users/${uid}`)).catch(() => undefined);
-    return account?.get('accessByAdmin') === true || account?.get('role') === 'admin';
+    return account?.get('accessByAdmin') === true || (account?.get('role') ?? 'user') !== 'user';
   }
 
   async loginForAppAccessAlert(): Promise<void> {
