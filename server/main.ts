@@ -57,8 +57,7 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   const bound = process.env['HOST'] ?? '127.0.0.1';
   const sqlite = openDatabase(data);
   const host = new LocalHost(sqlite, data, `http://${nameFor(bound)}:${port}`);
-  const allowance = new Allowance();
-  allowance.follow(host.documents);
+  const allowance = new Allowance().follow(host.documents);
   const documents = firestore(host.documents, rulesOf(host), host.tokens.identify, allowance);
   const fixedCode = process.env['STORE_FIXED_CODE'];
   const answers: Record<number, Answer> = {

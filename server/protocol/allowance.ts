@@ -10,37 +10,36 @@ export const FILES_IN_A_DAY = 1024 * MB;
 /** Who works on the goods and orders of a large shop all day writes a tenth of it. */
 const RECORDS_IN_A_DAY = 256 * MB;
 
-/** Of guests, who have no uid, it is one for all. */
-type Uid = string | undefined;
-
 export class Allowance {
   private readonly most: number;
-  private readonly used = new Map<Uid, number>();
+  /** By the names under which people take turns: one guest doesn't use up the day of the others. */
+  private readonly used = new Map<string, number>();
 
   constructor(most = RECORDS_IN_A_DAY) {
     this.most = most;
     setInterval(() => this.used.clear(), DAY).unref();
   }
 
-  isUsedUp(uid: Uid): boolean {
-    return (this.used.get(uid) ?? 0) >= this.most;
+  /** Whether whoever is served now has had it all. */
+  isUsedUp(): boolean {
+    return (this.used.get(servedNow()) ?? 0) >= this.most;
   }
 
-  /** What the machine's owner does, who has no name, counts for nobody. */
-  count(uid: Uid, size: number): void {
-    if (uid !== '') this.used.set(uid, (this.used.get(uid) ?? 0) + size);
+  /** What the store does for itself or for the machine's owner, who have no name, counts for nobody. */
+  count(size: number): void {
+    const person = servedNow();
+    if (person) this.used.set(person, (this.used.get(person) ?? 0) + size);
   }
 
-  /** Counts what the store's own functions and reactions write for people. */
-  follow(documents: Documents): void {
-    documents.onCommit((changes, by) => {
-      if (by === undefined) this.count(servedNow(), growthBy(changes));
-    });
+  /** Counts what people write, and what functions and reactions write for them. */
+  follow(documents: Documents): this {
+    documents.onCommit((changes) => this.count(growthBy(changes)));
+    return this;
   }
 }
 
 /** By how much the records have grown. What takes the place of something else fills no disk. */
-export const growthBy = (changes: DocumentChange[]): number =>
+const growthBy = (changes: DocumentChange[]): number =>
   changes.reduce(
     (sum, { before, after }) => sum + Math.max(0, lengthOf(after) - lengthOf(before)),
     0,

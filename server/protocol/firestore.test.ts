@@ -273,7 +273,7 @@ it('a query without its index is refused by name', async () => {
 });
 
 it('writes so much for one person in a day, in place of what stands there as often as they like', async () => {
-  const port = firestore(documents, access, () => null, new Allowance(100));
+  const port = firestore(documents, access, () => null, new Allowance(100).follow(documents));
   const commit = `${await openPort(port)}/v1/projects/p/databases/(default)/documents:commit`;
   const write = async (id: string) => {
     const update = {

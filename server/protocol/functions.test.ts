@@ -36,10 +36,18 @@ beforeEach(async () => {
   });
 });
 
-async function call(name: string, data?: unknown, token?: string): Promise<[number, unknown]> {
+async function call(
+  name: string,
+  data?: unknown,
+  token?: string,
+  from?: string,
+): Promise<[number, unknown]> {
   const response = await fetch(`${address}/corner-shop/us-central1/${name}`, {
     method: 'POST',
-    headers: token ? { Authorization: `Bearer ${token}` } : {},
+    headers: {
+      ...(token && { Authorization: `Bearer ${token}` }),
+      ...(from && { 'X-Forwarded-For': from }),
+    },
     body: JSON.stringify({ data }),
   });
   const text = await response.text();
@@ -103,8 +111,7 @@ it('lets one address ask for 20 numbers a minute', async () => {
 });
 
 it('writes so much for one person in a day, with all that follows from it', async () => {
-  const allowance = new Allowance(150);
-  allowance.follow(host.documents);
+  const allowance = new Allowance(150).follow(host.documents);
   let count = 0;
   const write: StoreFunction = ({ db }) => db.set(`notes/${++count}`, { text: 'x'.repeat(100) });
   const answer = functionsAddress(
@@ -124,10 +131,10 @@ it('writes so much for one person in a day, with all that follows from it', asyn
   const refusal = { error: { status: 'OUT_OF_RANGE', message: 'Enough for one day.' } };
   const answers = [];
   for (const who of [meera, meera, meera, rahul]) answers.push(await call('shop-write', 1, who));
-  expect(answers).toEqual([
-    [200, { result: null }],
-    [200, { result: null }],
-    [400, refusal],
-    [200, { result: null }],
-  ]);
+  // Of guests, each has an address.
+  for (const from of ['203.0.113.1', '203.0.113.1', '203.0.113.1', '203.0.113.2'])
+    answers.push(await call('shop-write', 1, undefined, from));
+  const taken = [200, { result: null }];
+  const each = [taken, taken, [400, refusal], taken];
+  expect(answers).toEqual([...each, ...each]);
 });

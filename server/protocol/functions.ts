@@ -66,8 +66,7 @@ export function functionsAddress(
     return serve(personOf(caller, request), async () => {
       const text = await readText(request, LARGEST_CALL);
       const { data } = parse(text || '{}') as { data?: unknown };
-      if (allowance.isUsedUp(caller?.uid))
-        throw new CallError('out-of-range', 'Enough for one day.');
+      if (allowance.isUsedUp()) throw new CallError('out-of-range', 'Enough for one day.');
       return (await functions[name]!(host, data, caller)) ?? null;
     });
   }

@@ -5,7 +5,7 @@ import { DatabaseError, invalid } from '../database/errors.ts';
 import type { Query } from '../database/query.ts';
 import { decode, plain } from '../database/values.ts';
 import type { Write } from '../database/writes.ts';
-import { type Allowance, growthBy } from './allowance.ts';
+import type { Allowance } from './allowance.ts';
 
 /** What the guard asks of the rules. */
 export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
@@ -49,8 +49,7 @@ export class Guard {
       if (write.kind === 'verify') this.demandGet(who, write.path, this.documents.read(write.path));
     }
     // Clients would send it again and again if they heard that something is exhausted.
-    if (this.allowance.isUsedUp(who?.uid))
-      throw new DatabaseError('OUT_OF_RANGE', 'Enough for one day.');
+    if (this.allowance.isUsedUp()) throw new DatabaseError('OUT_OF_RANGE', 'Enough for one day.');
     return this.documents.commit(writes, who, (changes) => {
       for (const { path, before, after } of changes) {
         const kind = !after ? 'delete' : before ? 'update' : 'create';
@@ -60,7 +59,6 @@ export class Guard {
         if (isOwn && JSON.stringify(after.fields).length > LARGEST_OWN)
           throw invalid(`${path} is larger than ${LARGEST_OWN} characters.`);
       }
-      this.allowance.count(who?.uid, growthBy(changes));
     });
   }
 }

@@ -108,9 +108,9 @@ export function addressOf(request: IncomingMessage): string {
   return isLocal(remoteAddress) ? named.at(-1)!.trim() || remoteAddress : remoteAddress;
 }
 
-/** Who takes turns with others. Guests are known by their address. */
+/** Who takes turns with others. Guests are known by their address; the machine's owner has no name, as the store itself. */
 export const personOf = (who: { uid: string } | null, request: IncomingMessage): string =>
-  who?.uid || addressOf(request);
+  who?.uid ?? addressOf(request);
 
 export const isFromThisMachine = (request: IncomingMessage) => isLocal(addressOf(request));
 

@@ -66,8 +66,8 @@ export function storage(
     if (!/^[\x20-\x7e]{1,200}$/.test(contentType)) throw new RequestError(400, 'Odd content type.');
     demandWrite(who, path, size, contentType);
     // Clients tell this from a busy moment, after which they would try again.
-    if (allowance.isUsedUp(who?.uid)) throw new RequestError(402, 'Enough for one day.');
-    allowance.count(who?.uid, size);
+    if (allowance.isUsedUp()) throw new RequestError(402, 'Enough for one day.');
+    allowance.count(size);
     const along = () => uploaded({ path, contentType });
     return described(await files.store(path, content, contentType, { along, notes: metadata }));
   }
