@@ -127,7 +127,8 @@ const timeUntil = (page: Page, count: number): Promise<number> =>
     };
     const scroller = await content.getScrollElement();
     const begin = performance.now();
-    while (cards.length < wanted) {
+    // To count them takes longer, the more there are.
+    for (let frame = 0; frame % 10 || cards.length < wanted; frame++) {
       scroller.scrollTop = scroller.scrollHeight;
       await new Promise((resolve) => requestAnimationFrame(resolve));
     }

@@ -11,6 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { hasCome, isClaimed } from '../../../common/payment.ts';
 import { Drawn } from '../core/drawn';
 import { ListEndComponent } from '../core/list-end.component';
+import { RowsDirective } from '../core/rows.directive';
 import type { FollowedList } from '../core/followed-list';
 import type { Label } from '../core/label.service';
 import { PageHeaderComponent } from '../core/page-header/page-header.component';
@@ -35,6 +36,7 @@ import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
     }
   `,
   imports: [
+    RowsDirective,
     ListEndComponent,
     StoredWordPipe,
     BookingStateComponent,

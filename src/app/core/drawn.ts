@@ -8,6 +8,7 @@ export class Drawn<T> {
   private readonly count = signal(0);
   readonly rows = computed(() => this.list().slice(0, this.count() || this.atOnce));
   readonly isWhole = computed(() => this.rows().length === this.list().length);
+  readonly isEmpty = computed(() => this.list().length === 0);
 
   /** `atOnce` rows fill the first screen. */
   constructor(

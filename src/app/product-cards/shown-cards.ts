@@ -4,9 +4,6 @@ import { SharedNewService } from '../core/shared-new.service';
 import { Drawn } from '../core/drawn';
 import type { CardProduct } from './card-actions';
 
-/** Whole lines, whether two or three cards have room beside each other. */
-const inBlock = 12;
-
 /** What a list, a grid and a slider of cards have in common. For a field of theirs. */
 export function shownCards(
   products: () => readonly CardProduct[],
@@ -33,13 +30,6 @@ export function shownCards(
   );
 
   const drawn = new Drawn(products, 4);
-  /** Thousands of cards in one block would all be looked through whenever another one comes. */
-  const blocks = computed(() => {
-    const rows = drawn.rows();
-    return Array.from({ length: Math.ceil(rows.length / inBlock) }, (_, n) =>
-      rows.slice(n * inBlock, (n + 1) * inBlock),
-    );
-  });
 
-  return { showProductPrices, lines, drawn, blocks };
+  return { showProductPrices, lines, drawn };
 }

@@ -35,6 +35,7 @@ import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { Followed } from '../../../core/followed';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
@@ -66,6 +67,7 @@ const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
   templateUrl: './admin-allusers-details.page.html',
   styleUrl: './admin-allusers-details.page.scss',
   imports: [
+    RowsDirective,
     AddressComponent,
     ImagePreloader,
     IonButton,

@@ -23,12 +23,14 @@ import {
   personOutline,
 } from 'ionicons/icons';
 import { ConfigService } from '../../../core/config.service';
+import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { StoreSearch } from '../../../core/store-search';
 import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
-import { type User, type UserRecord, defaultPicture, givenName } from '../../user';
+import { type User, defaultPicture, givenName } from '../../user';
 import { PersonSearch } from '../../person-search.service';
 import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, givenRoles } from '../person-actions';
@@ -39,6 +41,7 @@ import { PersonActions, givenRoles } from '../person-actions';
   templateUrl: './admin-allusers.page.html',
   styleUrl: './admin-allusers.page.scss',
   imports: [
+    RowsDirective,
     ImgZoom,
     IonContent,
     IonIcon,
@@ -72,11 +75,8 @@ export default class AdminAllusersPage {
   protected readonly list = computed(() => this.directory.lists[this.section()]);
   protected readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
   /** Undefined until they have arrived. */
-  protected readonly people = computed(() =>
-    this.shown()
-      .value()
-      ?.map(({ id, ...data }): UserRecord => ({ id, data })),
-  );
+  protected readonly people = computed(() => this.shown().value());
+  protected readonly drawn = new Drawn(() => this.people() ?? [], 15);
   protected readonly hasFailed = computed(() => this.shown().hasFailed());
 
   private readonly rows = viewChild(IonList);
@@ -119,7 +119,7 @@ export default class AdminAllusersPage {
     void this.rows()?.closeSlidingItems();
   }
 
-  protected onClickUser(uid: string, user: User): void {
+  protected onClickUser({ id: uid, ...user }: User & { id: string }): void {
     const udata = { defaultDeliveryAgentId: '', ...user };
     void this.nav.navigateForward('admin-allusers-details', { state: { uid, udata } });
   }

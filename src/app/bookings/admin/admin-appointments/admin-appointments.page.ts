@@ -7,6 +7,7 @@ import { Busy } from '../../../core/busy';
 import { LabelService } from '../../../core/label.service';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -19,22 +20,21 @@ import { AppointmentService } from '../../appointment.service';
   template: `
     <app-page-header [headerTxt]="'ADMIN_APPOINTMENTS.header_text' | translate" [menuBtn]="true" />
     <ion-content class="ground">
-      @for (appointment of drawn.rows(); track appointment.id) {
-        <app-appointment-card [appointment]="appointment">
-          <h3 aria-level="2" class="grow">{{ givenName(appointment.user.name) }}</h3>
-          @if (appointment.status !== 'rejected') {
-            <ion-button
-              class="quiet bad"
-              expand="block"
-              shape="round"
-              size="small"
-              (click)="rejectAppointment(appointment.id)"
-            >
-              {{ 'APPOINTMENT_BOOKINGS.reject' | translate }}
-            </ion-button>
-          }
-        </app-appointment-card>
-      } @empty {
+      <app-appointment-card *appRows="let appointment of drawn" [appointment]="appointment">
+        <h3 aria-level="2" class="grow">{{ givenName(appointment.user.name) }}</h3>
+        @if (appointment.status !== 'rejected') {
+          <ion-button
+            class="quiet bad"
+            expand="block"
+            shape="round"
+            size="small"
+            (click)="rejectAppointment(appointment.id)"
+          >
+            {{ 'APPOINTMENT_BOOKINGS.reject' | translate }}
+          </ion-button>
+        }
+      </app-appointment-card>
+      @if (drawn.isEmpty()) {
         @if (appointments.value()) {
           <div class="blank">
             <img src="assets/img/no-bookings.png" alt="" />
@@ -48,6 +48,7 @@ import { AppointmentService } from '../../appointment.service';
     </ion-content>
   `,
   imports: [
+    RowsDirective,
     ListEndComponent,
     AppointmentCardComponent,
     IonButton,

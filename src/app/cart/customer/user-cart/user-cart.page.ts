@@ -30,6 +30,7 @@ import { Drawn } from '../../../core/drawn';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { showAmount, wholeAmount } from '../../../core/money';
 import { NumberPrompt } from '../../../core/number-prompt';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -72,6 +73,7 @@ const segmentOf = ({ orderType }: LineInCart): Segment =>
   templateUrl: './user-cart.page.html',
   styleUrl: './user-cart.page.scss',
   imports: [
+    RowsDirective,
     CountComponent,
     StoredWordPipe,
     ImagePreloader,

@@ -11,6 +11,7 @@ import { addIcons } from 'ionicons';
 import { addOutline } from 'ionicons/icons';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { Followed } from '../../../core/followed';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -24,6 +25,7 @@ import { ShowDayPipe } from '../../../settings/show-day.pipe';
   selector: 'app-coupon-codes',
   templateUrl: './coupon-codes.page.html',
   imports: [
+    RowsDirective,
     ListEndComponent,
     IonButton,
     IonContent,

@@ -17,6 +17,7 @@ import { ConfigService } from '../../../core/config.service';
 import { Drawn } from '../../../core/drawn';
 import { LabelService } from '../../../core/label.service';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { MomentFieldComponent } from '../../../core/moment-field.component';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -41,6 +42,7 @@ import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
   templateUrl: './delivery-settings.page.html',
   styleUrl: './delivery-settings.page.scss',
   imports: [
+    RowsDirective,
     WrittenDatePipe,
     FormsModule,
     IonButton,

@@ -12,6 +12,7 @@ import { ConfigService } from '../../../core/config.service';
 import { Drawn } from '../../../core/drawn';
 import { LabelService } from '../../../core/label.service';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
@@ -24,6 +25,7 @@ import { DeliveryService } from '../../delivery.service';
   selector: 'app-create-bulk-navigation',
   templateUrl: './create-bulk-navigation.page.html',
   imports: [
+    RowsDirective,
     IonButton,
     IonCheckbox,
     IonContent,

@@ -16,6 +16,7 @@ import { Answer } from '../../../core/answer';
 import { Dialogs } from '../../../core/dialogs';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ProductToDeliverComponent } from '../../../orders/product-to-deliver.component';
@@ -35,6 +36,7 @@ type Section = 'pending' | 'delivered' | 'products';
   selector: 'app-delivery-orders',
   templateUrl: './delivery-orders.page.html',
   imports: [
+    RowsDirective,
     DeliveryOrderComponent,
     IonButton,
     IonCard,
@@ -70,6 +72,7 @@ export default class DeliveryOrdersPage {
   });
   protected readonly products = this.toDeliver.value;
   protected readonly drawnProducts = new Drawn(() => this.products() ?? [], 10);
+  protected readonly drawnOrders = new Drawn(() => this.list()?.value() ?? [], 8);
   protected readonly hasFailed = computed(() => (this.list() ?? this.toDeliver).hasFailed());
 
   protected readonly calcTotalQtyPerOrder = calcTotalQtyPerOrder;

@@ -8,6 +8,7 @@ import { givenName } from '../../../account/user';
 import { Dialogs } from '../../../core/dialogs';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -19,6 +20,7 @@ import { FeedbackService } from '../../feedback.service';
   selector: 'app-all-feedbacks',
   templateUrl: './all-feedbacks.page.html',
   imports: [
+    RowsDirective,
     ListEndComponent,
     IonContent,
     IonItem,

@@ -17,6 +17,7 @@ import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { Answer } from '../../../core/answer';
 import { ConfigService } from '../../../core/config.service';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { Drawn } from '../../../core/drawn';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -46,6 +47,7 @@ type Section = 'pending' | 'completed' | 'products';
     }
   `,
   imports: [
+    RowsDirective,
     ImagePreloader,
     IonBadge,
     IonButton,
@@ -84,6 +86,7 @@ export default class AdminOrdersPage {
   );
   protected readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
   protected readonly orders = computed(() => this.shown().value());
+  protected readonly drawn = new Drawn(() => this.orders() ?? [], 8);
   private readonly allProducts = computed(() =>
     productsToDeliver((this.toDeliver.value() ?? []).map(asAvailable)),
   );

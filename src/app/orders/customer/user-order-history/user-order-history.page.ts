@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { Session } from '../../../core/session';
 import { SignInFirstComponent } from '../../../core/sign-in-first.component';
 import { StartShoppingComponent } from '../../../core/start-shopping.component';
@@ -25,6 +26,7 @@ import { OrderRecordsService } from '../../order-records.service';
     IonContent,
     OrderCardComponent,
     PageHeaderComponent,
+    RowsDirective,
     SignInFirstComponent,
     StartShoppingComponent,
     TranslatePipe,

@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Answer } from '../../../core/answer';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
@@ -18,6 +19,7 @@ import { VendorOrdersService } from '../../vendor-orders.service';
   selector: 'app-vendor-products-deliver',
   templateUrl: './vendor-products-deliver.page.html',
   imports: [
+    RowsDirective,
     IonCard,
     IonContent,
     ListEndComponent,

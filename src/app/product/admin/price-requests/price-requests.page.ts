@@ -10,6 +10,7 @@ import { givenName } from '../../../account/user';
 import { Busy } from '../../../core/busy';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { LabelService } from '../../../core/label.service';
 import { Followed } from '../../../core/followed';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
@@ -24,6 +25,7 @@ import { PriceRequestService } from '../../price-request.service';
   selector: 'app-price-requests',
   templateUrl: './price-requests.page.html',
   imports: [
+    RowsDirective,
     ListEndComponent,
     IonContent,
     IonItem,

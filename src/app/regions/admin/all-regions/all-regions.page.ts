@@ -14,6 +14,9 @@ import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { FeatureSwitch } from '../../../core/feature-switch';
 import { LabelService } from '../../../core/label.service';
+import { Drawn } from '../../../core/drawn';
+import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { RowButtonsComponent } from '../../../core/row-buttons.component';
 import { SharedService } from '../../../core/shared.service';
@@ -27,6 +30,8 @@ import type { StoredRegion } from '../../region';
   selector: 'app-all-regions',
   templateUrl: './all-regions.page.html',
   imports: [
+    RowsDirective,
+    ListEndComponent,
     IonButton,
     IonContent,
     IonIcon,
@@ -54,6 +59,7 @@ export default class AllRegionsPage {
   );
   protected readonly list = new Answer(() => this.service.getAllRegions());
   protected readonly regions = this.list.value;
+  protected readonly drawn = new Drawn(() => this.regions() ?? [], 10);
 
   constructor() {
     addIcons({ addOutline });

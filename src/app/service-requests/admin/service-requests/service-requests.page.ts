@@ -16,6 +16,7 @@ import { callOutline, eyeOutline, personOutline, timeOutline } from 'ionicons/ic
 import { givenName } from '../../../account/user';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
@@ -38,6 +39,7 @@ import { ServicesFeatureService } from '../../services-feature.service';
     }
   `,
   imports: [
+    RowsDirective,
     ListEndComponent,
     IonButton,
     IonCard,

@@ -12,6 +12,7 @@ import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Drawn } from '../../../core/drawn';
 import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
 import { showAmount } from '../../../core/money';
@@ -65,6 +66,7 @@ const plans = [
   selector: 'app-product-subscriptions',
   templateUrl: './product-subscriptions.page.html',
   imports: [
+    RowsDirective,
     ListEndComponent,
     IonButton,
     IonContent,

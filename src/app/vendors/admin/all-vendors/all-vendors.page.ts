@@ -14,6 +14,9 @@ import { Answer } from '../../../core/answer';
 import { Busy } from '../../../core/busy';
 import { FeatureSwitch } from '../../../core/feature-switch';
 import { LabelService } from '../../../core/label.service';
+import { Drawn } from '../../../core/drawn';
+import { ListEndComponent } from '../../../core/list-end.component';
+import { RowsDirective } from '../../../core/rows.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { RowButtonsComponent } from '../../../core/row-buttons.component';
 import { SharedService } from '../../../core/shared.service';
@@ -27,6 +30,8 @@ import { VendorService } from '../../vendor.service';
   selector: 'app-all-vendors',
   templateUrl: './all-vendors.page.html',
   imports: [
+    RowsDirective,
+    ListEndComponent,
     IonBadge,
     IonButton,
     IonContent,
@@ -53,6 +58,7 @@ export default class AllVendorsPage {
     (active) => this.service.toggleMultiVendorActive(active),
   );
   protected readonly vendors = new Answer(() => this.service.getAllVendors());
+  protected readonly drawn = new Drawn(() => this.vendors.value() ?? [], 10);
 
   constructor() {
     addIcons({ addOutline });
