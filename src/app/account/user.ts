@@ -53,12 +53,6 @@ export type StoredUser = User & { id: string };
 /** What others may know of who brings the orders. */
 export type DeliveryAgent = AgentRecord & { id: string };
 
-/** An account as the staff's lists hold it. */
-export interface UserRecord {
-  id: string;
-  data: User;
-}
-
 export const defaultPicture = 'assets/img/user-pic.gif';
 
 /** The name to show in a field: the placeholder of a new account reads as none. */

@@ -30,7 +30,7 @@ import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { StoreSearch } from '../../../core/store-search';
 import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
-import { type User, defaultPicture, givenName } from '../../user';
+import { type StoredUser, defaultPicture, givenName } from '../../user';
 import { PersonSearch } from '../../person-search.service';
 import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, givenRoles } from '../person-actions';
@@ -119,7 +119,7 @@ export default class AdminAllusersPage {
     void this.rows()?.closeSlidingItems();
   }
 
-  protected onClickUser({ id: uid, ...user }: User & { id: string }): void {
+  protected onClickUser({ id: uid, ...user }: StoredUser): void {
     const udata = { defaultDeliveryAgentId: '', ...user };
     void this.nav.navigateForward('admin-allusers-details', { state: { uid, udata } });
   }
