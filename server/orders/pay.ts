@@ -230,7 +230,8 @@ async function prepareTransfer(
   const proof = { completed: true, status: 'completed', ...transfer };
   // Units may have been taken off since the customer chose, and made the transfer.
   const outside = Math.min(amountIn(amount), totalAmountToPaid + unavailablePrice);
-  const noted = { payment: { ...proof, details: { amount: outside } } };
+  // What went back when it was called off stays on record.
+  const noted = { payment: { ...payment, ...proof, details: { amount: outside } } };
   if (isLate) return { status, write: () => documents.update(path, noted) };
 
   const left = Math.max(0, priceOf(order.data) - choice.cashbackAmount - outside);
