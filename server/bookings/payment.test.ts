@@ -145,8 +145,7 @@ it('what was rejected meanwhile takes nothing, and a transfer that was made for 
   await staff('setBookingStatus', { seen: 'pending', status: 'rejected' });
   expect(await pay('b1', 'wallet', { walletAmount: 50 })).toBe('rejected');
   expect(await pay('b1', 'razorpay', { details: await shop.paid(50) })).toBe('inWallet');
-  const told = { bookingId: 'b1', mode: 'upiManual', walletAmount: 20 };
-  expect(await shop.call('bookings-pay', told, 'meera')).toEqual({ outcome: 'goesBack' });
+  expect(await pay('b1', 'upiManual', { walletAmount: 20 })).toBe('goesBack');
   expect(await balance()).toBe(150);
   await staff('noteReceived', { hasCome: true });
   expect(await balance()).toBe(200);
