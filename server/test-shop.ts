@@ -63,6 +63,19 @@ export function dice(seed: number): (sides: number) => number {
   };
 }
 
+/** What the rows of an order's price card come to. */
+export const cardOf = (order: Order): number =>
+  order.totalMrp! +
+  (order as unknown as { totalAddonsPrice: number }).totalAddonsPrice +
+  order.extraChargeOnOrder!.charge! +
+  (order.extraChargeOnPayment?.charge ?? 0) +
+  order.delivery! -
+  order.discountOnMrp! -
+  order.couponDiscount! -
+  order.membershipDiscount! -
+  order.additionalDiscount! -
+  order.unavailablePrice!;
+
 export const TEA = { productId: 'tea', name: 'Tea', quantity: 2, price: 50, gst: 0 };
 export const LAMP = { productId: 'lamp', name: 'Lamp', quantity: 1, price: 300, gst: 0 };
 

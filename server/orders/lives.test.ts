@@ -7,7 +7,7 @@ import { type Book, heldInAll } from '../book.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { letterhead } from '../papers/letterhead.ts';
 import type { Order } from '../records.ts';
-import { dice, openShop, type Shop } from '../test-shop.ts';
+import { cardOf, dice, openShop, type Shop } from '../test-shop.ts';
 import { invoiceBill } from './invoice.ts';
 import { ledgerPath } from './ledger.ts';
 
@@ -193,19 +193,9 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
     isClose(await moneyOf('users/meera'), 'the wallet', 150 + outside - held + cashback);
     isClose(await moneyOf(inviter), "the inviter's wallet", invitation);
     if (isOff(order)) return;
-    const { stillInTotal = 0, unavailablePrice = 0, payment } = order;
+    const { stillInTotal = 0, payment } = order;
     isClose(order.totalAmountToPaid - stillInTotal, 'the total');
-    const card =
-      order.totalMrp! -
-      order.discountOnMrp! -
-      order.couponDiscount! -
-      order.membershipDiscount! +
-      (order as unknown as { totalAddonsPrice: number }).totalAddonsPrice +
-      order.extraChargeOnOrder!.charge! +
-      (order.extraChargeOnPayment?.charge ?? 0) +
-      order.delivery! -
-      unavailablePrice;
-    isClose(card, 'the price card');
+    isClose(cardOf(order), 'the price card');
     const bill = invoiceBill(head, order, '1').totals.at(-1)!;
     isClose(Number(bill[1]), 'the invoice');
     const kept = held - (order.heldBack?.amount ?? 0);
