@@ -9,6 +9,11 @@ test('the way back closes a dialog first, then leads through each screen', async
   await openShelf(page);
   await add(page, 'Sunflower oil 1 l');
   await openCart(page);
+  const quantity = page.getByRole('alertdialog');
+  await page.getByRole('button', { name: en.USER_CART.enter_quantity }).click();
+  await expect(quantity).toBeVisible();
+  await page.goBack();
+  await expect(quantity).toBeHidden();
   await button(page, en.USER_CART.checkout).click();
   const city = page.locator('app-new-address').getByLabel(en.NEW_ADDRESS.city);
   await city.fill('Pune');

@@ -17,6 +17,7 @@ import { filter, firstValueFrom } from 'rxjs';
 import { putAppAway } from './platform/app';
 
 const ends = [NavigationEnd, NavigationCancel, NavigationError, NavigationSkipped];
+const isEnd = (event: unknown) => ends.some((end) => event instanceof end);
 
 /** The screen that an address opens: its query only says more about it. */
 const screenAt = (address: string) => address.replace(/^\/|\?.*/g, '');
@@ -32,6 +33,8 @@ export class WayBack extends NavController {
   /** The screens behind this one, by their places in the history. */
   private readonly passed: string[] = [];
   private step?: Promise<boolean>;
+  /** False while it is the browser's own key that leads somewhere. */
+  isLedByApp = false;
 
   constructor() {
     super(inject(Platform), inject(Location), inject(UrlSerializer), inject(Router));
@@ -43,7 +46,13 @@ export class WayBack extends NavController {
         this.passed.length = this.place();
         this.passed.push(screenAt(event.urlAfterRedirects));
       }
+      if (isEnd(event)) this.isLedByApp = false;
     });
+  }
+
+  override setDirection(...how: Parameters<NavController['setDirection']>): void {
+    this.isLedByApp = true;
+    super.setDirection(...how);
   }
 
   override navigateBack(
@@ -67,7 +76,7 @@ export class WayBack extends NavController {
 
   private async goBack(steps: number, options: NavigationOptions): Promise<boolean> {
     this.setDirection('back', options.animated, options.animationDirection, options.animation);
-    const end = this.pages.events.pipe(filter((event) => ends.some((end) => event instanceof end)));
+    const end = this.pages.events.pipe(filter(isEnd));
     const ended = firstValueFrom(end);
     this.history.historyGo(-steps);
     return (await ended) instanceof NavigationEnd;
@@ -78,13 +87,22 @@ export class WayBack extends NavController {
   }
 }
 
-/** A browser's way back closes the dialog on top. The page below it would else be gone, with what was typed there. */
+/** What asks for an answer, or for patience. */
+const dialogs =
+  ':is(ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover):not(.overlay-hidden)';
+
+/**
+ * A browser's way back closes what lies on top, as a phone's key does. It would else hang over another screen, and what was
+ * typed below it would be gone.
+ */
 const closeDialogFirst: CanDeactivateFn<unknown> = async () => {
-  if (inject(Router).currentNavigation()?.trigger !== 'popstate') return true;
-  const open = 'ion-modal:not(.overlay-hidden)';
-  const dialog = [...document.querySelectorAll<HTMLIonModalElement>(open)].at(-1);
-  if (dialog?.backdropDismiss) await dialog.dismiss();
-  return !dialog;
+  const isByApp = (inject(NavController) as WayBack).isLedByApp;
+  if (isByApp || inject(Router).currentNavigation()?.trigger !== 'popstate') return true;
+  const menu = document.querySelector<HTMLIonMenuElement>('ion-menu.show-menu');
+  const dialog = [...document.querySelectorAll<HTMLIonModalElement>(dialogs)].at(-1);
+  if (dialog?.backdropDismiss) await dialog.dismiss(undefined, 'backdrop');
+  else await menu?.close();
+  return !dialog && !menu;
 };
 
 export const withDialogs = (route: Route): Route => ({
@@ -98,8 +116,7 @@ export const withDialogs = (route: Route): Route => ({
  * screen lies behind, it puts the app away.
  */
 export function followBackKey(platform: Platform, nav: NavController): void {
-  const open = ':is(ion-modal, ion-alert, ion-loading):not(.overlay-hidden)';
   platform.backButton.subscribeWithPriority(1, async () => {
-    if (!document.querySelector(open) && !(await nav.pop())) await putAppAway();
+    if (!document.querySelector(dialogs) && !(await nav.pop())) await putAppAway();
   });
 }
