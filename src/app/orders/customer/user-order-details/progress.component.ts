@@ -74,7 +74,9 @@ export class ProgressComponent {
   protected readonly canResale = computed(
     () => this.environment.resellingFeature && (!isOff(this.order()) || this.order().resale),
   );
-  protected readonly envUserSignature = this.environment.userSignature;
+  protected readonly hasSignature = computed(
+    () => this.environment.userSignature && (!isOff(this.order()) || this.order().userSignUrl),
+  );
   protected readonly isSigning = signal(false);
   /** Subscriptions are rated with their deliveries. */
   protected readonly hasGoods = hasGoods;
