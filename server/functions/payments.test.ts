@@ -236,16 +236,22 @@ it("a transfer has to bring what the wallet didn't, whatever the phone says of i
 
 it('the wallet pays no part of an order that is cancelled by now', async () => {
   await shop.order('o1');
-  await shop.call('payments-paymentWithCash', { orderDocId: 'o1', walletAmount: 30 }, 'meera');
+  await shop.db.update('payment/info', { extraCharge: { type: 'flat', charge: 10 } });
+  const inCash = { orderDocId: 'o1', walletAmount: 30, extraChargeOnPayment: { charge: 10 } };
+  await shop.call('payments-paymentWithCash', inCash, 'meera');
   await shop.db.update('orders/o1', { status: 'Cancelled' });
   await shop.settled();
-  expect(await transfer(40, { walletAmount: 100 })).toEqual({ status: 'late' });
+  expect(await transfer(110, { walletAmount: 100 })).toEqual({ status: 'late' });
   expect(await wallet()).toMatchObject({ balance: 100 });
   // The transfer was on its way.
   await seen();
-  expect(await wallet()).toMatchObject({ balance: 140 });
-  // With the wallet's part of the cash order that it was.
-  expect(await shop.read('orders/o1')).toMatchObject({ payment: { returned: 70 } });
+  expect(await wallet()).toMatchObject({ balance: 210 });
+  // With the wallet's part of the cash order that it was, and without its fee.
+  expect(await shop.read('orders/o1')).toMatchObject({
+    totalAmountToPaid: 140,
+    walletAmount: 30,
+    payment: { returned: 140 },
+  });
 });
 
 it('a payment that counted is confirmed again when the price has risen since', async () => {
