@@ -63,13 +63,13 @@ function expectFeatures(fields: Record<string, unknown>): void {
   }
 }
 
-async function ask(changes: object) {
-  const order: SettingOrder = { path: path!, changes: JSON.stringify(changes) };
+async function ask(changes?: object) {
+  const order: SettingOrder = { path: path!, changes: changes && JSON.stringify(changes) };
   return asOwner('settings', order, (host) => setting(host.db, order));
 }
 
 if (path.split('/').length % 2 === 1) {
-  const lines = Object.entries(await ask({}))
+  const lines = Object.entries(await ask())
     .map(([id, name]) => `${id.padEnd(22)}  ${String(name)}`)
     .filter((line) => words.every((word) => line.toLowerCase().includes(word.toLowerCase())));
   console.log(lines.join('\n') || 'There is none yet.');
@@ -79,5 +79,5 @@ if (path.split('/').length % 2 === 1) {
     complain(`Write TIME_ZONE into .env.${project}, and run: npm run cloud -- ${project}`);
   }
   if (isFeatures) expectFeatures(fields);
-  console.log(JSON.stringify(await ask(fields), null, 2));
+  console.log(JSON.stringify(await ask(words.length > 0 ? fields : undefined), null, 2));
 }

@@ -7,7 +7,7 @@ import { LocalHost } from './hosts/local/host.ts';
 import { TestHost } from './hosts/local/test-host.ts';
 import { setting } from './setting.ts';
 
-const set = (host: TestHost, path: string, changes: object) =>
+const set = (host: TestHost, path: string, changes?: object) =>
   setting(host.db, { path, changes: JSON.stringify(changes) });
 
 it('writes what is given, takes away what is null, and leaves all else', async () => {
@@ -15,7 +15,16 @@ it('writes what is given, takes away what is null, and leaves all else', async (
   const path = 'settings/environment';
   await set(host, path, { currencyCode: 'EUR', taxType: 'VAT', typesense: { host: 'a', port: 1 } });
   await set(host, path, { taxType: null, typesense: { host: 'b' } });
-  expect(await set(host, path, {})).toEqual({ currencyCode: 'EUR', typesense: { host: 'b' } });
+  expect(await set(host, path)).toEqual({ currencyCode: 'EUR', typesense: { host: 'b' } });
+});
+
+it('begins a document that needs no field, and none by looking at it', async () => {
+  const host = new TestHost();
+  const path = 'features/delivery/custom/Standard';
+  expect(await set(host, path)).toEqual({});
+  expect(await host.db.get(path)).toBeUndefined();
+  await set(host, path, {});
+  expect((await host.db.get(path))?.data).toEqual({});
 });
 
 it('keeps dates as dates, and keys to itself', async () => {

@@ -5,8 +5,11 @@ import { ToolError, expectKnown } from './roles.ts';
 export interface SettingOrder {
   /** The document, or a collection, whose names and ids are answered. */
   path: string;
-  /** The fields to write, as JSON: each takes the place of what stands there, and null takes it away. */
-  changes: string;
+  /**
+   * The fields to write, as JSON: each takes the place of what stands there, and null takes it away. With none of them a document
+   * begins empty; without this it is only looked at.
+   */
+  changes?: string;
 }
 
 /** Dates come as texts. As everywhere, their names tell them. */
@@ -102,7 +105,7 @@ export async function setting(db: Db, { path, changes }: SettingOrder): Promise<
     throw new ToolError(`"${path}" names no document: "settings/environment" would.`);
   }
   if (place.length % 2 === 1) return namesIn(db, path);
-  const changed = JSON.parse(changes, dated) as Fields;
+  const changed = JSON.parse(changes ?? '{}', dated) as Fields;
   for (const [name, [isRight, example]] of Object.entries(CHECKS)) {
     const value = changed[name] ?? undefined;
     if (value !== undefined && !isRight(value)) {
@@ -114,7 +117,7 @@ export async function setting(db: Db, { path, changes }: SettingOrder): Promise<
     if (!known && !isBegun(path)) throw missing(path);
     const all = { ...known?.data, ...changed };
     const left = Object.fromEntries(Object.entries(all).filter(([, value]) => value !== null));
-    if (Object.keys(changed).length > 0) documents.set(path, left);
+    if (changes) documents.set(path, left);
     return left;
   });
   return /^\w*secrets\//i.test(path) ? hidden(fields) : fields;
