@@ -28,6 +28,7 @@ import { ListEndComponent } from '../../../core/list-end.component';
 import { RowsDirective } from '../../../core/rows.directive';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 import { StoreSearch } from '../../../core/store-search';
 import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
 import { type StoredUser, defaultPicture, givenName } from '../../user';
@@ -57,6 +58,7 @@ import { PersonActions, givenRoles } from '../person-actions';
     IonToolbar,
     ListEndComponent,
     SearchHeaderComponent,
+    StoredWordPipe,
     TranslatePipe,
     WaitingRowsComponent,
   ],
