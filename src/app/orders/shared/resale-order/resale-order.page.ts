@@ -24,6 +24,7 @@ import { LabelService } from '../../../core/label.service';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import type { StateCode } from '../../../settings/store-settings';
@@ -63,6 +64,7 @@ interface Opening {
     ResaleFieldComponent,
     SaveBarComponent,
     ShowAmountPipe,
+    StoredWordPipe,
     TranslatePipe,
   ],
 })
@@ -107,12 +109,6 @@ export default class ResaleOrderPage {
   }
 
   // ---- the ordered goods
-
-  protected getProductDesc({ description, pack, quantity }: OrderLine): string {
-    if (!pack) return description;
-    const text = `${pack.variantType}: ${description}`;
-    return pack.variantType === 'pieces' ? `${text} X ${quantity}` : text;
-  }
 
   protected changePrice(position: number, price: number | null): void {
     this.prices.update((prices) => prices.with(position, price));
