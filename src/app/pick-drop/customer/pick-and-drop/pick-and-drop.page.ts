@@ -160,7 +160,8 @@ export default class PickAndDropPage {
   private async getChargeByKm(): Promise<void> {
     await this.shared.presentLoading();
     const cost = await this.service.getDeliveryCost(this.obj());
-    if (cost) this.deliveryCost = cost;
+    // Nothing for a way of no length, whatever the one before it cost.
+    this.deliveryCost = cost ?? 0;
     this.changeCost();
     await this.shared.dismissLoading();
     if (cost !== undefined) return;
