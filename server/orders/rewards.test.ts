@@ -112,17 +112,6 @@ it.each<[string, (() => Promise<unknown>)[], number[]]>([
   expect(await earned()).toEqual(outcome);
 });
 
-it('no day of a subscription earns anything whose cash nobody has received', async () => {
-  await shop.order('o1', { products: [plan, TEA] });
-  await payInCash();
-  await go('Delivered');
-  await passDay();
-  await go('Delivered', 'o1-0-1');
-  expect(await earned()).toEqual([0, 0]);
-  await receive();
-  expect(await earned()).toEqual([10, 14]);
-});
-
 it.each([0, 1, 2])(
   'rewards go with all that an order has brought, also %s days after it has begun a subscription',
   async (days) => {

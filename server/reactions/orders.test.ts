@@ -286,12 +286,15 @@ it('what was paid by a transfer begins once the staff have seen the money', asyn
   expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
 });
 
-it('what is delivered before a way to pay was chosen is owed in cash, and binding', async () => {
+it('what is delivered before a way to pay was chosen is owed in cash, with which all else begins', async () => {
   await orderPlans();
   await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
   expect(await shop.read('orders/o1')).toMatchObject({
     payment: { completed: false, mode: 'cash', details: { amount: 140 } },
   });
+  expect(await shop.read('subscriptions/o1-0')).toBeUndefined();
+  expect(await shop.read('users/meera')).not.toHaveProperty('membership');
+  await shop.call('orders-noteReceived', { orderDocId: 'o1', hasCome: true }, 'anita');
   expect(await shop.read('subscriptions/o1-0')).toBeDefined();
   expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
 });
