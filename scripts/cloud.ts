@@ -15,7 +15,17 @@ import untranslated from '../src/assets/i18n/untranslated.json' with { type: 'js
 import { buildForCloud } from './build.ts';
 import { asEnv, bundle, bundled } from './bundle.ts';
 import { FirebaseTool, noDatabase, page } from './firebase-tool.ts';
-import { askFor, askForNumber, askHere, askServer, complain, keepOwner, ownerOf } from './owner.ts';
+import {
+  CUT_OFF,
+  askFor,
+  askForNumber,
+  askHere,
+  askServer,
+  complain,
+  complainOf,
+  keepOwner,
+  ownerOf,
+} from './owner.ts';
 
 /** Answers the shop's address, and what its owner has not set up yet. */
 export async function openStore(
@@ -67,8 +77,6 @@ export async function openStore(
   }
   return { address, shop, missing };
 }
-
-const CUT_OFF = "Google can't be reached: look at this machine's network.";
 
 /** Without a line, Firebase's tool says that nobody has signed in, or that there is no such project. */
 async function expectLine(): Promise<void> {
@@ -315,9 +323,7 @@ if (import.meta.main) {
       );
     }
   } catch (error) {
-    const isCutOff = error instanceof TypeError && error.message === 'fetch failed';
-    if (isCutOff) complain(`\n${CUT_OFF}`);
-    if (!(error instanceof ToolError)) throw error;
-    complain(`\n${error.message}`);
+    console.error();
+    complainOf(error);
   }
 }

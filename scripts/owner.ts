@@ -13,10 +13,14 @@ export function complain(message: string): never {
   process.exit(1);
 }
 
-function complainOf(error: unknown): never {
+/** Ends the script with one sentence when it is no fault of the program. */
+export function complainOf(error: unknown): never {
   if (error instanceof StartError || error instanceof ToolError) complain(error.message);
+  if (error instanceof TypeError && error.message === 'fetch failed') complain(CUT_OFF);
   throw error;
 }
+
+export const CUT_OFF = "Google can't be reached: look at this machine's network.";
 
 /** Ends the script when one of the words is none of those known. */
 export function expectWords(words: string[], known: string[]): void {
@@ -123,6 +127,10 @@ export async function askServer<T>(owner: Owner, name: string, order: object): P
     body: JSON.stringify(order),
   });
   const result = (await reply.json()) as T & { message?: string };
-  if (!reply.ok) throw new ToolError(result.message);
+  if (!reply.ok) {
+    throw new ToolError(
+      result.message ?? 'The store has failed at this: what it has logged tells why.',
+    );
+  }
   return result;
 }

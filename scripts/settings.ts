@@ -69,10 +69,15 @@ async function ask(changes?: object) {
 }
 
 if (path.split('/').length % 2 === 1) {
-  const lines = Object.entries(await ask())
+  const all = Object.entries(await ask());
+  const lines = all
     .map(([id, name]) => `${id.padEnd(22)}  ${String(name)}`)
     .filter((line) => words.every((word) => line.toLowerCase().includes(word.toLowerCase())));
-  console.log(lines.join('\n') || 'There is none yet.');
+  const none =
+    all.length > 0
+      ? `None of ${all.length} has "${words.join(' ')}" in its name.`
+      : 'There is none yet.';
+  console.log(lines.join('\n') || none);
 } else {
   const fields: Record<string, unknown> = Object.assign({}, ...words.map(fieldsIn));
   if (project && 'timeZone' in fields) {

@@ -121,8 +121,10 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   );
   for (const call of calls) call.flushHeaders();
   await Promise.all(calls.map((call) => once(call, 'continue')));
-  again.kill('SIGTERM');
+  again.kill('SIGINT');
   const ended = once(again, 'exit');
+  // Under npm, Ctrl+C comes more than once.
+  setTimeout(() => again.kill('SIGINT'), 20);
   const answers = await Promise.all(
     calls.map(async (call) => ((await once(call.end('{}'), 'response')) as [IncomingMessage])[0]),
   );

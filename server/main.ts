@@ -129,7 +129,14 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
     rmSync(ownersFile, { force: true });
     process.exit(0);
   }
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop());
+  // npm passes Ctrl+C on to the store, which the terminal has told of it already: only a later one can't wait.
+  let stoppedAt = 0;
+  const onSignal = () => {
+    if (stoppedAt && Date.now() - stoppedAt > 1000) process.exit(1);
+    if (!stoppedAt) void stop();
+    stoppedAt ||= Date.now();
+  };
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, onSignal);
   return host;
 }
 

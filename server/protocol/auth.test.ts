@@ -47,7 +47,7 @@ const other = (code: string) => (code === '111111' ? '222222' : '111111');
 
 it('signs a person in by the code in the log, and knows them the next time', async () => {
   const first = await signIn();
-  expect(log.mock.lastCall![0]).toMatch(/^SMS to \+919000000006: \d{6} is your Corner Shop code$/);
+  expect(log.mock.lastCall![0]).toMatch(/^SMS to \+919000000006: \d{6} is your code$/);
   expect(first['isNewUser']).toBe(true);
   expect(host.tokens.identify(first['idToken'])).toMatchObject({
     uid: first['localId'],

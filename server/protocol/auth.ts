@@ -59,7 +59,7 @@ class Codes {
     const code = this.fixed ?? String(randomInt(1_000_000)).padStart(6, '0');
     const id = randomUUID();
     this.sent.set(id, { phoneNo, caller, code, sentAt: now, tries: 0 });
-    console.log(`SMS to ${phoneNo}: ${code} is your Corner Shop code`);
+    console.log(`SMS to ${phoneNo}: ${code} is your code`);
     return id;
   }
 
