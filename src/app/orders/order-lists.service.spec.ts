@@ -4,7 +4,7 @@ import { Database } from '../core/cloud';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { StoredOrder } from './order';
 import { OrderListsService } from './order-lists.service';
-import { OrderStatusService } from './order-status.service';
+import { OrderRecordsService } from './order-records.service';
 
 const order = (id: string, record: object = {}) =>
   ({ id, orderId: 7, products: [{ name: 'Tea' }], ...record }) as StoredOrder;
@@ -29,7 +29,7 @@ function search(text: string): Promise<string[]> {
     providers: [
       { provide: Database, useValue: {} },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
-      { provide: OrderStatusService, useValue: { getOrderDetailsWithOrderId: withNumber } },
+      { provide: OrderRecordsService, useValue: { getOrderDetailsWithOrderId: withNumber } },
       { provide: PersonSearch, useValue: { find: async () => ({ found: [{ id: 'ann' }] }) } },
     ],
   });

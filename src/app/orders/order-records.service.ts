@@ -4,6 +4,7 @@ import {
   type Unsubscribe,
   collection,
   doc,
+  getDocsFromServer,
   onSnapshot,
   orderBy,
   query,
@@ -85,8 +86,13 @@ export class OrderRecordsService {
     );
   }
 
+  /** Nothing when there is no such order, or it is another customer's. */
+  async getOrderDetailsWithOrderId(orderId: number): Promise<StoredOrder | undefined> {
+    return convertSnaps<Order>(await getDocsFromServer(this.withNumber(orderId)))[0];
+  }
+
   /** Customers find their own orders only. */
-  withNumber(orderId: number): Query {
+  private withNumber(orderId: number): Query {
     const role = this.session.role() ?? 'user';
     const own = role === 'user' ? [where('userId', '==', this.session.uid())] : [];
     return query(collection(this.db, 'orders'), where('orderId', '==', orderId), ...own);

@@ -91,7 +91,7 @@ export class DeliveryOrderComponent {
     const order = this.placed()!;
     const question = this.labels.text('DELIVERY_ORDERS.reject_sure_alert_msg');
     if (!(await this.steps.isSure(order, 'giveBack', question))) return;
-    const reject = () => this.delivery.rejectOrderByDeliveryAgent(order.orderId!);
+    const reject = () => this.delivery.rejectOrderByDeliveryAgent(order.id);
     if (await this.busy.while(reject)) this.isGivenBack.set(true);
   }
 

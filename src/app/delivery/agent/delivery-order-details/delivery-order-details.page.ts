@@ -118,9 +118,9 @@ export default class DeliveryOrderDetailsPage {
   // ---- the next step
 
   protected async onClickStartNavigation(): Promise<void> {
-    const address = this.order.value()!.address;
+    const order = this.order.value()!;
     await this.busy.while(async () => {
-      this.openNavigation(await this.delivery.startDelivery(this.orderId, address));
+      this.openNavigation(await this.delivery.startDelivery(order));
     });
   }
 
@@ -137,7 +137,8 @@ export default class DeliveryOrderDetailsPage {
   }
 
   protected async onClickDispatched(): Promise<void> {
-    const isDone = await this.busy.while(() => this.delivery.dispacthOrderByAgent(this.orderId));
+    const { id } = this.order.value()!;
+    const isDone = await this.busy.while(() => this.delivery.dispacthOrderByAgent(id));
     if (isDone) this.leaveWith(this.labels.text('DELIVERY_ORDER_DETAILS.order_dispatched_msg'));
   }
 

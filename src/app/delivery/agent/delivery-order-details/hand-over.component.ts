@@ -68,9 +68,9 @@ export class HandOverComponent {
   });
 
   protected async assign({ target, detail }: SelectCustomEvent): Promise<void> {
-    const { orderId } = this.order();
+    const { id } = this.order();
     const isAssigned = await this.busy.while(() =>
-      this.status.assignDeliveryAgent(detail.value, orderId!),
+      this.status.assignDeliveryAgent(detail.value, id),
     );
     if (isAssigned) this.done.emit(this.labels.text('ORDER_DETAILS.delivery_agent_assigned_msg'));
     // Tells who has the order, also when the change wasn't written.

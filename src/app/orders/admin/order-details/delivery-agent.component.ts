@@ -53,9 +53,9 @@ export class DeliveryAgentComponent {
   );
 
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
-    const { orderId } = this.order();
+    const { id } = this.order();
     const isAssigned = await this.busy.while(() =>
-      this.status.assignDeliveryAgent(detail.value, orderId!),
+      this.status.assignDeliveryAgent(detail.value, id),
     );
     if (isAssigned) this.assigned.emit();
     // Tells who has the order, also when the change wasn't written.

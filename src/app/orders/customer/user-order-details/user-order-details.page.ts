@@ -125,7 +125,7 @@ export default class UserOrderDetailsPage {
     const reason = await this.dialogs.open<string>(file, { order }, 'custom-modal');
     if (!reason) return;
     const isCancelled = await this.busy.while(
-      () => this.status.cancelOrderByUser(this.order.value()!.orderId!, reason),
+      () => this.status.cancelOrderByUser(order.id, reason),
       this.labels.text('USER_ORDER_DETAILS.cancelling_order'),
     );
     if (!isCancelled) return;
