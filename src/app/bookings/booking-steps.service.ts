@@ -46,10 +46,10 @@ export class BookingSteps {
 
   /** Asks first. When that can't be done any more, the question closes, and the person reads why. */
   async isSure(seen: Booking, task: BookingTask, question: Label): Promise<boolean> {
-    const { role } = await this.shared.ask({ message: this.labels.text(question) }, (gone) =>
+    const { choice } = await this.shared.ask({ message: this.labels.text(question) }, (gone) =>
       this.follow(seen, task, gone),
     );
-    return role === 'yes';
+    return choice === 'yes';
   }
 
   /** For its customer. Done when the payment screen is shown. */

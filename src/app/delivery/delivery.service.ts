@@ -179,7 +179,7 @@ export class DeliveryService {
     if (!verifyDeliveryOtp || !otp) return true;
     // Who has taken cash has to hear when it must go back.
     const task = hasCash ? 'noteCash' : 'Delivered';
-    const { role, data } = await this.steps.ask(order, task, {
+    const { choice, values } = await this.steps.ask(order, task, {
       subHeader: this.labels.text('DELIVERY_SERVICE.verify_delivery'),
       message: this.labels.text('DELIVERY_SERVICE.ask_for_code'),
       inputs: [
@@ -190,14 +190,11 @@ export class DeliveryService {
           attributes: { inputmode: 'numeric' },
         },
       ],
-      buttons: [
-        { text: this.labels.text('SHARED.cancel'), role: 'cancel' },
-        { text: this.labels.text('DELIVERY_SERVICE.verify'), role: 'verify' },
-      ],
+      choices: { verify: this.labels.text('DELIVERY_SERVICE.verify') },
     });
-    if (role !== 'verify') return false;
+    if (choice !== 'verify') return false;
 
-    const entered = Number.parseInt(data?.values['otp'] ?? '', 10);
+    const entered = Number.parseInt(values?.['otp'] ?? '', 10);
     if (entered === otp) return true;
     await this.shared.presentAlert(
       this.labels.text(entered ? 'DELIVERY_SERVICE.wrong_code' : 'DELIVERY_SERVICE.missing_code'),

@@ -141,7 +141,7 @@ export class WayMapComponent {
   }
 
   private presentAlert(message: string): void {
-    void this.shared.showAlert(message, this.labels.text('SHARED.ok'), () => {}, false);
+    void this.shared.presentAlert(message);
   }
 
   private text(key: KeyOf<'DELIVERY_NAVIGATION'> & KeyOf<'PICKUP_NAVIGATION'>): string {

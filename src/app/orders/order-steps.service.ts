@@ -16,7 +16,7 @@ import { toDate } from '../core/dates';
 import { LabelService } from '../core/label.service';
 import { Me } from '../core/me';
 import { showAmount } from '../core/money';
-import { type Gone, type Question, SharedService } from '../core/shared.service';
+import { type Gone, type Question, type Reply, SharedService } from '../core/shared.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import type { PaymentInfoSettings } from '../settings/payment-settings';
 import { Shop } from '../settings/shop.service';
@@ -98,7 +98,7 @@ export class OrderSteps {
   }
 
   /** Asks before a step. When that can't be taken any more, the question closes, and the person reads why. */
-  ask(order: StoredOrder, task: Task, question: Question): ReturnType<SharedService['ask']> {
+  ask(order: StoredOrder, task: Task, question: Question): Promise<Reply> {
     return this.shared.ask(question, (gone) => this.follow(order, task, gone));
   }
 
@@ -113,8 +113,7 @@ export class OrderSteps {
   }
 
   async isSure(order: StoredOrder, task: Task, question: string): Promise<boolean> {
-    const { role } = await this.ask(order, task, { message: question });
-    return role === 'yes';
+    return (await this.ask(order, task, { message: question })).choice === 'yes';
   }
 
   /** Whether the person has the cash for an order: "no" and no answer are two things. */
@@ -123,8 +122,8 @@ export class OrderSteps {
     const message = this.labels.text('DELIVERY_ORDER_DETAILS.cash_received_sure_alert_msg', {
       amount,
     });
-    const { role } = await this.ask(order, 'noteCash', { message });
-    return role === 'yes' || role === 'no' ? role : undefined;
+    const { choice } = await this.ask(order, 'noteCash', { message });
+    return choice === 'yes' || choice === 'no' ? choice : undefined;
   }
 
   /** Asks first: it can't be taken back. Answers whether it was noted. */

@@ -244,11 +244,10 @@ export class WalletService {
     await this.shared.dismissLoading();
     if (message) await this.shared.presentAlert(message);
     else
-      await this.shared.showAlert(
-        this.labels.text('WALLET_SERVICE.payment_failed_msg'),
-        this.labels.text('WALLET_SERVICE.try_again'),
-        () => {},
-      );
+      await this.shared.showAlert(this.labels.text('WALLET_SERVICE.payment_failed_msg'), () => {}, {
+        button: this.labels.text('WALLET_SERVICE.try_again'),
+        backdropDismiss: true,
+      });
     return message !== undefined;
   }
 

@@ -207,11 +207,8 @@ export class CategoryEditorComponent implements OnInit {
   }
 
   private async finish(outcome: 'added' | 'edited' | 'deleted'): Promise<void> {
-    await this.shared.showAlert(
-      this.labels.text(this.words()[outcome]),
-      this.labels.text('SHARED.ok'),
-      () => this.nav.navigateBack(this.words().list),
-      false,
+    await this.shared.showAlert(this.labels.text(this.words()[outcome]), () =>
+      this.nav.navigateBack(this.words().list),
     );
   }
 }

@@ -269,8 +269,7 @@ export default class NewAddressPage {
       await this.modals.dismiss({ close: false });
     } else {
       const message = this.edited() ? 'address_edited_successfully' : 'address_saved_successfully';
-      const ok = this.labels.text('SHARED.ok');
-      await this.shared.showAlert(this.labels.text(`NEW_ADDRESS.${message}`), ok, () =>
+      await this.shared.showAlert(this.labels.text(`NEW_ADDRESS.${message}`), () =>
         this.nav.navigateBack('user-addresses'),
       );
     }

@@ -109,11 +109,8 @@ export default class AddBrandPage {
   }
 
   private async finish(message: KeyOf<'ADD_BRAND'>): Promise<void> {
-    await this.shared.showAlert(
-      this.labels.text(`ADD_BRAND.${message}`),
-      this.labels.text('SHARED.ok'),
-      () => this.nav.navigateBack('all-brands'),
-      false,
+    await this.shared.showAlert(this.labels.text(`ADD_BRAND.${message}`), () =>
+      this.nav.navigateBack('all-brands'),
     );
   }
 }

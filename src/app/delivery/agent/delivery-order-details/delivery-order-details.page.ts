@@ -155,6 +155,6 @@ export default class DeliveryOrderDetailsPage {
   /** The agent goes on with the next order. */
   protected leaveWith(message: string): void {
     const next = () => this.nav.navigateRoot('tabs/tabs/delivery-orders');
-    void this.shared.showAlert(message, this.labels.text('SHARED.ok'), next, false);
+    void this.shared.showAlert(message, next);
   }
 }

@@ -29,9 +29,9 @@ export class Refunds {
     // Cash and transfers go back only when the staff have noted them.
     const hasMoney = refundable.amount > 0;
     const message = this.tell(hasMoney ? 'refund_amount_header' : 'nothing_to_refund_msg');
-    const { role } = await this.steps.ask(order, 'Returned', { subHeader, message });
-    if (!hasMoney) return role === 'yes' ? 0 : undefined;
-    return role === 'yes' ? this.askForAmount(order, refundable) : role === 'no' ? 0 : undefined;
+    const { choice } = await this.steps.ask(order, 'Returned', { subHeader, message });
+    if (choice === 'yes') return hasMoney ? this.askForAmount(order, refundable) : 0;
+    return choice === 'no' && hasMoney ? 0 : undefined;
   }
 
   private async askForAmount(
@@ -41,7 +41,7 @@ export class Refunds {
     const { amount: most, ends } = refundable;
     const goods = Math.max(0, refundable.goods);
     const message = ends.length > 0 ? this.tell('refund_ends_msg', refundable) : undefined;
-    const { role, data } = await this.steps.ask(order, 'Returned', {
+    const { choice, values } = await this.steps.ask(order, 'Returned', {
       subHeader: this.tell('enter_refund_amount'),
       message,
       inputs: [
@@ -51,13 +51,10 @@ export class Refunds {
           attributes: { inputmode: 'decimal' },
         },
       ],
-      buttons: [
-        { text: this.labels.text('SHARED.cancel'), role: 'cancel' },
-        { text: this.labels.text('SHARED.add'), role: 'done' },
-      ],
+      choices: { done: this.labels.text('SHARED.add') },
     });
-    if (role !== 'done') return undefined;
-    const amount = Math.max(0, rounded(Number(plainNumber(data?.values['amount'] ?? ''))));
+    if (choice !== 'done') return undefined;
+    const amount = Math.max(0, rounded(Number(plainNumber(values?.['amount'] ?? ''))));
     if (amount <= goods || amount === most) return amount;
     const tooMuch = this.tell('refund_too_much_msg', refundable);
     await this.shared.presentAlert(amount < most && message ? message : tooMuch);

@@ -191,7 +191,7 @@ export default class VendorOrderDetailsPage {
     if (!(await isSure)) return;
     if (!(await this.busy.while(() => this.service.setVendorStatus(order, lines, status)))) return;
     const leave = () => this.nav.navigateRoot('tabs/tabs/vendor-orders');
-    await this.shared.showAlert(done, this.labels.text('SHARED.ok'), leave, false);
+    await this.shared.showAlert(done, leave);
   }
 
   /** All that the order lacks once this step is taken, the goods of other vendors too. */

@@ -40,12 +40,7 @@ export default class RateOrderPage {
     // The store makes the small copies later.
     const photos = rating.photos?.map(({ url }) => ({ url, thumb: url }));
     const close = () => this.closeModal({ ...rating, photos });
-    await this.shared.showAlert(
-      this.labels.text('RATE_ORDER.thanks_for_rating'),
-      this.labels.text('SHARED.ok'),
-      close,
-      false,
-    );
+    await this.shared.showAlert(this.labels.text('RATE_ORDER.thanks_for_rating'), close);
   }
 
   protected closeModal(rating?: OrderRating): void {

@@ -67,11 +67,8 @@ export default class RateProductPage {
 
   private async thank(): Promise<void> {
     const answer = this.productIndex() === -1 ? undefined : 'order-product';
-    await this.shared.showAlert(
-      this.labels.text('RATE_ORDER.thanks_for_rating'),
-      this.labels.text('SHARED.ok'),
-      () => this.closeModal(answer),
-      false,
+    await this.shared.showAlert(this.labels.text('RATE_ORDER.thanks_for_rating'), () =>
+      this.closeModal(answer),
     );
   }
 

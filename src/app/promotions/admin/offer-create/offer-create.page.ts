@@ -145,10 +145,8 @@ export default class OfferCreatePage {
     done: KeyOf<'OFFER_CREATE'>,
   ): Promise<void> {
     if (!(await this.busy.while(work, this.labels.text(`OFFER_CREATE.${meanwhile}`)))) return;
-    await this.shared.showAlert(
-      this.labels.text(`OFFER_CREATE.${done}`),
-      this.labels.text('SHARED.ok'),
-      () => this.nav.navigateBack('offer-settings'),
+    await this.shared.showAlert(this.labels.text(`OFFER_CREATE.${done}`), () =>
+      this.nav.navigateBack('offer-settings'),
     );
   }
 

@@ -57,10 +57,8 @@ export default class AddLanguagesPage {
   protected async onClickSave(): Promise<void> {
     const changed = this.languages()?.filter(({ id }) => this.toggled.has(id)) ?? [];
     if (!(await this.busy.while(() => this.service.addLanguages(changed)))) return;
-    await this.shared.showAlert(
-      this.labels.text('ADD_LANGUAGES.languages_saved_success_msg'),
-      this.labels.text('SHARED.ok'),
-      () => this.nav.navigateBack('all-languages'),
+    await this.shared.showAlert(this.labels.text('ADD_LANGUAGES.languages_saved_success_msg'), () =>
+      this.nav.navigateBack('all-languages'),
     );
   }
 }

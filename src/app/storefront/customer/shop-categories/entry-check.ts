@@ -79,6 +79,6 @@ export class EntryCheck {
 
   private async exitAppAlert(message: string): Promise<void> {
     const button = this.labels.text('SHARED.exit_app');
-    await this.shared.showAlert(message, button, exitApp, false);
+    await this.shared.showAlert(message, exitApp, { button });
   }
 }

@@ -92,7 +92,7 @@ export default class RegionChoice {
     if (served) return;
     const button = this.labels.text('SHARED.exit_app');
     const message = this.labels.text('SHOP_CATEGORIES.not_delivering_in_your_location_msg');
-    await this.shared.showAlert(message, button, exitApp, false);
+    await this.shared.showAlert(message, exitApp, { button });
   }
 
   private async getRegion(): Promise<NearestRegion> {
@@ -107,6 +107,6 @@ export default class RegionChoice {
 
   private async retryRegionAlert(message: string): Promise<void> {
     const button = this.labels.text('SHARED.retry');
-    await this.shared.showAlert(message, button, () => this.getNearestStoreRegion(), false);
+    await this.shared.showAlert(message, () => this.getNearestStoreRegion(), { button });
   }
 }

@@ -255,13 +255,7 @@ export default class ShopCategoriesPage {
       await this.vendors.checkUserLocation();
     };
     if (isTold) await read();
-    else
-      await this.shared.showAlert(
-        this.labels.text('SHOP_CATEGORIES.logged_out'),
-        this.labels.text('SHARED.ok'),
-        read,
-        false,
-      );
+    else await this.shared.showAlert(this.labels.text('SHOP_CATEGORIES.logged_out'), read);
   }
 
   // ---- where it leads

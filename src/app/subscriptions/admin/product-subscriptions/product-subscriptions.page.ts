@@ -140,14 +140,11 @@ export default class ProductSubscriptionsPage {
     const question = refund
       ? this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_paid_sub_msg', { amount })
       : this.labels.text('PRODUCT_SUBSCRIPTIONS.remove_sub_alert_msg');
-    const buttons = [
-      { text: this.labels.text('SHARED.cancel'), role: 'cancel' },
-      { text: this.labels.text('PRODUCT_SUBSCRIPTIONS.remove'), role: 'destructive' },
-    ];
-    const { role } = await this.shared.ask({ message: question, buttons }, (gone) =>
+    const choices = { destructive: this.labels.text('PRODUCT_SUBSCRIPTIONS.remove') };
+    const { choice } = await this.shared.ask({ message: question, choices }, (gone) =>
       this.service.followRemoval(id, () => gone(this.labels.text('SHARED.deleted_meanwhile'))),
     );
-    if (role !== 'destructive') return;
+    if (choice !== 'destructive') return;
     if (!(await this.busy.while(() => this.service.removeSub(id)))) return;
     void this.subscriptions.renew(id);
     await this.shared.presentAlert(this.labels.text('PRODUCT_SUBSCRIPTIONS.sub_removed_success'));
