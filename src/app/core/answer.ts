@@ -30,4 +30,10 @@ export class Answer<T> {
     this.value.set(answer.value);
     this.isPart.set(false);
   }
+
+  /** What is still on its way comes too late. */
+  clear(): void {
+    this.asked++;
+    this.value.set(undefined);
+  }
 }

@@ -32,6 +32,6 @@ export class PartedList<T> {
   }
 
   clear(): void {
-    this.answer.value.set(undefined);
+    this.answer.clear();
   }
 }

@@ -27,6 +27,17 @@ export async function readPart<T>(
   };
 }
 
+/** The same list in another form. */
+export async function changed<T, U>(
+  { found, more }: Part<T>,
+  change: (found: T[]) => U[] | Promise<U[]>,
+): Promise<Part<U>> {
+  return {
+    found: await change(found),
+    more: more && (async () => changed(await more(), change)),
+  };
+}
+
 /** Leaves out the others. Where nothing is left, the next part takes the place. */
 export async function onlyWanted<T>(
   { found, more }: Part<T>,

@@ -25,11 +25,9 @@ import { ProductExtrasService } from '../../product-extras.service';
 import { ProductListsService } from '../../product-lists.service';
 import { ProductService } from '../../product.service';
 import { ProductRowComponent } from '../product-row.component';
-import { isLongEnough } from '../../../search/long-enough';
-import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
+import { ProductSearch } from '../../../search/product-search';
+import { SearchEngineService } from '../../../search/search-engine.service';
 
-/** How long nothing is typed before the store is asked, in milliseconds. */
-const doneTypingInterval = 1000;
 const mostCopies = 10;
 
 /** The store's products, a page at a time or as searched for; for a vendor the vendor's own. */
@@ -64,10 +62,12 @@ export default class AdminProductsPage {
   private readonly content = viewChild.required(IonContent);
 
   protected readonly pages = this.lists.getProductsForAdminProducts();
-  private readonly found = signal<ProductRecord[]>([]);
+  protected readonly search = new ProductSearch((text) =>
+    this.engine.alogoliaSearchProductsForAdmin(text),
+  );
   /** Undefined until they have arrived. */
   protected readonly productsData = computed(() =>
-    this.isSearch() ? this.found() : this.pages.products(),
+    this.search.isActive() ? this.search.value() : this.pages.products(),
   );
   /** Who sees only their own goods. */
   protected readonly isVendor = inject(Session).role() === 'vendor';
@@ -79,32 +79,21 @@ export default class AdminProductsPage {
   protected readonly noPreviousProducts = signal(true);
   protected readonly noMoreProducts = signal(false);
 
-  protected readonly searchProduct = signal('');
-  /** What was found stands in the place of the catalogue's page. */
-  protected readonly isSearch = signal(false);
-  protected readonly showSearchLoader = signal(false);
-  protected readonly noMoreSearchProducts = signal(false);
-  /** Of what was found; the first is 0. */
-  private page = 0;
-  private typingTimer?: ReturnType<typeof setTimeout>;
-
   constructor() {
     addIcons({ addCircleOutline, addOutline, copyOutline });
     // The page is followed while the editor covers the list, which then stands ready with what was saved.
-    inject(DestroyRef).onDestroy(() => {
-      this.pages.stop();
-      clearTimeout(this.typingTimer);
-    });
+    inject(DestroyRef).onDestroy(() => this.pages.stop());
     this.load();
   }
 
   protected load(): void {
+    if (this.search.isActive()) return void this.search.load();
     void this.pages.first().catch(() => undefined);
     if (!this.isVendor) this.count.load();
   }
 
   ionViewWillEnter(): void {
-    if (this.searchProduct()) this.fireSearchQuery();
+    if (this.search.isActive()) void this.search.load();
   }
 
   // ---- the catalogue's pages
@@ -125,44 +114,6 @@ export default class AdminProductsPage {
     if (isThere) await this.content().scrollToTop();
     // Without an answer it can be asked for again.
     return isThere ?? true;
-  }
-
-  // ---- searching
-
-  protected fireSearchQuery(): void {
-    clearTimeout(this.typingTimer);
-    if (isLongEnough(this.searchProduct())) {
-      this.typingTimer = setTimeout(() => this.search(), doneTypingInterval);
-      return;
-    }
-    this.isSearch.set(false);
-  }
-
-  private search(): void {
-    this.isSearch.set(true);
-    this.showSearchLoader.set(true);
-    this.noMoreSearchProducts.set(false);
-    this.page = 0;
-    void this.ask('new_search');
-  }
-
-  protected readonly searchMoreProducts = async (): Promise<void> => {
-    this.page += 1;
-    await this.ask('existing_search');
-  };
-
-  private async ask(type: SearchType): Promise<void> {
-    const text = this.searchProduct();
-    const found = await this.engine.alogoliaSearchProductsForAdmin(text, this.page, type);
-    // Something else may have been typed meanwhile.
-    if (!this.isSearch() || text !== this.searchProduct()) return;
-    this.showSearchLoader.set(false);
-    if (found.status === 'available') this.found.set(found.products);
-    else if (found.status === 'no_more_products') {
-      this.noMoreSearchProducts.set(true);
-      // When only a further page couldn't be read, the list stays and the next scrolling asks again.
-    } else if (this.page > 0) this.page -= 1;
-    else this.found.set([]);
   }
 
   // ---- a row

@@ -19,12 +19,13 @@ import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { NumberPrompt } from '../../../core/number-prompt';
+import { changed } from '../../../core/parts';
 import { SharedService } from '../../../core/shared.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { Shop } from '../../../settings/shop.service';
 import { isBooked } from '../../../product-cards/card-actions';
-import { isLongEnough } from '../../../search/long-enough';
-import { SearchEngineService, type SearchType } from '../../../search/search-engine.service';
+import { ProductSearch } from '../../../search/product-search';
+import { SearchEngineService } from '../../../search/search-engine.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
 import type { OrderLine } from '../../order';
 import type { OfferedProduct } from '../product-variant/product-variant.page';
@@ -59,11 +60,11 @@ export class OrderLines {
   /** Whether the shop takes tax. */
   readonly payments = new Answer(() => this.settings.getPaymentInfoData());
 
-  /** Undefined until something has been searched for. */
-  private readonly found = signal<ProductWithId[] | undefined>(undefined);
-  readonly noMoreSearchProducts = signal(false);
-  searchProduct = '';
-  private page = 0;
+  readonly search = new ProductSearch(async (text) =>
+    changed(await this.engine.alogoliaSearchProductsToCreateOrder(text), (products) =>
+      products.map(asSoldByStaff),
+    ),
+  );
 
   private readonly entries = signal<Entry[]>([]);
   readonly productsAdded = computed(() =>
@@ -85,7 +86,7 @@ export class OrderLines {
     }),
   );
   readonly productList = computed(() =>
-    this.found()?.map((product) => ({
+    this.search.value()?.map((product) => ({
       product,
       line: product.isPriceList ? undefined : this.getCartObj(product),
       isAdded: !product.isPriceList && this.isAdded(product),
@@ -112,36 +113,6 @@ export class OrderLines {
     whileEntered({
       productVariantSubscribed: (line) => this.addSubscription(line),
     });
-  }
-
-  // ---- looking for products
-
-  /** While it is typed, the search waits for a long enough text. */
-  fireSearchQueryForProduct(text: string, isWhole = false): void {
-    if (!isLongEnough(text, isWhole)) return;
-    this.searchProduct = text;
-    this.page = 0;
-    this.noMoreSearchProducts.set(false);
-    void this.search('new_search');
-  }
-
-  readonly searchMoreProducts = async (): Promise<void> => {
-    this.page++;
-    await this.search('existing_search');
-  };
-
-  private async search(type: SearchType): Promise<void> {
-    const text = this.searchProduct;
-    const { status, products } = await this.engine.alogoliaSearchProductsToCreateOrder(
-      text,
-      this.page,
-      type,
-    );
-    // Something else may have been typed meanwhile.
-    if (text !== this.searchProduct) return;
-    if (status === 'available') return this.found.set(products.map(asSoldByStaff));
-    if (type === 'new_search') this.found.set([]);
-    this.noMoreSearchProducts.set(true);
   }
 
   // ---- prices of the customer

@@ -43,7 +43,7 @@ import { ProductListComponent } from '../../../product-cards/product-list/produc
 import { FilteredListings } from '../../../search/filtered-listings.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { ListingFilters } from './listing-filters';
-import { ListingSearch } from './listing-search';
+import { listingSearch } from './listing-search';
 
 declare global {
   interface StoredValues {
@@ -132,11 +132,11 @@ export default class ShopPage {
   protected readonly listing = signal(this.chosenListing());
   protected readonly view = signal(this.environment.defaultProductView);
 
-  protected readonly search = new ListingSearch(this.state.categoryId ?? '');
+  protected readonly search = listingSearch(this.state.categoryId);
   protected readonly isSearchOpen = signal(false);
 
   protected readonly shown = computed(() => {
-    if (this.search.isActive()) return this.search.searchProducts();
+    if (this.search.isActive()) return this.search.value();
     return this.header() && this.listing().value();
   });
   protected readonly isPaused = computed(
@@ -146,10 +146,14 @@ export default class ShopPage {
   /** Brings the next page, as long as there is one. */
   protected readonly more = computed(() => {
     const isAtEnd = this.search.isActive()
-      ? this.search.noMoreProducts()
+      ? this.search.isWhole()
       : this.listing().isWhole() || this.listing().isPaused();
     return isAtEnd ? undefined : this.loadMoreProducts;
   });
+
+  protected readonly hasFailed = computed(() =>
+    this.search.isActive() ? this.search.hasFailed() : this.listing().hasFailed(),
+  );
 
   protected readonly minOrderAmount = signal(0);
   private customerKind?: string;
@@ -201,18 +205,22 @@ export default class ShopPage {
     return this.lists.getProducts(id, type);
   }
 
-  protected getProducts(): void {
+  private getProducts(): void {
     if (!this.header()) void this.readHeader();
     void this.listing().more();
   }
 
   private readonly loadMoreProducts = async (): Promise<void> => {
-    if (this.search.isActive()) await this.search.loadMoreProductsInSearch();
-    else await this.listing().more();
+    await (this.search.isActive() ? this.search : this.listing()).more();
   };
 
   protected async searchOn(): Promise<void> {
     await this.busy.while(() => this.listing().more());
+  }
+
+  protected again(): void {
+    if (this.search.isActive()) void this.search.load();
+    else this.getProducts();
   }
 
   private async readHeader(): Promise<void> {
@@ -262,7 +270,7 @@ export default class ShopPage {
   protected async toggleSearch(): Promise<void> {
     if (!(await this.shared.maySearch())) return;
     this.isSearchOpen.update((isOpen) => !isOpen);
-    void this.search.searchInCatOrSubcat('');
+    this.search.type('');
   }
 }
 
