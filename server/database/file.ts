@@ -56,8 +56,13 @@ class StoreFile extends DatabaseSync {
   /** Most commits only reach SQLite's log, and leave the file as it was. */
   noteState(): void {
     const state = stateOf(this.file);
-    if (state !== this.noted) writeFileSync(this.note, state);
-    this.noted = state;
+    if (state === this.noted) return;
+    try {
+      writeFileSync(this.note, state);
+      this.noted = state;
+    } catch {
+      // The commit stands without it, on a full disk too: the file is read through at the next start.
+    }
   }
 }
 

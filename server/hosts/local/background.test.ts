@@ -1,6 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import type { FileReaction, Reaction } from '../../reactions/reaction.ts';
+import { together } from '../../database/file.ts';
 import { serve } from '../../fair-turns.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
@@ -94,4 +95,23 @@ it('makes up for what a stopped store has left undone, once', async () => {
   expect(heard).toEqual([
     { path: 'shops/one', written: doc, at, by: 'meera', params: { shop: 'one' } },
   ]);
+});
+
+it('follows no write that the disk had no room for, and each later one once', async () => {
+  const host = new TestHost();
+  const heard: string[] = [];
+  const goods: Reaction = { on: 'goods/{id}', run: async (_, { path }) => void heard.push(path) };
+  const sqlite = new DatabaseSync(':memory:');
+  const background = new Background(host, [goods], sqlite);
+  const full = () => {
+    background.written([{ path: 'goods/lost' }]);
+    throw new Error('The disk is full.');
+  };
+  expect(() => together(sqlite, full)).toThrow('full');
+  background.written([{ path: 'goods/a' }]);
+  await background.settled();
+  background.written([{ path: 'goods/b' }]);
+  await background.settled();
+  expect(heard).toEqual(['goods/a', 'goods/b']);
+  expect(host.failures).toEqual([]);
 });

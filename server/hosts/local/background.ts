@@ -52,13 +52,17 @@ export class Background {
   /** So many seconds go by before a reaction hears of a write, as in a cloud whose functions have gone to sleep. */
   lateBy = 0;
   /** Done, but still in the table: to write that down for each would take as long as the reactions themselves. */
-  private done: (number | bigint)[] = [];
+  private done: number[] = [];
+  /** No id serves twice, also when a write has failed at last, on a full disk: its reactions then find nothing to do. */
+  private lastId: number;
 
   constructor(host: Host, reactions: (Reaction | FileReaction)[], sqlite: DatabaseSync) {
     this.host = host;
     this.reactions = reactions;
     this.sqlite = sqlite;
     sqlite.exec('CREATE TABLE IF NOT EXISTS news (id INTEGER PRIMARY KEY, text TEXT NOT NULL)');
+    const { id } = sqlite.prepare('SELECT coalesce(max(id), 0) AS id FROM news').get()!;
+    this.lastId = id as number;
   }
 
   written(changes: DocumentChange[], by?: string): void {
@@ -85,7 +89,7 @@ export class Background {
     for (const { id, queue, person } of rows as { id: number; queue: Queue; person?: string }[]) {
       this.follow(id, queue, person ?? '', async () => {
         // If this is what stops the store, it must not do so for ever.
-        const { tries = 0 } = this.read(id);
+        const { tries = 0 } = this.read(id)!;
         if (tries >= mostTries) return;
         this.sqlite
           .prepare("UPDATE news SET text = json_set(text, '$.tries', ?) WHERE id = ?")
@@ -113,16 +117,17 @@ export class Background {
     });
     if (!wanted.length) return;
     this.forgetDone();
-    const insert = this.sqlite.prepare('INSERT INTO news (text) VALUES (?)');
+    const insert = this.sqlite.prepare('INSERT INTO news VALUES (?, ?)');
     for (const { news, queue } of wanted) {
       const person = ('by' in news && news.by) || servedNow();
       const kept: Kept = { queue, for: person };
-      const { lastInsertRowid: id } = insert.run(JSON.stringify({ ...news, ...kept }));
+      const id = ++this.lastId;
+      insert.run(id, JSON.stringify({ ...news, ...kept }));
       this.follow(id, queue, person, () => this.run(id));
     }
   }
 
-  private follow(id: number | bigint, queue: Queue, person: string, work: () => Promise<void>) {
+  private follow(id: number, queue: Queue, person: string, work: () => Promise<void>) {
     const line = `${queue} ${person}`;
     const awake = this.lateBy && new Promise((wake) => setTimeout(wake, this.lateBy * 1000));
     const inTurn = () => serve(person, work);
@@ -149,13 +154,15 @@ export class Background {
   }
 
   /** Thousands may wait: until their turn comes they lie in the table alone. */
-  private read(id: number | bigint): News & Kept {
-    const { text } = this.sqlite.prepare('SELECT text FROM news WHERE id = ?').get(id)!;
-    return JSON.parse(text as string) as News & Kept;
+  private read(id: number): (News & Kept) | undefined {
+    const kept = this.sqlite.prepare('SELECT text FROM news WHERE id = ?').get(id);
+    return kept && (JSON.parse(kept['text'] as string) as News & Kept);
   }
 
-  private async run(id: number | bigint): Promise<void> {
-    const { queue, ...news } = this.read(id);
+  private async run(id: number): Promise<void> {
+    const kept = this.read(id);
+    if (!kept) return;
+    const { queue, ...news } = kept;
     const reactions = this.reactions.filter((reaction) => queueOf(reaction) === queue);
     if ('contentType' in news) await runFileReactions(this.host, reactions, news);
     else await runReactions(this.host, reactions, withDocs(news));
