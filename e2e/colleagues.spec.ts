@@ -35,6 +35,11 @@ test('two colleagues change one offer', async ({ phone }) => {
   }
   await first.getByLabel(en.OFFER_CREATE.offer_name).fill('Tea week');
   await second.getByRole('textbox', { name: en.OFFER_CREATE.offer_description }).fill('Hurry!');
+  // A tap on the wrong arrow.
+  for (const back of [() => button(second, en.SHARED.go_back).click(), () => second.goBack()]) {
+    await back();
+    await confirm(second, en.SHARED.leave_unsaved, en.SHARED.no);
+  }
   for (const page of [first, second]) {
     await button(page, en.SHARED.save).click();
     await confirm(page, en.OFFER_CREATE.offer_data_saved);

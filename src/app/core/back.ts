@@ -14,7 +14,10 @@ import {
 import { NavController, type NavigationOptions } from '@ionic/angular/nav-controller';
 import { Platform } from '@ionic/angular/platform';
 import { filter, firstValueFrom } from 'rxjs';
+import { LabelService } from './label.service';
 import { putAppAway } from './platform/app';
+import { SharedService } from './shared.service';
+import { Unsaved } from './unsaved';
 
 const ends = [NavigationEnd, NavigationCancel, NavigationError, NavigationSkipped];
 const isEnd = (event: unknown) => ends.some((end) => event instanceof end);
@@ -35,6 +38,7 @@ export class WayBack extends NavController {
   private step?: Promise<boolean>;
   /** False while it is the browser's own key that leads somewhere. */
   isLedByApp = false;
+  private isForward = false;
 
   constructor() {
     super(inject(Platform), inject(Location), inject(UrlSerializer), inject(Router));
@@ -52,6 +56,7 @@ export class WayBack extends NavController {
 
   override setDirection(...how: Parameters<NavController['setDirection']>): void {
     this.isLedByApp = true;
+    this.isForward = how[0] === 'forward';
     super.setDirection(...how);
   }
 
@@ -82,6 +87,15 @@ export class WayBack extends NavController {
     return (await ended) instanceof NavigationEnd;
   }
 
+  /** Screens stay below the one that they lead to, unless that one stands behind them. */
+  isDropping(next: string): boolean {
+    if (!this.isLedByApp) return this.place() < this.passed.length - 1;
+    const [root] = screenAt(next).split('/');
+    return (
+      !this.isForward || this.passed.slice(0, -1).some((screen) => screen.split('/')[0] === root)
+    );
+  }
+
   private place(): number {
     return (this.history.getState() as { ɵrouterPageId?: number } | null)?.ɵrouterPageId ?? 0;
   }
@@ -95,19 +109,27 @@ const dialogs =
  * A browser's way back closes what lies on top, as a phone's key does. It would else hang over another screen, and what was
  * typed below it would be gone.
  */
-const closeDialogFirst: CanDeactivateFn<unknown> = async () => {
-  const isByApp = (inject(NavController) as WayBack).isLedByApp;
-  if (isByApp || inject(Router).currentNavigation()?.trigger !== 'popstate') return true;
+async function closeDialog(): Promise<boolean> {
   const menu = document.querySelector<HTMLIonMenuElement>('ion-menu.show-menu');
   const dialog = [...document.querySelectorAll<HTMLIonModalElement>(dialogs)].at(-1);
   if (dialog?.backdropDismiss) await dialog.dismiss(undefined, 'backdrop');
   else await menu?.close();
-  return !dialog && !menu;
+  return Boolean(dialog ?? menu);
+}
+
+/** Nor is a form's change lost by a tap on the wrong arrow. */
+const closeAndAskFirst: CanDeactivateFn<unknown> = async (_page, _route, _here, { url }) => {
+  const way = inject(NavController) as WayBack;
+  const isByBrowser = inject(Router).currentNavigation()?.trigger === 'popstate' && !way.isLedByApp;
+  const isLosing = inject(Unsaved).isOpen() && way.isDropping(url);
+  const [labels, shared] = [inject(LabelService), inject(SharedService)];
+  if (isByBrowser && (await closeDialog())) return false;
+  return !isLosing || shared.presentAlertConfirm(labels.text('SHARED.leave_unsaved'));
 };
 
 export const withDialogs = (route: Route): Route => ({
   ...route,
-  ...(route.loadComponent && { canDeactivate: [closeDialogFirst] }),
+  ...(route.loadComponent && { canDeactivate: [closeAndAskFirst] }),
   ...(route.children && { children: route.children.map(withDialogs) }),
 });
 

@@ -6,6 +6,7 @@ import { ChangedMeanwhileError } from './merge';
 import { SharedService } from './shared.service';
 import { EarlierStandsError } from './single-request';
 import { ToldFailure } from './told-failure';
+import { Unsaved } from './unsaved';
 import { UnansweredError } from './until-answered';
 
 /** For what a person waits for. */
@@ -13,6 +14,7 @@ import { UnansweredError } from './until-answered';
 export class Busy {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
+  private readonly unsaved = inject(Unsaved);
   private isWorking = false;
 
   /**
@@ -35,6 +37,7 @@ export class Busy {
     await this.shared.dismissLoading();
     this.isWorking = false;
     if (failure) await this.shared.presentAlert(failure);
+    else this.unsaved.note(false);
     return !failure;
   }
 

@@ -11,6 +11,7 @@ import {
 import { LabelService } from './label.service';
 import { choosePictures, takePicture } from './platform/pictures';
 import { SharedService } from './shared.service';
+import { Unsaved } from './unsaved';
 
 /** What a person can be offered, each with its icon; they are keys of the labels too. */
 const choices = {
@@ -30,6 +31,7 @@ type Choice = keyof typeof choices;
 export class PicturePicker {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
+  private readonly unsaved = inject(Unsaved);
   private readonly sheets = inject(ActionSheetController);
 
   constructor() {
@@ -75,6 +77,7 @@ export class PicturePicker {
     if (readable.length < all.length) {
       await this.shared.presentAlert(this.labels.text('SHARED.unreadable_picture'));
     }
+    if (readable.length > 0) this.unsaved.note();
     return readable;
   }
 

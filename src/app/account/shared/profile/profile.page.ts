@@ -25,6 +25,7 @@ import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingComponent } from '../../../core/waiting.component';
+import { askWhenLeft } from '../../../core/unsaved';
 import { type User, givenName, isEmail } from '../../user';
 import { UserService } from '../../user.service';
 
@@ -75,6 +76,7 @@ export default class ProfilePage {
   protected readonly environment = inject(ConfigService).environment;
 
   constructor() {
+    askWhenLeft();
     addIcons({ cameraOutline });
   }
 

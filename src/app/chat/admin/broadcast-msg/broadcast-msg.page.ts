@@ -20,6 +20,7 @@ import { PictureTileComponent } from '../../../core/picture-tile.component';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
 import { TextFieldComponent } from '../../../core/text-field.component';
+import { askWhenLeft } from '../../../core/unsaved';
 import { hoursToNextBroadcast } from '../../broadcast-message';
 import { MediaService } from '../../media.service';
 
@@ -60,6 +61,7 @@ export default class BroadcastMsgPage {
   protected readonly hoursLimit = signal<number | undefined>(undefined);
 
   constructor() {
+    askWhenLeft();
     addIcons({ informationCircleOutline });
   }
 

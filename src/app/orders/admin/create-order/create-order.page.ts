@@ -24,6 +24,7 @@ import { Meanwhile } from '../../../core/meanwhile';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/shared.service';
+import { askWhenLeft } from '../../../core/unsaved';
 import { OrderCustomerService } from '../../order-customer.service';
 import type { StoredOrder } from '../../order';
 import { OrderService } from '../../order.service';
@@ -121,6 +122,7 @@ export default class CreateOrderPage {
   );
 
   constructor() {
+    askWhenLeft();
     addIcons({ checkmarkCircle });
     // Somebody who has asked for a price.
     const { user, request } = this.state ?? {};

@@ -22,6 +22,7 @@ import { SettingsForm } from '../../../core/settings-form';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
 import { WaitingComponent } from '../../../core/waiting.component';
+import { askWhenLeft } from '../../../core/unsaved';
 import type { ProductSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
@@ -98,6 +99,7 @@ export default class ProductSubscriptionsPage {
   protected readonly plans = plans;
 
   constructor() {
+    askWhenLeft();
     addIcons({ trashOutline });
   }
 
