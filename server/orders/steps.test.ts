@@ -101,6 +101,16 @@ it('is offered anew when its agent gives it back, without another notice', async
   expect(await give('tara', 'tara')).toBe('otherAgent');
 });
 
+it('two of the staff name an agent: who chose without seeing the other is told', async () => {
+  await shop.order('o1');
+  const choose = (agentId: string, instead: string) =>
+    ask('assignAgent', 'anita', { agentId, instead });
+  expect([await choose('dev', ''), await choose('dev', '')]).toEqual(['done', 'done']);
+  expect(await choose('tara', '')).toBe('otherAgent');
+  expect(await choose('tara', 'dev')).toBe('done');
+  expect((await order()).deliveryAgentId).toBe('tara');
+});
+
 it('nobody brings an order to themselves', async () => {
   const address = { address: '8 Rose Street', lat: 28.64, lng: 77.22 };
   await shop.db.update('users/dev', { defaultDeliveryAgentId: 'dev' });

@@ -175,12 +175,16 @@ function collected(
   return { payment: { ...order.payment, mode: 'cash', completed: true, details: { amount } } };
 }
 
-/** The staff name an agent. Agents hand the own order over, or back to the store (''), and may take one that nobody brings. */
+/**
+ * The staff name an agent. Agents hand the own order over, or back to the store (''), and may take one that nobody brings.
+ * `instead` of whom, as the person has seen it: a colleague may have named somebody meanwhile.
+ */
 export const assign = (
   host: Host,
   id: string,
   person: Person,
   agentId: string,
+  instead?: string,
 ): Promise<StepAnswer> =>
   change(host, id, person, async (order, documents) => {
     const takes = person.role === 'deliveryAgent' && agentId === person.uid;
@@ -188,6 +192,8 @@ export const assign = (
     const verdict = mayTake(person, order, task);
     if (verdict !== 'never' && agentId === (order.deliveryAgentId ?? '')) return 'done';
     if (verdict !== 'yes') return verdict;
+    if (instead !== undefined && instead !== (order.deliveryAgentId ?? ''))
+      return order.deliveryAgentId ? 'otherAgent' : 'noAgent';
     if (!agentId) return { deliveryAgentId: '', deliveryStatus: 'rejected' };
     const isAgent = await documents.get(`agents/${agentId}`);
     if (!isAgent || agentId === order.userId) return 'wrongAgent';

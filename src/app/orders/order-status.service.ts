@@ -60,10 +60,10 @@ export class OrderStatusService {
     await this.functions.take('orders-setStatus', { orderDocId, ...step });
   }
 
-  /** To nobody (''): its agent gives it back. */
+  /** To nobody (''): its agent gives it back. With `instead` when somebody was chosen in place of who had it then. */
   @logged(toCaller)
-  async assignDeliveryAgent(agentId: string, orderDocId: string): Promise<void> {
-    await this.functions.take('orders-assignAgent', { orderDocId, agentId });
+  async assignDeliveryAgent(agentId: string, orderDocId: string, instead?: string): Promise<void> {
+    await this.functions.take('orders-assignAgent', { orderDocId, agentId, instead });
   }
 
   /** As much as this person was asked about. */

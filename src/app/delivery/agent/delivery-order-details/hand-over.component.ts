@@ -28,6 +28,7 @@ import { OrderSteps } from '../../../orders/order-steps.service';
             [okText]="'SHARED.ok' | translate"
             [placeholder]="'ORDER_DETAILS.select_delivery_agent' | translate"
             [value]="order().deliveryAgentId"
+            (click)="instead = order().deliveryAgentId ?? ''"
             (ionChange)="assign($event)"
           >
             @for (agent of choice(); track agent.id) {
@@ -67,10 +68,13 @@ export class HandOverComponent {
     return isFree ? this.agents().filter(({ id }) => id === this.session.uid()) : [];
   });
 
+  /** Who had the order when the choice was opened. */
+  protected instead?: string;
+
   protected async assign({ target, detail }: SelectCustomEvent): Promise<void> {
     const { id } = this.order();
     const isAssigned = await this.busy.while(() =>
-      this.status.assignDeliveryAgent(detail.value, id),
+      this.status.assignDeliveryAgent(detail.value, id, this.instead),
     );
     if (isAssigned) this.done.emit(this.labels.text('ORDER_DETAILS.delivery_agent_assigned_msg'));
     // Tells who has the order, also when the change wasn't written.

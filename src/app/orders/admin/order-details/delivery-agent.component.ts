@@ -52,10 +52,13 @@ export class DeliveryAgentComponent {
     () => !this.steps.may(this.order(), 'nameAgent'),
   );
 
+  /** Who had the order when the choice was opened. */
+  protected instead?: string;
+
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
     const { id } = this.order();
     const isAssigned = await this.busy.while(() =>
-      this.status.assignDeliveryAgent(detail.value, id),
+      this.status.assignDeliveryAgent(detail.value, id, this.instead),
     );
     if (isAssigned) this.assigned.emit();
     // Tells who has the order, also when the change wasn't written.
