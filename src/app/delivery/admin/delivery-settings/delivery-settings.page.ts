@@ -173,6 +173,9 @@ export default class DeliverySettingsPage {
     if (form.isDeliverySchedule && !(form.deliveryDays?.length && form.timeSchedules?.length)) {
       return this.shared.presentAlert(this.labels.text('DELIVERY_SETTINGS.schedule_is_empty_msg'));
     }
+    if (!(form.isAllowAllPincodes || form.deliveryPincodes?.length || form.isStorePickup)) {
+      return this.shared.presentAlert(this.labels.text('DELIVERY_SETTINGS.nowhere_msg'));
+    }
     if (form.deliveryPincodes?.some(({ pincode, cost }) => !pincode || !cost))
       return this.shared.presentAlert(
         this.labels.text('DELIVERY_SETTINGS.please_fill_all_the_data_msg'),
