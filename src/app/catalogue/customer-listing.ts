@@ -20,7 +20,7 @@ export type ListingType = 'categories' | 'brands' | 'vendor';
 
 type Goods = ProductWithId & Pick<DisplayProduct, 'dealActive'>;
 
-export interface Part {
+export interface ProductPage {
   products: ProductWithId[];
   /** There are no more. */
   isWhole: boolean;
@@ -34,7 +34,7 @@ export interface ListingRules {
   /** For what no query can ask. */
   isWanted?: (product: Product) => boolean;
   /** Finds each further page of products itself, counted from 0, in place of the store's list. */
-  find?: (page: number) => Promise<Part>;
+  find?: (page: number) => Promise<ProductPage>;
   /** Without one, the goods stand as the store has them. */
   order?: ListingOrder;
   /** For an order: those whose place the store doesn't know. */
@@ -118,7 +118,7 @@ export class CustomerListing {
     this.isPaused.set(!isWhole && found.length < pageSize());
   }
 
-  private async readPart(size: number): Promise<Part> {
+  private async readPart(size: number): Promise<ProductPage> {
     const { find } = this.rules;
     if (find) {
       const part = await find(this.parts);

@@ -3,12 +3,13 @@ import type { SearchParamsObject, liteClient } from 'algoliasearch/lite';
 import type { SearchClient } from 'typesense';
 import { type ProductOrder, sortedIndex } from '../../../common/product-orders.ts';
 import { environment } from '../../environments/environment';
+import type { ProductPage } from '../catalogue/customer-listing';
 import type { RegionScope } from '../catalogue/display-product';
-import type { Product } from '../catalogue/product';
+import type { Product, ProductWithId } from '../catalogue/product';
 import { ConfigService } from '../core/config.service';
 
 /** Typesense's name for all goods. */
-export const collectionName = `${environment.firebase.projectId}-products`;
+const collectionName = `${environment.firebase.projectId}-products`;
 
 /** Algolia has a name of its own for a record's id. */
 export const productOf = <T extends { objectID: string }>(hit: T): T & { id: string } => ({
@@ -68,4 +69,65 @@ function at(address: string): Parameters<typeof liteClient>[2] {
   return {
     hosts: [{ url: host, accept: 'read', protocol: protocol === 'http:' ? 'http' : 'https' }],
   };
+}
+
+/** In Algolia's words; the filters are in those of the engine. */
+interface Question {
+  query: string;
+  /** Counted from 0. */
+  page: number;
+  hitsPerPage?: number;
+  filters?: string;
+}
+
+/** What Algolia finds on one page. */
+export async function algoliaPage(
+  clients: SearchClients,
+  question: Question,
+  order?: ProductOrder,
+): Promise<ProductPage> {
+  const { hits, nbPages = 0 } = await clients.algolia(question, order);
+  return { products: hits.map(productOf), isWhole: question.page + 1 >= nbPages };
+}
+
+/** The same of Typesense. */
+export async function typesensePage(
+  clients: SearchClients,
+  { query, page, hitsPerPage = 20, filters }: Question,
+  order?: ProductOrder,
+): Promise<ProductPage> {
+  const client = await clients.typesense();
+  const { found, hits = [] } = await client
+    .collections<ProductWithId>(collectionName)
+    .documents()
+    .search(
+      {
+        q: query,
+        query_by: 'prodName',
+        filter_by: filters,
+        page: page + 1,
+        per_page: hitsPerPage,
+        ...(order && { sort_by: `${order.by}:${order.order}` }),
+      },
+      {},
+    );
+  const products = hits.map(({ document }) => parseArrayOfObjects(document));
+  return { products, isWhole: (page + 1) * hitsPerPage >= found };
+}
+
+/** Typesense keeps a list of records as text. */
+export function parseArrayOfObjects<T extends object>(record: T): T {
+  const fields = Object.entries(record).map(([name, value]) => [name, listOf(value) ?? value]);
+  return Object.fromEntries(fields) as T;
+}
+
+function listOf(value: unknown): unknown[] | undefined {
+  if (typeof value !== 'string') return undefined;
+  try {
+    const list: unknown = JSON.parse(value);
+    const isOfRecords = (first: unknown) => first instanceof Object && !Array.isArray(first);
+    return Array.isArray(list) && (list.length === 0 || isOfRecords(list[0])) ? list : undefined;
+  } catch {
+    return undefined;
+  }
 }

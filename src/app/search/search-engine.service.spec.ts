@@ -3,8 +3,8 @@ import { ProductDisplayService } from '../catalogue/product-display.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { Part } from '../core/parts';
 import { PhoneMemory } from '../core/phone-memory';
-import { SearchClients } from './search-clients';
-import { SearchEngineService, parseArrayOfObjects } from './search-engine.service';
+import { SearchClients, parseArrayOfObjects } from './search-clients';
+import { SearchEngineService } from './search-engine.service';
 
 /** What the store still has of a list. */
 const stored = vi.hoisted(() => [] as { id: string; data: () => object }[]);
