@@ -224,22 +224,8 @@ export class SharedService {
     phoneNo: string,
     birthday: string,
   ): Promise<void> {
-    await this.nav.navigateForward('home', {
-      state: {
-        showIdentity: true,
-        showSignin: false,
-        showPincode: false,
-        showVerifyOtp: false,
-        showPhoneNo: false,
-        userId: uid,
-        btnTxt: 'Save',
-        userName: name,
-        userEmail: email,
-        phoneNo,
-        birthday,
-        onlyIdentity: true,
-      },
-    });
+    const state = { userId: uid, userName: name, userEmail: email, phoneNo, birthday };
+    await this.nav.navigateForward('home', { state });
   }
 
   /** Guests search only in stores that let them; else the sign-in screen has been shown. */

@@ -38,30 +38,18 @@ import { PhoneFieldComponent } from './phone-field.component';
 import { Shop } from '../../../settings/shop.service';
 import type { StoreSettings } from '../../../settings/store-settings';
 
-/** What the action button says, a label of the section HOME. */
-type Caption =
-  | 'checking'
-  | 'save'
-  | 'saving'
-  | 'send_otp'
-  | 'sending_otp'
-  | 'signing_in'
-  | 'submit'
-  | 'verifying';
+type Step = 'pincode' | 'phone' | 'code' | 'identity';
 
-/** What `SharedService.openLoginModalForIdentity` hands over. */
+/** What is being done; the action button says it. */
+type Work = 'checking' | 'saving' | 'sending_otp' | 'signing_in' | 'verifying';
+
+/** Whom `SharedService.openLoginModalForIdentity` asks for the personal details alone. */
 interface Opening {
-  showIdentity?: boolean;
-  showSignin?: boolean;
-  showPincode?: boolean;
-  showVerifyOtp?: boolean;
-  showPhoneNo?: boolean;
-  onlyIdentity?: boolean;
-  userId?: string;
-  userName?: string;
-  userEmail?: string;
-  phoneNo?: string;
-  birthday?: string;
+  userId: string;
+  userName: string;
+  userEmail: string;
+  phoneNo: string;
+  birthday: string;
 }
 
 const providers = ['facebook', 'google', 'apple'];
@@ -110,11 +98,7 @@ export default class HomePage {
     | Opening
     | undefined;
 
-  protected readonly showPincode = signal(this.opening?.showPincode ?? false);
-  protected readonly showSignin = signal(this.opening?.showSignin ?? false);
-  protected readonly showVerifyOtp = signal(this.opening?.showVerifyOtp ?? false);
-  protected readonly showIdentity = signal(this.opening?.showIdentity ?? false);
-  protected readonly showPhoneNo = signal(this.opening?.showPhoneNo ?? false);
+  protected readonly step = signal<Step | undefined>(this.opening?.userId ? 'identity' : undefined);
 
   protected readonly pincode = signal('');
   protected readonly notDeliverable = signal(false);
@@ -125,7 +109,7 @@ export default class HomePage {
   protected readonly phoneNotValid = signal(false);
   /** The number has no account yet and may sign up with a provider. */
   protected readonly newUser = signal(false);
-  protected readonly mayChoose = computed(() => this.showSignin() && this.newUser());
+  protected readonly mayChoose = computed(() => this.step() === 'phone' && this.newUser());
   protected readonly iosDevice = isPlatform('ios');
   protected readonly isTooManyOtp = signal(false);
 
@@ -146,14 +130,12 @@ export default class HomePage {
     return Object.keys(loginPopup).length > 0 ? loginPopup : usualFields;
   });
 
-  protected readonly btnTxt = signal<Caption>(this.showIdentity() ? 'save' : 'submit');
-  protected readonly caption = computed(() =>
-    this.mayChoose() && this.btnTxt() === 'submit' ? 'send_otp' : this.btnTxt(),
-  );
-  /** A second tap would send a second code. */
-  protected readonly waiting = computed(() =>
-    ['checking', 'verifying', 'sending_otp', 'signing_in', 'saving'].includes(this.btnTxt()),
-  );
+  /** Meanwhile a second tap does nothing: it would send a second code. */
+  protected readonly work = signal<Work | undefined>(undefined);
+  protected readonly caption = computed(() => {
+    const next = this.mayChoose() ? 'send_otp' : 'submit';
+    return this.work() ?? (this.step() === 'identity' ? 'save' : next);
+  });
 
   private readonly code = viewChild(IonInputOtp);
   private readonly submit = viewChild.required<string, ElementRef<HTMLElement>>('submit', {
@@ -191,11 +173,17 @@ export default class HomePage {
   // ---- what the person does
 
   onClickSubmit(): void {
-    if (this.waiting()) return;
-    if (this.showPincode()) void this.checkPincode();
-    if (this.showSignin()) void this.checkPhone();
-    if (this.showVerifyOtp()) void this.checkCode();
-    if (this.showIdentity()) void this.saveIdentity();
+    if (this.work()) return;
+    switch (this.step()) {
+      case 'pincode':
+        return void this.checkPincode();
+      case 'phone':
+        return void this.checkPhone();
+      case 'code':
+        return void this.checkCode();
+      case 'identity':
+        return void this.saveIdentity();
+    }
   }
 
   private async checkPincode(): Promise<void> {
@@ -205,14 +193,14 @@ export default class HomePage {
       this.notDeliverable.set(!isServed);
       if (!isServed) return;
       void this.memory.set('checkPincode', true);
-      this.askForPhone();
+      this.step.set('phone');
     });
   }
 
   /** Goes on without the check; the next sign-in asks again. */
   skipPincode(): void {
     this.notDeliverable.set(false);
-    this.askForPhone();
+    this.step.set('phone');
   }
 
   async socialLogin(provider: SocialProvider): Promise<void> {
@@ -280,39 +268,30 @@ export default class HomePage {
   }
 
   /** Says on the button what is being done, and in words why it failed; `otherwise` is what a refusal means. */
-  private async attempt(
-    doing: Caption,
-    work: () => Promise<void>,
-    otherwise?: string,
-  ): Promise<void> {
-    this.btnTxt.set(doing);
+  private async attempt(work: Work, steps: () => Promise<void>, otherwise?: string): Promise<void> {
+    this.work.set(work);
     try {
-      await work();
+      await steps();
     } catch (error) {
       this.otpValue.set('');
       if (isUsedUp(error)) this.offerNewCode();
       await this.shared.presentToast(this.auth.reason(error, otherwise));
     }
-    this.btnTxt.set(this.showIdentity() ? 'save' : 'submit');
+    this.work.set(undefined);
   }
 
   // ---- what happens next
 
   private async chooseFirstStep(): Promise<void> {
+    // Who comes back goes on where they were.
+    if (this.step()) return;
     const [delivery, checked, region] = await Promise.all([
       this.shared.getStorageDeliverySettings(),
       this.shared.getStorageCheckPincode(),
       this.shared.getStorageRegion(),
     ]);
-    if (this.showVerifyOtp()) return;
-    if (delivery?.isAllowAllPincodes === false && !checked && !region) this.showPincode.set(true);
-    else if (!this.showIdentity()) this.showSignin.set(true);
-  }
-
-  private askForPhone(): void {
-    this.btnTxt.set('submit');
-    this.showPincode.set(false);
-    this.showSignin.set(!this.opening?.onlyIdentity);
+    const isLimited = delivery?.isAllowAllPincodes === false;
+    this.step.set(isLimited && !checked && !region ? 'pincode' : 'phone');
   }
 
   private async sendCode(): Promise<void> {
@@ -322,8 +301,7 @@ export default class HomePage {
         this.isTooManyOtp.set(isTooMany(error));
         throw error;
       });
-      this.showSignin.set(false);
-      this.showVerifyOtp.set(true);
+      this.step.set('code');
       this.resendCodeTimer();
     });
   }
@@ -335,9 +313,7 @@ export default class HomePage {
     this.userName.set(givenName(newcomer.name));
     this.userEmail.set(newcomer.email);
     this.phoneNo.set(newcomer.phoneNo);
-    this.showSignin.set(false);
-    this.showVerifyOtp.set(false);
-    this.showIdentity.set(true);
+    this.step.set('identity');
   }
 
   private offerNewCode(): void {
