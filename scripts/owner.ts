@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline/promises';
 import { accountNumber } from '../common/phone-number.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
-import { ToolError, expectKnown } from '../server/roles.ts';
+import { ToolError, expectKnown } from '../server/tool-error.ts';
 import type { Owner } from '../server/protocol/owner.ts';
 import { InUseError, StartError, hasStore, openDatabase } from '../server/database/file.ts';
 

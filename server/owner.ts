@@ -4,9 +4,10 @@ import type { GatewayName } from './gateways/all.ts';
 import { keepHome } from './home.ts';
 import type { Host } from './host.ts';
 import { read } from './records.ts';
-import { ToolError, giveRole } from './roles.ts';
+import { giveRole } from './roles.ts';
 import type { ServiceKeys } from './services/keys.ts';
 import type { Engines } from './services/search.ts';
+import { ToolError } from './tool-error.ts';
 
 type Records = Record<string, Fields>;
 

@@ -1,20 +1,7 @@
 import { accountNumber } from '../common/phone-number.ts';
 import type { Host } from './host.ts';
 import { read } from './records.ts';
-
-/** What the store's owner asked for can't be done; the message says why. */
-export class ToolError extends Error {}
-
-/** A slip of the finger is told, with what there is. */
-export function expectKnown(words: string[], known: string[]): void {
-  const strange = words.find((word) => !known.includes(word));
-  if (strange === undefined) return;
-  throw new ToolError(
-    known.length > 0
-      ? `"${strange}" is unknown. There are ${known.join(', ')}.`
-      : `Leave "${strange}" out: nothing more is needed there.`,
-  );
-}
+import { ToolError, expectKnown } from './tool-error.ts';
 
 export interface RoleOrder {
   phone: string;

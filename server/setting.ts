@@ -1,6 +1,6 @@
 // What the owner sets where no screen does: docs/settings.md names the documents.
 import type { Db, Fields } from './db.ts';
-import { ToolError, expectKnown } from './roles.ts';
+import { ToolError, expectKnown } from './tool-error.ts';
 
 export interface SettingOrder {
   /** The document, or a collection, whose names and ids are answered. */
