@@ -60,8 +60,8 @@ export class PaymentOutcomeService {
   /**
    * Answers whether the steps have succeeded. An error counts as a failed payment, of which the customer has then been
    * told; `undo` comes before that, unless the store hasn't answered: then nobody knows. Where it can be tried again at once,
-   * `retry` names what they read. `order` answers the id of the order as soon as that stands. Steps may take the waiting indicator away for a gateway's page. While one payment runs, a
-   * second one isn't begun.
+   * `retry` names what they read. `order` answers the id of the order as soon as that stands. Steps may take the waiting
+   * indicator away for a gateway's page. While one payment runs, a second one isn't begun.
    */
   async attempt(
     operation: string,

@@ -13,7 +13,6 @@ import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type AddressImageUpload, calculateImageSize } from '../../../core/image-upload';
 import { LabelService } from '../../../core/label.service';
-import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
@@ -48,7 +47,6 @@ export default class BroadcastMsgPage {
   private readonly busy = inject(Busy);
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
-  private readonly logger = inject(LogglyLoggerService);
   private readonly media = inject(MediaService);
   private readonly nav = inject(NavController);
   private readonly pictures = inject(PicturePicker);
@@ -87,30 +85,7 @@ export default class BroadcastMsgPage {
   // ---- pictures
 
   protected async imageActionSheet(): Promise<void> {
-    const source = await this.pictures.ask('camera', 'gallery');
-    if (source === 'camera') await this.addCameraImage();
-    if (source === 'gallery') await this.addGalleryImages();
-  }
-
-  private async addCameraImage(): Promise<void> {
-    try {
-      const picture = await this.pictures.take();
-      if (picture) this.attach([picture]);
-    } catch (error) {
-      this.logger.log(error, 'broadcast-msg-page:addCameraImage');
-    }
-  }
-
-  private async addGalleryImages(): Promise<void> {
-    try {
-      this.attach(await this.pictures.chooseSeveral());
-    } catch (error) {
-      this.logger.log(error, 'broadcast-msg-page:addGalleryImages');
-      await this.shared.presentAlert(String(error));
-    }
-  }
-
-  private attach(pictures: string[]): void {
+    const pictures = await this.pictures.pickSeveral();
     const added = pictures.map((url) => ({ url, size: calculateImageSize(url) }));
     this.imageResponse.update((images) => [...images, ...added]);
   }

@@ -96,12 +96,8 @@ export class Attachments {
   }
 
   private async pick(add: (pictures: string[]) => void): Promise<void> {
-    try {
-      const pictures = await this.pictures.pickSeveral();
-      if (pictures.length > 0) add(pictures);
-    } catch (error) {
-      await this.shared.presentAlert(error instanceof Error ? error.message : String(error));
-    }
+    const pictures = await this.pictures.pickSeveral();
+    if (pictures.length > 0) add(pictures);
   }
 
   // ---- the order

@@ -35,7 +35,7 @@ import { ServicesFeatureService } from '../../services-feature.service';
 import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
 import { Shop } from '../../../settings/shop.service';
 
-/** With so many pictures no more can be added, and no more can be chosen at once. */
+/** With so many pictures no more can be added. */
 const maxImages = 10;
 
 /** The form by which a customer asks for a service. */
@@ -91,34 +91,10 @@ export default class ServiceResponsePage {
 
   protected async openImageActionSheet(): Promise<void> {
     if (this.responseImgs().length >= maxImages) return this.tell('max_image_upload_msg');
-    const source = await this.pictures.ask(
-      'camera',
-      'crop_and_upload_from_gallery',
-      'multiple_images_from_gallery',
-    );
-    if (source === 'multiple_images_from_gallery') await this.uploadMultipleImages();
-    else if (source) await this.uploadSingleImage(source === 'camera');
-  }
-
-  private async uploadSingleImage(fromCamera: boolean): Promise<void> {
-    // A camera that was refused has already said so.
-    const chosen = fromCamera ? this.pictures.take() : this.pictures.choose();
-    const picture = await chosen.catch(() => undefined);
-    if (picture) this.append([picture]);
-  }
-
-  private async uploadMultipleImages(): Promise<void> {
-    try {
-      const chosen = await this.pictures.chooseSeveral();
-      if (chosen.length <= maxImages) this.append(chosen);
-      else await this.tell('select_max_image_msg');
-    } catch {
-      await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
-    }
-  }
-
-  private append(chosen: string[]): void {
-    this.responseImgs.update((images) => [...images, ...chosen.map((url) => ({ url }))]);
+    const chosen = await this.pictures.pickSeveral(true);
+    const images = [...this.responseImgs(), ...chosen.map((url) => ({ url }))];
+    if (images.length > maxImages) return this.tell('select_max_image_msg');
+    this.responseImgs.set(images);
   }
 
   protected removeImage(index: number): void {
