@@ -41,9 +41,7 @@ export function moneyTold(payment: ToldPayment, reader: Reader, money: OutsideMo
   const label =
     money.isOff && isWithVendor ? withVendor[reader] : ofTransfer(payment, reader, money);
   return [
-    ...(money.isOff && returned > 0
-      ? [{ label: 'TRANSFER.went_back_msg' as const, amount: returned }]
-      : []),
+    ...(returned > 0 ? [{ label: 'TRANSFER.went_back_msg' as const, amount: returned }] : []),
     ...(label ? [{ label, amount: money.amount }] : []),
   ];
 }

@@ -28,6 +28,11 @@ it.each<[string, Partial<Order>, string[], boolean?]>([
   ['sent before it is paid', { status: 'Dispatched' }, ['on_its_way 100', 'to_pay_msg 100'], true],
   ['paid', { status: 'Confirmed', payment: online }, ['confirmed', 'payment_is_successful 100']],
   [
+    'paid, and then lacks a part',
+    { status: 'Confirmed', payment: { ...online, returned: 20 } },
+    ['confirmed', 'payment_is_successful 100', 'went_back_msg 20'],
+  ],
+  [
     'to be paid at the door',
     { status: 'Dispatched', payment: cash },
     ['on_its_way', 'pay_to_delivery_agent 80'],

@@ -1,4 +1,3 @@
-import { isCalledOff } from '../../../../../common/order-status.ts';
 import { hasCome } from '../../../../../common/payment.ts';
 import { cashDue, outsideAmount } from '../../../../../common/taken-off.ts';
 import type { Label } from '../../../core/label.service';
@@ -40,8 +39,7 @@ export function moneyOf(order: Order, mustPay: boolean): Told[] {
   if (heldBack) {
     told.push({ label: 'USER_ORDER_DETAILS.refund_after_cash_msg', amount: heldBack.amount });
   }
-  const isPaid = hasCome(order) && !isCalledOff(order) && told.length === 0;
-  return isPaid ? [{ label: paid, amount }] : told;
+  return hasCome(order) && !isOff(order) ? [{ label: paid, amount }, ...told] : told;
 }
 
 function cashLabel(order: Order): Label {
