@@ -126,9 +126,7 @@ export class PaymentService {
   async payEarlier(chosen: ChosenPayment): Promise<PaymentResult | undefined> {
     const { bookingId: id = '' } = chosen;
     const taken = await this.taken({ id, userId: this.session.uid() });
-    if (!taken) return undefined;
-    await this.shared.presentLoading();
-    return this.attempt(chosen, taken.mode, () => this.sendTaken(taken));
+    return taken && this.attempt(chosen, taken.mode, () => this.sendTaken(taken));
   }
 
   // ---- what providers take
@@ -183,12 +181,14 @@ export class PaymentService {
     return (await this.functions.call<{ outcome: PaymentOutcome }>('bookings-pay', note)).outcome;
   }
 
+  /** `handlePaymentRes` takes the waiting indicator away. */
   private async attempt(
     chosen: ChosenPayment,
     mode: string,
     steps: (note: PaymentNote) => Promise<PaymentOutcome>,
   ): Promise<PaymentResult> {
     const { amount: _, ...parts } = chosen;
+    await this.shared.presentLoading();
     try {
       return { ...chosen, mode, status: await steps({ ...parts, mode }) };
     } catch (error) {
