@@ -40,7 +40,7 @@ export class AddonsService {
 
     const picker = import('./customer/select-addon/select-addon.page');
     const chosen = await this.dialogs.open<AddonSelection>(picker, { item: line, template });
-    if (!chosen || chosen.closed) return { ...none, required: true };
+    if (!chosen) return { ...none, required: true };
     // Where everything is optional, the customer may take the product as it is.
     return { ...chosen, required: chosen.selectedOptions.length > 0 };
   }

@@ -4,8 +4,6 @@ import { type AddOns, type AddonSet, addonSetPrice } from '../../../common/add-o
 export interface AddonSelection {
   selectedOptions: AddonSet;
   totalPrice: number;
-  /** Left without confirming. */
-  closed?: boolean;
 }
 
 /** The sets in the order in which they were chosen. */

@@ -60,8 +60,4 @@ export default class MapPage implements OnInit {
       await this.shared.presentAlert(this.labels.text('NEW_ADDRESS.error_in_getting_address'));
     }
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

@@ -274,8 +274,4 @@ export default class NewAddressPage {
       );
     }
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

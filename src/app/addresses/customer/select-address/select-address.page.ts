@@ -105,8 +105,4 @@ export default class SelectAddressPage {
       await this.nav.navigateBack(checkoutOf(this.opening));
     }
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

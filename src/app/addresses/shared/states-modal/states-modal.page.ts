@@ -51,8 +51,4 @@ export default class StatesModalPage {
   protected onClickState({ state, code }: StateCode): void {
     void this.modals.dismiss({ state, code });
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

@@ -115,10 +115,6 @@ export default class SelectAddonPage {
     this.answer({ selectedOptions, totalPrice });
   }
 
-  protected closeModal(): void {
-    this.answer({ selectedOptions: [], totalPrice: 0, closed: true });
-  }
-
   private choose(position: number, options: AddonOption[]): void {
     this.chosen.update((all) => all.map((old, place) => (place === position ? options : old)));
   }

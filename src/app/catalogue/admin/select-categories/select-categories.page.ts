@@ -73,8 +73,4 @@ export default class SelectCategoriesPage implements OnInit {
   protected onClickSave(): void {
     void this.modals.dismiss({ list: this.list() });
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

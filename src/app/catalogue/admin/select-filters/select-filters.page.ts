@@ -71,8 +71,4 @@ export default class SelectFiltersPage {
   protected onClickSave(): void {
     void this.modals.dismiss({ addedFilters: this.adminFilters() });
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

@@ -78,8 +78,4 @@ export default class TemplatesModalPage {
     const choice: TemplateChoice = { type, values: this.selectedValues() };
     void this.modals.dismiss(choice);
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

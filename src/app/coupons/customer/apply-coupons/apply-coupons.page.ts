@@ -51,8 +51,4 @@ export default class ApplyCouponsPage {
   protected applyCoupon(code: string): void {
     void this.modals.dismiss({ couponName: code.toUpperCase() });
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

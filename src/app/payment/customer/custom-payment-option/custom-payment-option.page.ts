@@ -108,8 +108,4 @@ export default class CustomPaymentOptionPage {
     if (this.isModal()) await this.modals.dismiss({ response });
     else await this.payments.ac_completeCustomOptionPayment(this.state!.order, response);
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss({ closed: true });
-  }
 }

@@ -82,8 +82,4 @@ export default class UpiManualPaymentPage {
     if (this.isModal()) await this.modals.dismiss({ paymentImg });
     else await this.payments.ac_completeUPIManualPayment(this.state!.order, paymentImg);
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss({ closed: true });
-  }
 }

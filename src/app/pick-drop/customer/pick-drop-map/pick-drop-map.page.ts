@@ -137,8 +137,4 @@ export default class PickDropMapPage implements OnInit {
     };
     void this.modals.dismiss(result);
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

@@ -13,10 +13,7 @@ import { type GivenRating, RatingComponent } from '../../rating/rating.component
 @Component({
   selector: 'app-rate-order',
   template: `
-    <app-modal-header
-      [headerTxt]="'USER_ORDER_DETAILS.review_order' | translate"
-      (closed)="closeModal()"
-    />
+    <app-modal-header [headerTxt]="'USER_ORDER_DETAILS.review_order' | translate" />
     <app-rating [type]="'RATE_ORDER.order' | translate" (rated)="rate($event)" />
   `,
   imports: [ModalHeaderComponent, RatingComponent, TranslatePipe],

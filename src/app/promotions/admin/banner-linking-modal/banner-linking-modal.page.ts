@@ -106,8 +106,4 @@ export default class BannerLinkingModalPage {
   protected pick(target: LinkTarget): void {
     void this.modals.dismiss(target);
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss();
-  }
 }

@@ -126,8 +126,4 @@ export default class UserWalletPage {
       cashbackBalance: this.purse()?.cashback,
     });
   }
-
-  protected closeModal(): void {
-    void this.modals.dismiss({ walletUpdated: false });
-  }
 }
