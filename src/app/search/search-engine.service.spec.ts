@@ -76,7 +76,7 @@ it.each([
   async (_, own, category, forAlgolia, forTypesense) => {
     Object.assign(scope, own);
     await search.alogoliaSearchProducts('lamp', category);
-    expect(algolia).toHaveBeenCalledWith({ query: 'lamp', page: 0, filters: forAlgolia });
+    expect(algolia.mock.lastCall![0]).toEqual({ query: 'lamp', page: 0, filters: forAlgolia });
     Object.assign(TestBed.inject(SearchClients), { usesTypesense: true });
     await search.alogoliaSearchProducts('lamp', category);
     const [question] = typesense.mock.lastCall!;
