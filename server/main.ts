@@ -37,7 +37,7 @@ type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 export async function serve(port: number, folder?: string): Promise<string> {
   try {
     const host = await start(port, folder);
-    return `\n${await whoSignsIn(host)}\n\nThe store is open: http://localhost:${port}`;
+    return `\n${await whoSignsIn(host)}\n\nThe store is open: ${host.publicAddress}`;
   } catch (error) {
     if (!(error instanceof StartError)) throw error;
     console.error(error.message);
