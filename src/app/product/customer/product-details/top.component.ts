@@ -64,9 +64,10 @@ export class TopComponent {
   protected readonly environment = inject(ConfigService).environment;
   /** Whether the shop takes tax; asked for goods only whose prices don't hold it. */
   private readonly payments = new Answer(() => this.settings.getPaymentInfoData());
-  protected readonly isTaxAdded = computed(
-    () => this.product().gstExclusive && this.payments.value()?.isGstApplicable === true,
-  );
+  protected readonly isTaxAdded = computed(() => {
+    const { gst = 0, gstExclusive } = this.product();
+    return gst > 0 && gstExclusive && this.payments.value()?.isGstApplicable === true;
+  });
   protected readonly isPriceSlabsAvailable = isPriceSlabsAvailable;
   protected readonly getProductImages = computed(() => {
     const { images = [], coverPic } = this.product();
