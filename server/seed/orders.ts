@@ -128,11 +128,7 @@ function list(calendar: Calendar): Record<string, Order> {
         defaultGst: 0,
         totalAmountToPaid: 0,
         orderType: 'quotation',
-        metaData: {
-          source: 'manual',
-          orderBy: { role: 'admin', id: 'anita', name: 'Anita' },
-          device: 'android',
-        },
+        metaData: { source: 'app', device: 'android', inventoryManaged: false },
       },
     },
     pickup: {
