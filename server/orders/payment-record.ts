@@ -3,7 +3,7 @@ import { clock, momentOf } from '../../common/clock.ts';
 import { rounded } from '../../common/money.ts';
 import { readable } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
-import type { Order } from '../records.ts';
+import type { Order, Payment } from '../records.ts';
 import type { PayParts } from '../../common/payment.ts';
 import { amountsWith } from '../../common/order-amounts.ts';
 import type { Proof } from '../gateways/proof.ts';
@@ -42,10 +42,10 @@ export function orderChanges(order: Order, amounts: PayParts, means: Paid): Fiel
   };
 }
 
-function paymentRecord(
+export function paymentRecord(
   { walletAmount, cashbackAmount, due, online }: PayParts,
   means: Paid,
-): Fields {
+): Payment {
   if (means === 'wallet' || (means === 'cash' && due === 0)) {
     const details = { walletAmount, cashbackAmount };
     return { completed: true, mode: 'wallet', details, status: 'completed' };

@@ -354,6 +354,9 @@ it('the staff promise what the shelves do not hold, with a discount of their own
     metaData: { source: 'manual', orderBy: { id: 'manoj', name: 'Manoj' } },
   });
   expect(await stock()).toBe('0');
+  // Nobody is sent to collect nothing.
+  expect(await place({ ...made, additionalDiscount: 465 }, 'manoj')).toMatchObject({ total: 0 });
+  expect(await order()).toMatchObject({ payment: { completed: true } });
 });
 
 it.each([
