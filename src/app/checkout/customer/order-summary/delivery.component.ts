@@ -26,6 +26,11 @@ const labels: Record<DeliveryType, string> = {
     :host {
       display: block;
     }
+    /* The last row has room of its own. */
+    ion-radio-group {
+      display: block;
+      margin-bottom: -12px;
+    }
     /* When it comes, below the way's name */
     .fine {
       display: block;
@@ -36,17 +41,6 @@ const labels: Record<DeliveryType, string> = {
     }
     ion-radio::part(label) {
       flex: 1;
-    }
-    /* Two beside each other, also on a narrow phone */
-    .times .picks {
-      display: grid;
-      grid-template-columns: repeat(auto-fill, minmax(8.75rem, 1fr));
-      gap: 8px;
-    }
-    .times .picks .pick {
-      padding-inline: 2px;
-      font-size: 0.8125rem;
-      text-align: center;
     }
     .times {
       padding: 4px 0 14px;

@@ -31,10 +31,12 @@ import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
   selector: 'app-order-lines',
   templateUrl: './order-lines.component.html',
   styles: `
+    /* As high before the rating as after it, so that nothing jumps */
     .rate {
       flex-wrap: wrap;
       gap: 8px;
-      margin-top: 6px;
+      min-height: 44px;
+      margin-bottom: -8px;
     }
     .again {
       padding-top: 0;
