@@ -70,7 +70,7 @@ export default class ProfilePage {
   protected readonly userEmail = signal('');
   protected readonly birthday = signal('');
   protected readonly role = this.session.role;
-  /** Something has been changed since the screen was entered. */
+  /** Something has been changed, and not saved yet. */
   protected readonly showUpdate = signal(false);
   protected readonly maxDate = new Date().toISOString().slice(0, 10);
   protected readonly environment = inject(ConfigService).environment;
@@ -81,7 +81,6 @@ export default class ProfilePage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    this.showUpdate.set(false);
     // What was typed stays when the person comes back.
     if (!this.userData()) await this.stored.load();
   }
@@ -127,8 +126,9 @@ export default class ProfilePage {
       return this.shared.presentAlert(this.labels.text('PROFILE.enter_valid_email'));
     const details = { name: this.userName(), email, birthday: this.birthday() };
     const save = () => this.users.updateUserDetails(this.edit, details);
-    if (await this.busy.while(save))
-      await this.shared.presentAlert(this.labels.text('PROFILE.image_updated_msg'));
+    if (!(await this.busy.while(save))) return;
+    this.showUpdate.set(false);
+    await this.shared.presentAlert(this.labels.text('PROFILE.image_updated_msg'));
   }
 
   // ---- leaving the store

@@ -34,7 +34,12 @@ export default class VendorSettingsPage {
   /** Whoever never touched the switch sells. */
   protected readonly activeByVendor = signal(true);
 
-  async ionViewWillEnter(): Promise<void> {
+  constructor() {
+    void this.read();
+  }
+
+  /** Once: what was changed stays when the person comes back. */
+  private async read(): Promise<void> {
     const { activeByVendor } = (await this.vendors.getVendorData(this.session.uid())) ?? {};
     if (activeByVendor !== undefined) this.activeByVendor.set(activeByVendor);
   }
