@@ -1,5 +1,6 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { DeletedMeanwhileError, Edit } from './edit';
+import { ChangedMeanwhileError } from './merge';
 
 type Fields = Record<string, unknown>;
 
@@ -73,6 +74,18 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
     expect(stored).toEqual({ pincodes: ['110001', '110003', '110002'], stock: 11, updatedAt: 2 });
   },
 );
+
+it('who comes second replaces what a colleague typed only by saving once more', async () => {
+  const edit = new Edit<Fields>({ name: 'Tea', price: 1 });
+  stored = { name: 'Black tea', price: 2 };
+  const mine = { name: 'Green tea', price: 1 };
+  await expect(edit.save(ref, mine)).rejects.toThrow(ChangedMeanwhileError);
+  // And another one meanwhile.
+  stored = { name: 'White tea', price: 2 };
+  await expect(edit.save(ref, mine)).rejects.toThrow(ChangedMeanwhileError);
+  await edit.save(ref, mine);
+  expect(stored).toEqual({ name: 'Green tea', price: 2 });
+});
 
 it('a record that somebody has deleted does not come back', async () => {
   const edit = new Edit<Fields>({ name: 'Tea' });

@@ -30,6 +30,8 @@ export class Edit<T extends object> {
   private isStored: boolean;
   /** The record that was written last, and what stood in its changed fields, as long as nobody knows whether it arrived. */
   private sent?: { record: object; stood: object };
+  /** The record whose changes by others this person was told of: who saves once more wants the own ones. */
+  private refused?: object;
 
   constructor(
     opened?: Partial<T> & { id?: string },
@@ -65,7 +67,7 @@ export class Edit<T extends object> {
       };
     }
     this.lookForSent(stands);
-    const changes = mergedChanges(this.known, record, stands, this.rules);
+    const changes = this.changesTo(stands, record);
     if (Object.keys(changes).length === 0) return () => stands;
     const stood = Object.keys(changes).map((name) => [name, stands[name]]);
     this.sent = { record: copyOf(record), stood: Object.fromEntries(stood) };
@@ -76,6 +78,16 @@ export class Edit<T extends object> {
       write.update(ref, Object.fromEntries(fields));
       return { ...stands, ...changes };
     };
+  }
+
+  private changesTo(stands: object, record: object): Record<string, unknown> {
+    const isSure = isSame(this.refused, stands, this.rules.counted);
+    try {
+      return mergedChanges(this.known, record, stands, { ...this.rules, isSure });
+    } catch (error) {
+      this.refused = copyOf(stands);
+      throw error;
+    }
   }
 
   saved(record: object): void {

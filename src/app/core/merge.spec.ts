@@ -107,12 +107,39 @@ it('refuses two changes that make no sense together', () => {
   expect(() => mergedChanges(coupon, { ...coupon, off: 75 }, theirs, coupons)).toThrow(
     ChangedMeanwhileError,
   );
+  const sure = { ...coupons, isSure: true };
+  expect(mergedChanges(coupon, { ...coupon, off: 75 }, theirs, sure)).toEqual({
+    kind: 'amount',
+    off: 75,
+  });
   expect(mergedChanges(coupon, { ...coupon, name: 'June' }, theirs, coupons)).toEqual({
     name: 'June',
   });
   const withoutKind = { off: 50, name: 'May' };
   expect(mergedChanges(coupon, { ...coupon, off: 75 }, withoutKind, coupons)).toEqual({ off: 75 });
 });
+
+it.each([
+  ['a name', { name: 'May' }, { name: 'June' }, { name: 'July' }],
+  [
+    'a field of a row',
+    { rows: [{ id: 1, price: 1 }] },
+    { rows: [{ id: 1, price: 2 }] },
+    { rows: [{ id: 1, price: 3 }] },
+  ],
+  [
+    'a picture',
+    { picture: { url: '1' } },
+    { picture: { url: '2' } },
+    { picture: { url: '3', small: '3s' } },
+  ],
+])(
+  'tells who changes %s after a colleague, and then puts it in its place',
+  (_what, before, mine, now) => {
+    expect(() => mergedChanges(before, mine, now, rules)).toThrow(ChangedMeanwhileError);
+    expect(mergedChanges(before, mine, now, { ...rules, isSure: true })).toEqual(mine);
+  },
+);
 
 it('lets two people change rows of one list, but not its kind and a row', () => {
   const goods = { kind: 'packs', rows: [{ name: 'S', price: 1, stock: 5 }] };

@@ -1,7 +1,7 @@
 import { isPlain } from '../../../common/plain.ts';
 import type { Label } from './label.service';
 
-/** Somebody else has changed what belongs to the same thing: the two changes make no sense together. */
+/** Somebody else has changed the same, or what makes no sense together with a change here. */
 export class ChangedMeanwhileError extends Error {
   /** With the sentence for what stands there now, where the store has said it. */
   constructor(readonly now: Label = 'SHARED.changed_meanwhile') {
@@ -18,7 +18,11 @@ export interface MergeRules {
   whole?: string[];
   /** The fields that together tell the entries of a list apart, where it isn't their `id`. */
   keys?: string[];
+  /** The person has been told that others have changed the same, and wants it so. */
+  isSure?: boolean;
 }
+
+const clash = () => new ChangedMeanwhileError('SHARED.replace_meanwhile');
 
 type Fields = Record<string, unknown>;
 
@@ -33,7 +37,7 @@ export function mergedChanges(
   rules: MergeRules = {},
 ): Fields {
   const [was, wanted, stands] = [before, mine, now] as Fields[];
-  const isMine = (field: string) => field in wanted && !isSame(was[field], wanted[field]);
+  const isChanged = (field: string) => field in wanted && !isSame(was[field], wanted[field]);
   // A piece that was sold meanwhile is no change of the rest.
   // Nor is what the record lacks, for which a form shows a default.
   const isTheirs = (field: string) =>
@@ -43,12 +47,18 @@ export function mergedChanges(
   const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
   const isMixed = (fields: string[]) =>
     fields
-      .filter(isMine)
+      .filter(isChanged)
       .some((one) => fields.some((other) => isTheirs(other) && isClash(one, other)));
-  if (rules.together?.some(isMixed)) throw new ChangedMeanwhileError();
+  const mixed = rules.together?.filter(isMixed).flat() ?? [];
+  if (mixed.length > 0 && !rules.isSure) throw clash();
   const merged = Object.keys(wanted)
-    .filter(isMine)
-    .map((field) => [field, merge(was[field], wanted[field], stands[field], rules, field)]);
+    .filter((field) => isChanged(field) || mixed.includes(field))
+    .map((field) => [
+      field,
+      isChanged(field)
+        ? merge(was[field], wanted[field], stands[field], rules, field)
+        : wanted[field],
+    ]);
   return Object.fromEntries(
     merged.filter(([field, value]) => !isSame(value, stands[field as string])),
   );
@@ -67,7 +77,17 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
       Object.entries(merged).filter(([name]) => name in mine || !(name in before)),
     );
   }
-  return rules.counted?.includes(field) ? counted(was, mine, now) : mine;
+  if (rules.counted?.includes(field)) return counted(was, mine, now);
+  if (!rules.isSure && isOther(was, now) && isOther(mine, now)) throw clash();
+  return mine;
+}
+
+/** Whether people would say so. Forms keep some numbers as texts and know fewer fields, and each save notes its time. */
+function isOther(one: unknown, now: unknown): boolean {
+  if (isPlain(one) && isPlain(now))
+    return Object.keys(one).some((key) => isOther(one[key], now[key]));
+  const areTyped = [one, now].every((value) => ['number', 'string'].includes(typeof value));
+  return areTyped && String(one) !== String(now);
 }
 
 /** Some records keep their numbers as texts. */
@@ -115,8 +135,9 @@ function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: M
     if (old === undefined) return [stands === undefined ? entry : merge({}, entry, stands, rules)];
     if (stands !== undefined) return [merge(old, entry, stands, rules)];
     // Others have taken it off, which can't hold together with a change to it.
-    if (!isSame(old, entry)) throw new ChangedMeanwhileError();
-    return [];
+    if (isSame(old, entry)) return [];
+    if (!rules.isSure) throw clash();
+    return [entry];
   });
   const added = now.filter((entry) => !known.has(entry) && was.find(entry) === undefined);
   return [...kept, ...added];
