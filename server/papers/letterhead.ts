@@ -56,6 +56,8 @@ export async function letterhead(host: Host): Promise<Letterhead> {
     style: 'currency',
     currency,
     currencyDisplay: 'narrowSymbol',
+    minimumFractionDigits: 2,
+    maximumFractionDigits: 2,
   });
   const plain = new Intl.NumberFormat(language);
   return {
