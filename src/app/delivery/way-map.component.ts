@@ -122,13 +122,13 @@ export class WayMapComponent {
   private lost(error: unknown): void {
     this.stop();
     this.logger.log(error, 'way-map:startNavigating');
-    this.presentAlert(this.text('error_getting_location'));
+    void this.shared.presentAlert(this.text('error_getting_location'));
   }
 
   protected routeAnswered(answer: RouteAnswer): void {
     if (answer === 'drawn' || !this.isRunning) return;
     this.stop();
-    if (answer === 'none') this.presentAlert(this.text('invalid_address'));
+    if (answer === 'none') void this.shared.presentAlert(this.text('invalid_address'));
   }
 
   protected async openGoogleMaps(place: LatLng): Promise<void> {
@@ -136,12 +136,10 @@ export class WayMapComponent {
       await navigateTo(place, this.position());
     } catch (error) {
       this.logger.log(error, 'way-map:openGoogleMaps');
-      this.presentAlert(`${this.text('unable_to_open_google_maps')} ${(error as Error).message}`);
+      void this.shared.presentAlert(
+        `${this.text('unable_to_open_google_maps')} ${(error as Error).message}`,
+      );
     }
-  }
-
-  private presentAlert(message: string): void {
-    void this.shared.presentAlert(message);
   }
 
   private text(key: KeyOf<'DELIVERY_NAVIGATION'> & KeyOf<'PICKUP_NAVIGATION'>): string {

@@ -12,6 +12,7 @@ import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { showAmount } from '../core/money';
+import { SharedService } from '../core/shared.service';
 import { Uploads } from '../core/uploads';
 import { updateNow } from '../core/write-now';
 import type { OrderPayment, PaymentMode } from '../orders/order';
@@ -35,6 +36,7 @@ export class AutoConfirmPaymentService {
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly functions = inject(ServerFunctions);
+  private readonly shared = inject(SharedService);
   private readonly uploads = inject(Uploads);
   private readonly nav = inject(NavController);
   private readonly orders = inject(OrderService);
@@ -96,7 +98,7 @@ export class AutoConfirmPaymentService {
 
   /** Writes an order before a provider's form takes the money for it. Answers whether it stands. */
   private async ac_prepareOrderForPayment(order: PayableOrder): Promise<boolean> {
-    await this.outcome.presentLoading();
+    await this.shared.presentLoading();
     try {
       await this.write(order);
       return true;
@@ -104,7 +106,7 @@ export class AutoConfirmPaymentService {
       this.logger.log(error, 'order-service:prepareOrderForPayment');
       return false;
     } finally {
-      await this.outcome.dismissLoading();
+      await this.shared.dismissLoading();
     }
   }
 

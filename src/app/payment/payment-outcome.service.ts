@@ -83,7 +83,7 @@ export class PaymentOutcomeService {
     let succeeded = false;
     let reason: string | undefined;
     try {
-      await this.presentLoading();
+      await this.shared.presentLoading();
       succeeded = await steps();
     } catch (error) {
       if (error instanceof PaymentRefused) reason = error.message;
@@ -94,7 +94,7 @@ export class PaymentOutcomeService {
     }
     try {
       if (!succeeded) await undo?.();
-      await this.dismissLoading();
+      await this.shared.dismissLoading();
     } finally {
       this.isRunning = false;
     }
@@ -108,15 +108,6 @@ export class PaymentOutcomeService {
   private begin(): void {
     this.isRunning = true;
     this.begun++;
-  }
-
-  async presentLoading(): Promise<void> {
-    await this.shared.dismissLoading();
-    await this.shared.presentLoading();
-  }
-
-  dismissLoading(): Promise<void> {
-    return this.shared.dismissLoading();
   }
 
   private presentFailureAlert(
