@@ -4,7 +4,7 @@ import type { Fields } from '../db.ts';
 import type { Line } from '../records.ts';
 import { CallError } from './function.ts';
 
-const senseless = (what: string) =>
+export const senseless = (what: string) =>
   new CallError('invalid-argument', `${what} is missing or wrong.`);
 
 export const isRecord = (value: unknown): value is Fields =>

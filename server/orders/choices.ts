@@ -11,10 +11,10 @@ import {
   list,
   readable,
   record,
+  senseless,
   text,
   withTimes,
 } from '../calls/arguments.ts';
-import { CallError } from '../calls/function.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Address, Line, Order } from '../records.ts';
@@ -137,6 +137,3 @@ export function picturesIn({ files }: Pick<Host, 'files'>, sent: unknown): { url
     .filter(({ url }) => files.isOwn(url))
     .slice(0, mostOfOrder);
 }
-
-const senseless = (what: string) =>
-  new CallError('invalid-argument', `${what} is missing or wrong.`);
