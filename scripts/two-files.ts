@@ -24,7 +24,11 @@ export async function cutInTwo(folder: string): Promise<void> {
   const program = neededBy(find('start'), read);
   // The phone compiles them while they come in, not piece by piece when it should draw.
   const compiledWhole = neededBy(find('firestore-client'), read, new Set(program));
-  const bundle = await rolldown({ input: join(folder, find('main')), treeshake: false });
+  const bundle = await rolldown({
+    input: join(folder, find('main')),
+    // Each screen has its own icons inside, so that the first one doesn't wait for those of all others.
+    optimization: { inlineConst: { mode: 'all' } },
+  });
   const { output } = await bundle.generate({
     minify: true,
     postBanner: ({ moduleIds }) =>

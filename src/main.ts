@@ -11,3 +11,6 @@ if (environment.firebase.appCheckKey) {
   askForHome();
   void begin();
 }
+
+// A browser's first look at its languages takes a slow phone a tenth of a second, which it has to spare while the program comes.
+Intl.NumberFormat.supportedLocalesOf('en');

@@ -14,6 +14,7 @@ import { FirstScreen } from './core/first-screen';
 import { LogglyLoggerService } from './core/loggly-logger.service';
 import { onceThere } from './core/once-there';
 import { inPhoneApp } from './core/platform/app';
+import { beginWithTitles } from './core/screen-readers';
 import { ServerFunctions } from './core/server-functions';
 import { Session } from './core/session';
 
@@ -53,7 +54,10 @@ export class AppComponent {
   constructor() {
     followBackKey(this.platform, this.nav);
     this.initializeApp();
-    void this.firstScreen.stands.then(() => onceThere(() => import('./core/late')));
+    void this.firstScreen.stands.then(() => {
+      beginWithTitles();
+      return onceThere(() => import('./core/late'));
+    });
     setTimeout(() => void this.loadMenu(), menuAfter);
   }
 

@@ -56,6 +56,17 @@ export function nameDialogs(): void {
   document.addEventListener('ionPopoverDidPresent', namePopover);
 }
 
+declare global {
+  interface Window {
+    Ionic: { config: { set(name: string, value: unknown): void } };
+  }
+}
+
+/** Who can't see a screen that opens begins with its title. The first one has no need of it, and would stand later. */
+export function beginWithTitles(): void {
+  window.Ionic.config.set('focusManagerPriority', ['heading', 'banner', 'content']);
+}
+
 const dialogs = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
 
 /**
