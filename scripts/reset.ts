@@ -6,6 +6,7 @@ const reset = (order: { name?: string }) =>
   asOwner('reset', order, (host) => resetSample(host, order));
 
 chosen();
+if (process.env['PROJECT']) complain('Only the sample store on this machine can be put back.');
 const { ownName } = await reset({});
 if (ownName) {
   if (!process.stdin.isTTY) complain(`This is your own shop, "${ownName}": nothing was deleted.`);
