@@ -3,14 +3,14 @@ import { isDeepStrictEqual } from 'node:util';
 import { type ShopClock, clockOf } from '../../common/clock.ts';
 import { settleUntold } from './untold.ts';
 import { deliverSubscriptions } from '../bookings/subscriptions.ts';
+import { isoDay } from '../days.ts';
 import { keepHome } from '../home.ts';
 import type { Host } from '../host.ts';
 import { read } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
-const DAY = 24 * 60 * 60;
-/** A quarter past midnight, in seconds. */
-const START = 15 * 60;
+/** So long after midnight the day's work begins. */
+const START = 15 * 60_000;
 
 export async function runDaily(host: Host): Promise<void> {
   await tellClock(host);
@@ -29,22 +29,16 @@ async function tellClock({ db, zone }: Host): Promise<void> {
 export const clockReactions: Reaction[] = [{ on: 'settings/environment', run: tellClock }];
 
 /** Runs the daily work now, and in every night of the store's own zone; answers how to stop that. */
-export function keepDays(host: Host): () => void {
-  let timer: NodeJS.Timeout;
-  const run = () => {
-    runDaily(host).catch((error: unknown) => host.log(error, 'daily work'));
-    timer = setTimeout(run, secondsToStart(host.now(), host.zone) * 1000);
-    timer.unref();
+export function keepDays(host: Host, work = runDaily): () => void {
+  let done = '';
+  const look = () => {
+    const day = isoDay(new Date(host.now().getTime() - START), host.zone);
+    if (day === done) return;
+    done = day;
+    work(host).catch((error: unknown) => host.log(error, 'daily work'));
   };
-  run();
-  return () => clearTimeout(timer);
-}
-
-export function secondsToStart(now: Date, zone: string): number {
-  const [hours = 0, minutes = 0, seconds = 0] = now
-    .toLocaleTimeString('sv-SE', { timeZone: zone })
-    .split(':')
-    .map(Number);
-  const since = hours * 3600 + minutes * 60 + seconds;
-  return since < START ? START - since : DAY - since + START;
+  look();
+  // A machine that has slept through the night does it when it wakes up: no timer counts the hours of its sleep.
+  const timer = setInterval(look, 60_000).unref();
+  return () => clearInterval(timer);
 }

@@ -4,7 +4,7 @@ import type { Fields } from '../db.ts';
 import type { Identity } from '../hosts/local/accounts.ts';
 import type { Order } from '../records.ts';
 import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
-import { secondsToStart } from './daily.ts';
+import { keepDays } from './daily.ts';
 
 let shop: Shop;
 beforeEach(async () => {
@@ -569,7 +569,17 @@ it('a parcel costs what its customer has read, or nothing', async () => {
   expect(await place('p3', 59)).toEqual({ status: 'agent', cost: 59 });
 });
 
-it("the daily work waits for the store's own night", () => {
-  const wait = (time: string) => secondsToStart(new Date(time), 'Asia/Kolkata') / 60;
-  expect([wait('2026-03-05T18:40:00Z'), wait('2026-03-05T18:45:00Z')]).toEqual([5, 24 * 60]);
+it("the daily work waits for the store's own night, or for a machine that has slept through it", () => {
+  vi.useFakeTimers();
+  const work = vi.fn(async () => {});
+  const end = keepDays(shop, work);
+  const doneAt = (time: string) => {
+    shop.time = new Date(time);
+    vi.advanceTimersByTime(60_000);
+    return work.mock.calls.length;
+  };
+  expect([doneAt('2026-03-05T18:44:00Z'), doneAt('2026-03-05T18:45:00Z')]).toEqual([1, 2]);
+  expect([doneAt('2026-03-06T18:44:00Z'), doneAt('2026-03-07T03:00:00Z')]).toEqual([2, 3]);
+  end();
+  vi.useRealTimers();
 });
