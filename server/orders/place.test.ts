@@ -359,6 +359,14 @@ it('the staff promise what the shelves do not hold, with a discount of their own
   expect(await order()).toMatchObject({ payment: { completed: true } });
 });
 
+it('its customer is asked for nothing where it costs nothing', async () => {
+  const gift = { ...coupon, type: 'flat', amount: 200, validUpto: '2026-12-31T00:00:00Z' };
+  await shop.db.set('features/coupons/codes/ten', gift);
+  await shop.db.update('features/delivery', { defaultDeliveryAmt: 0 });
+  expect(await place({ couponId: 'ten', totalAmountToPaid: 0 })).toMatchObject({ total: 0 });
+  expect(await order()).toMatchObject({ status: 'Pending', payment: { completed: true } });
+});
+
 it.each([
   [true, 504, 54],
   [false, 450, 0],

@@ -227,6 +227,9 @@ async function tellOfChange(
 function writtenOrder(wished: Wished & Pick<Order, 'createdAt'>, { order }: AgreedOrder): Order {
   const isQuotation = wished.orderType === 'quotation';
   const isByStaff = wished.metaData.source === 'manual';
+  const total = order.totalAmountToPaid;
+  // Whether and how they pay what they are offered, customers say themselves. For nothing nobody asks them.
+  const isAgreed = !isQuotation && (isByStaff || (total === 0 && !wished.autoConfirmOrder));
   return {
     ...wished,
     ...order,
@@ -234,19 +237,14 @@ function writtenOrder(wished: Wished & Pick<Order, 'createdAt'>, { order }: Agre
     discount: 0,
     storePickupObj: { ...wished.storePickupObj, ...order.storePickupObj },
     metaData: { ...wished.metaData, inventoryManaged: !isQuotation },
-    // Whether and how they pay what they are offered, customers say themselves.
-    payment:
-      isByStaff && !isQuotation
-        ? paymentRecord(
-            payAmounts(order.totalAmountToPaid, { walletAmount: 0, cashbackAmount: 0 }),
-            'cash',
-          )
-        : {
-            completed: false,
-            mode: null,
-            details: null,
-            ...(wished.autoConfirmOrder && { status: 'pending' }),
-          },
+    payment: isAgreed
+      ? paymentRecord(payAmounts(total, { walletAmount: 0, cashbackAmount: 0 }), 'cash')
+      : {
+          completed: false,
+          mode: null,
+          details: null,
+          ...(wished.autoConfirmOrder && { status: 'pending' }),
+        },
   };
 }
 

@@ -204,6 +204,7 @@ export const hasPrice = ({ orderType, totalAmountToPaid }: Order): boolean =>
 
 /** Something is said of when it comes. */
 export const hasSchedule = (order: Order): boolean =>
+  !isStorePickup(order) &&
   Boolean(
     order.deliveryOption ||
     order.scheduledDate ||
