@@ -3,6 +3,7 @@ import { type BookingTask, isPayable, mayLead, outsidePart } from '../../../comm
 import { isOwnCustomer } from '../../../common/people.ts';
 import { type Label, LabelService } from '../core/label.service';
 import { Me } from '../core/me';
+import { isSame } from '../core/merge';
 import { type Gone, SharedService } from '../core/shared.service';
 import { PaymentService } from '../payment/payment.service';
 import type { Booking } from './booking';
@@ -31,7 +32,8 @@ export class BookingSteps {
     if (verdict === 'never') return 'SHARED.changed_meanwhile';
     if (verdict === 'done' && task === 'noteCash') return 'BOOKING_NOW.noted';
     if (verdict !== 'yes' && verdict !== 'done') return `BOOKING_NOW.${verdict}`;
-    if (task === 'move') return undefined;
+    if (task === 'move')
+      return isSame(now.schedule, seen.schedule) ? undefined : 'BOOKING_NOW.moved';
     if (task !== 'noteCash' && now.status !== seen.status) return `BOOKING_NOW.${now.status}`;
     return outsidePart(now) === outsidePart(seen) ? undefined : 'BOOKING_NOW.amount';
   }

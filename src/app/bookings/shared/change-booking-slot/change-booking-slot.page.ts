@@ -54,14 +54,14 @@ export default class ChangeBookingSlotPage implements OnInit {
   }
 
   protected async changeSlot({ schedule }: ChosenSlot): Promise<void> {
-    const hasSeat = await this.busy.answer(() =>
-      this.bookings.changeBookingSlot(this.booking(), schedule),
-    );
+    let hasSeat: boolean | undefined;
+    const move = () => this.bookings.changeBookingSlot(this.booking(), schedule);
+    const isMoved = await this.meanwhile.during(async () => {
+      hasSeat = await this.busy.answer(move);
+      return hasSeat === true;
+    });
+    if (isMoved) return this.closeModal();
     if (hasSeat === undefined) return;
-    if (hasSeat) {
-      await this.modals.dismiss();
-      return;
-    }
     this.chosen.set(undefined);
     await this.shared.presentAlert(this.labels.text('BOOKING_SCHEDULE.slot_not_available'));
   }
