@@ -34,7 +34,7 @@ export interface Ledger extends Book {
   coupon?: string;
   /** The number of its invoice. */
   invoice?: number;
-  /** What follows once from an order that is binding. */
+  /** What follows once from an order that is paid for. */
   isBinding?: boolean;
   /** What it has earned when that was booked last, and how often that was. */
   earned?: Earned & { times: number };

@@ -83,11 +83,10 @@ const noteTime = (host: Host, id: string, reached: string) =>
   });
 
 const bought = onOrder(async (host, id, order, before) => {
-  const isPaidNow = isPaidFor(order) && !(before && isPaidFor(before));
-  if (isPaidNow) await startSubscriptions(host, id);
-  const isBindingNow = isBinding(order) && !(before && isBinding(before));
-  if (isPaidNow || isBindingNow) await startMembership(host, id);
-  if (isPaidNow) await finishPlans(host, id);
+  if (!isPaidFor(order) || (before && isPaidFor(before))) return;
+  await startSubscriptions(host, id);
+  await startMembership(host, id);
+  await finishPlans(host, id);
 });
 
 const drawn = onOrder(async (host, id, order, before, { written }) => {
