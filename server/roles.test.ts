@@ -14,6 +14,8 @@ test('a role goes to whoever has proven the number, not to whoever claims it', a
   expect(await giveRole(host, { phone: '090000 00001', role: 'admin', pages: [] })).toBe('manoj');
   expect((await host.db.get('users/manoj'))!.data['accessByAdmin']).toBe(true);
   expect((await host.db.get('users/impostor'))!.data['role']).toBe('user');
+  const manager = { phone: '+919000000001', role: 'manager', pages: [] };
+  await expect(giveRole(host, manager)).rejects.toThrow('may open: admin-orders, ');
 });
 
 test("a new store belongs to whoever proves its owner's number, and keeps what it has", async () => {

@@ -58,6 +58,9 @@ export async function giveRole(
 ): Promise<string> {
   expectKnown([role], ROLES);
   expectKnown(pages, role === 'manager' ? PAGES : []);
+  if (role === 'manager' && pages.length === 0) {
+    throw new ToolError(`Name the pages that this manager may open: ${PAGES.join(', ')}.`);
+  }
   const { defaultCountryCode } = await read<{ defaultCountryCode: string }>(
     db,
     'settings/environment',
