@@ -97,6 +97,8 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect(await run('scripts/role.ts', port, '9000000006', 'agent').said()).toMatch(
     /^"agent" is unknown. There are user, /,
   );
+  const slip = run('scripts/settings.ts', port, 'payment/info', 'codPercentag=30');
+  expect(await slip.said()).toMatch(/^"codPercentag" is unknown/);
   expect(await run('scripts/role.ts', port, '90000 00006', 'vendor').said()).toMatch(/^Meera now/);
   expect(await read('users/meera', moved)).toContain('"vendor"');
   const rename = async (stringValue: string) => {
