@@ -79,7 +79,11 @@ export async function setVendorStatus(host: Host, argument: unknown, caller: Cal
   const isSound =
     vendorProgress.includes(step!) &&
     own.every(
-      ({ missing, quantity }) => Number.isInteger(missing) && missing >= 0 && missing <= quantity,
+      (line) =>
+        isRecord(line) &&
+        Number.isInteger(line.missing) &&
+        line.missing >= 0 &&
+        line.missing <= line.quantity,
     );
   if (!isSound) throw new CallError('invalid-argument', 'The step is missing or wrong.');
   const order = id(orderDocId, 'The order');

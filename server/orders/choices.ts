@@ -88,7 +88,7 @@ function lineChoice(line: Partial<Line>): LineChoice {
   };
 }
 
-const areSets = ({ options }: Partial<AddOns>) =>
+export const areSets = ({ options }: Partial<AddOns>): boolean =>
   list(Object.values(options ?? {}), 'The add-ons').every(
     (set) =>
       Array.isArray(set) &&
