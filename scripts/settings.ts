@@ -67,7 +67,10 @@ function expectFeatures(fields: Record<string, unknown>): void {
 /** In all other documents a slip shows by a name that stands nowhere in the store's code. */
 function expectRead(fields: Record<string, unknown>): void {
   const root = join(import.meta.dirname, '..');
-  const files = globSync('{common,server,src/app}/**/*.{ts,html}', { cwd: root });
+  const files = globSync('{common,server,src/app}/**/*.{ts,html}', {
+    cwd: root,
+    exclude: ['**/*.test.ts', '**/*.spec.ts'],
+  });
   const read = new Set(
     files.flatMap((file) => readFileSync(join(root, file), 'utf8').match(/\w+/g) ?? []),
   );
