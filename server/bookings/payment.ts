@@ -148,7 +148,10 @@ async function preparePayment(
   if (!money) return FAILED;
 
   const [type, orderId] = path.split('/');
-  const payment = recordOf(paid.data, note, parts, proof);
+  const payment = {
+    ...recordOf(paid.data, note, parts, proof),
+    ...(money.tooMuch > 0 && { returned: money.tooMuch }),
+  };
   const isPaid = mode !== 'cash' && !isByProof(mode) && parts.online === parts.due;
   const isAccepted = paid.data.status === 'pending';
   const history = { status: 'successful', userId: uid, type, orderId, orderAmount: parts.due };

@@ -72,11 +72,12 @@ it('what an order costs less since the customer went to the gateway goes to the 
   await shop.order('o1');
   const payment = await shop.paid(140);
   await shop.db.update('orders/o1', { totalAmountToPaid: 90, unavailablePrice: 50 });
+  const told = async () => (await shop.read<Order>('orders/o1'))!.payment!.returned;
   expect(await save('o1', payment)).toEqual({ status: 'success' });
-  expect(await wallet()).toMatchObject({ balance: 150 });
+  expect([await wallet(), await told()]).toMatchObject([{ balance: 150 }, 50]);
   await shop.db.update('orders/o1', { status: 'Cancelled' });
   await shop.settled();
-  expect(await wallet()).toMatchObject({ balance: 240 });
+  expect([await wallet(), await told()]).toMatchObject([{ balance: 240 }, 140]);
 });
 
 it('only what the gateway confirms counts', async () => {

@@ -72,7 +72,8 @@ function paidWith(account: Account): Partial<Order> {
   const amount = toCollect(account);
   if (amount > 0)
     return { ...parts, payment: { ...payment, details: { ...payment.details, amount } } };
-  return { ...parts, payment: paidBefore(book), missingWhenPaid: order.data.unavailable };
+  const missingWhenPaid = order.data.unavailable;
+  return { ...parts, payment: { ...payment, ...paidBefore(book) }, missingWhenPaid };
 }
 
 /** Nothing is left to collect. */

@@ -14,11 +14,17 @@ export type Means = 'cash' | 'wallet' | Proof;
 /** Or a transfer, of which the customer has shown a proof. */
 type Paid = Exclude<Means, Proof> | { mode: string; details: Fields };
 
-export function orderChanges(order: Order, amounts: PayParts, means: Paid): Fields {
+export function orderChanges(
+  order: Order,
+  amounts: PayParts,
+  means: Paid,
+  /** What a provider has taken too much is in the wallet. */
+  returned = 0,
+): Fields {
   const { walletAmount, cashbackAmount, fee } = amounts;
   const cod = rounded(amounts.due - amounts.online);
   return {
-    payment: paymentRecord(amounts, means),
+    payment: { ...paymentRecord(amounts, means), ...(returned > 0 && { returned }) },
     missingWhenPaid: order.unavailable ?? {},
     walletAmount,
     cashbackAmount,

@@ -238,7 +238,10 @@ async function checkPapers(shop: Shop, orders: Doc<Order>[], why: string): Promi
     const { payment, stillInTotal = 0, totalAmountToPaid, userId } = order;
     const moves = await shop.db.query<{ amount: number }>(`users/${userId}/walletTransactions`);
     const isBack = new RegExp(`^back-orders-[a-z]+-\\d+-${id}$`);
-    const back = moves.filter((move) => isBack.test(move.id));
+    const { mode, ref } = (await shop.read<Ledger>(ledgerPath(id))) ?? {};
+    // Of what was paid, all that was too much is there at once.
+    const atOnce = `returned-${mode}-${ref}`;
+    const back = moves.filter((move) => isBack.test(move.id) || move.id === atOnce);
     const returned = back.reduce((sum, { data }) => sum + data.amount, 0);
     expect(payment?.returned ?? 0, `${id} gave back: ${why}`).toBeCloseTo(returned, 2);
     // What a plan doesn't bring any more has left the price. Each day of one is an order of its own.
