@@ -4,6 +4,7 @@ import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './
 import { test } from './phones.ts';
 import {
   add,
+  backToOrders,
   checkOut,
   confirmOrder,
   openCart,
@@ -119,4 +120,8 @@ test('the wallet pays its part of a transfer, though the answer to the proof get
   await confirm(customer, en.ORDER_SERVICE.order_has_been_placed_successfully);
   // The store's welcome.
   await expect(customer.getByText('-₹25.00')).toBeVisible();
+  // No way back leads into the payment once more.
+  await backToOrders(customer);
+  await customer.goBack();
+  await expect(customer).toHaveURL(/user-cart/);
 });

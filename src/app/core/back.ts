@@ -69,6 +69,12 @@ export class WayBack extends NavController {
     return this.step;
   }
 
+  /** To a screen that lies behind, so that what was done since is over; else that one takes the place of this. */
+  returnTo(url: string): Promise<boolean> {
+    const steps = this.place() - 1 in this.passed ? this.stepsTo(url) : 0;
+    return steps > 0 ? this.goBack(steps, {}) : this.navigateRoot(url, { replaceUrl: true });
+  }
+
   /** 0 when that screen doesn't lie behind. */
   private stepsTo(url: string): number {
     const here = this.place();
