@@ -1,55 +1,50 @@
 // The hosted service tells of writes late, twice, swapped or at once: the same must come of them every time.
-import { beforeEach, describe, expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { docFrom } from '../hosts/local/db.ts';
-import { openShop, type Shop, TEA } from '../test-shop.ts';
+import { openShop, TEA } from '../test-shop.ts';
 import { reactions } from './all.ts';
 import { runReactions } from './run.ts';
 
 type News = Parameters<typeof runReactions>[2];
 
-let shop: Shop;
-/** What the reactions haven't heard of yet. */
-let news: News[];
-beforeEach(async () => {
-  shop = await openShop();
+/** A shop that keeps its news to itself, until it is told to the reactions. */
+async function quietShop() {
+  const shop = await openShop();
   await shop.accounts.create({ uid: 'rahul', phoneNo: '+911' });
-  news = [];
+  const news: News[] = [];
   shop.background.written = (changes, by) => {
     for (const { path, before, after: written } of changes) {
       const [was, left] = [before, written].map((doc) => doc && docFrom(doc));
       news.push({ path, before: was, written: left, at: new Date(), by: by || undefined });
     }
   };
-});
+  const tell = (some: News[]) => Promise.all(some.map((one) => runReactions(shop, reactions, one)));
+  return { shop, news, tell };
+}
+type QuietShop = Awaited<ReturnType<typeof quietShop>>;
 
-const tell = (some: News[]) => Promise.all(some.map((one) => runReactions(shop, reactions, one)));
-const inOrder = async () => {
+async function inOrder({ news, tell }: QuietShop): Promise<void> {
   while (news.length) await tell([news.shift()!]);
-};
+}
 const ways = {
   'in order': inOrder,
-  'the last first': async () => {
+  'the last first': async ({ news, tell }: QuietShop) => {
     while (news.length) await tell([news.pop()!]);
   },
-  'at once': async () => {
+  'at once': async ({ news, tell }: QuietShop) => {
     while (news.length) await tell(news.splice(0));
   },
-  twice: async () => {
-    const first = [...news];
-    await inOrder();
-    news.push(...first);
-    await inOrder();
+  twice: async (quiet: QuietShop) => {
+    const first = [...quiet.news];
+    await inOrder(quiet);
+    quiet.news.push(...first);
+    await inOrder(quiet);
   },
 };
 
 /** What a person has changed of a document, or the store itself without a name. */
 type Written = [uid: string, path: string, changes: Fields | null];
-
-async function write([uid, path, changes]: Written): Promise<void> {
-  const now = await shop.read(path);
-  await shop.writeAs(uid, path, changes ? { ...now, ...changes } : undefined);
-}
 
 const order = (more: Fields): Fields => ({
   userId: 'meera',
@@ -296,15 +291,25 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
   ],
 ];
 
-describe.each(Object.entries(ways))('told of %s', (_way, tellAll) => {
-  it.each(cases)('%s', async (_what, writes, outcome) => {
-    for (const one of writes) await write(one);
-    await tellAll();
-    expect(shop.failures).toEqual([]);
-    for (const [path, fields] of Object.entries(outcome)) {
-      const found = await shop.read(path);
-      if (fields) expect(found).toMatchObject(fields);
-      else expect(found).toBeUndefined();
-    }
-  });
-});
+// Side by side, since each waits for its database most of the time; so each may take longer.
+describe.concurrent.each(Object.entries(ways))(
+  'told of %s',
+  { timeout: 60_000 },
+  (_way, tellAll) => {
+    it.each(cases)('%s', async (_what, writes, outcome) => {
+      const quiet = await quietShop();
+      const { shop } = quiet;
+      for (const [uid, path, changes] of writes) {
+        const now = await shop.read(path);
+        await shop.writeAs(uid, path, changes ? { ...now, ...changes } : undefined);
+      }
+      await tellAll(quiet);
+      expect(shop.failures).toEqual([]);
+      for (const [path, fields] of Object.entries(outcome)) {
+        const found = await shop.read(path);
+        if (fields) expect(found).toMatchObject(fields);
+        else expect(found).toBeUndefined();
+      }
+    });
+  },
+);

@@ -30,7 +30,8 @@ export class TestHost extends LocalHost {
 
   constructor() {
     const elsewhere = TestHost.documentsElsewhere?.();
-    super(new DatabaseSync(':memory:'), folder, 'http://localhost:4300', elsewhere);
+    const own = mkdtempSync(join(folder, 'host-'));
+    super(new DatabaseSync(':memory:'), own, 'http://localhost:4300', elsewhere);
     if (!elsewhere) return;
     this.elsewhere = elsewhere;
     elsewhere.tell = (changes, by) => this.background.written(changes, by);
