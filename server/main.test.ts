@@ -91,6 +91,7 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect((await fetch(`http://127.0.0.1:${moved + 4}/owner/reset`, stranger)).status).toBe(403);
 
   // The scripts find the running store, whatever its port; a second one says why it can't start.
+  expect(await run('server/main.ts', 6662).said()).toMatch(/^Browsers don't open port 6665/);
   const second = run('server/main.ts');
   expect(await second.said()).toMatch(/^The data in .* is in use by another server: .*\n$/);
   expect(second.child.exitCode).toBe(1);

@@ -30,6 +30,12 @@ import { keepDays } from './reactions/daily.ts';
 import { StartError, openDatabase } from './database/file.ts';
 import { decode } from './database/values.ts';
 
+/** Browsers refuse to open these, where other kinds of programs listen. */
+const REFUSED = [
+  1719, 1720, 1723, 2049, 3659, 4045, 4190, 5060, 5061, 6000, 6566, 6665, 6666, 6667, 6668, 6669,
+  6679, 6697, 10080,
+];
+
 /**
  * Starts the store on `port` and the four after it; without a folder the app itself is served by others. Answers what to say
  * in its window.
@@ -47,6 +53,12 @@ export async function serve(port: number, folder?: string): Promise<string> {
 
 async function start(port: number, folder?: string): Promise<LocalHost> {
   if (!(port > 0 && port <= 65531)) throw new StartError('PORT must be a number from 1 to 65531.');
+  const refused = REFUSED.find((one) => one >= port && one <= port + 4);
+  if (refused) {
+    throw new StartError(
+      `Browsers don't open port ${refused}: set PORT to another number (the store needs five ports in a row).`,
+    );
+  }
   if (folder && !existsSync(join(folder, 'index.html'))) {
     throw new StartError(`There is no built app in "${folder}": run "npm run build" first.`);
   }
