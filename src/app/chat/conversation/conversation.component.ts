@@ -43,6 +43,7 @@ import {
 import { ChatService } from '../chat.service';
 import { MediaService } from '../media.service';
 import { MessageComponent } from './message.component';
+import { Drafts } from './drafts.service';
 import { WriteBarComponent } from './write-bar.component';
 
 const logged = loggedAs('conversation');
@@ -103,7 +104,8 @@ export class ConversationComponent {
   protected readonly showNoMsgs = this.chat.noMoreMsgs;
   protected readonly isFailed = this.chat.hasFailed;
 
-  protected readonly userMsgTxt = signal('');
+  private readonly drafts = inject(Drafts);
+  protected readonly draft = computed(() => this.drafts.of(this.customerId() ?? ''));
   /** A chosen picture isn't in the conversation yet. */
   protected readonly isAttaching = signal(false);
   protected readonly unsavedImages = signal<StoredValues['unsavedImages']>({});
@@ -114,11 +116,6 @@ export class ConversationComponent {
 
   constructor() {
     addIcons({ imageOutline });
-    // Another person has signed in on this phone.
-    effect(() => {
-      this.customerId();
-      this.userMsgTxt.set('');
-    });
     const keyboard = onKeyboard(() => this.scrollToBottom());
     inject(DestroyRef).onDestroy(() => void keyboard.then((stop) => stop()));
     void this.readUnsavedImages();
@@ -162,12 +159,13 @@ export class ConversationComponent {
 
   protected sendMessage(): void {
     const customerId = this.customerId();
-    if (!this.userMsgTxt() || !customerId) return;
-    const message = textMessage(this.side(), this.userMsgTxt());
+    const text = this.draft()();
+    if (!text || !customerId) return;
+    const message = textMessage(this.side(), text);
     const msgData = { ...message, createdAt: new Date() };
     this.allMsgs.update((entries = []) => [...entries, { msgData }]);
     void this.chat.sendMsg(message, customerId);
-    this.userMsgTxt.set('');
+    this.draft().set('');
     this.scrollToBottom();
   }
 
