@@ -21,7 +21,7 @@ export class Unsaved {
       form.addEventListener(name, ({ target }) => {
         const field = target as Element;
         // Other buttons don't say themselves whether they change something.
-        const isChange = name !== 'click' || field.closest('.pick');
+        const isChange = name !== 'click' || field.closest('.count, .pick');
         if (isChange && !field.closest(shows)) this.forms.set(form, true);
       });
   }
@@ -29,8 +29,8 @@ export class Unsaved {
   /** A swipe has led back before anybody can ask, so from a changed form only the arrow does. */
   private askBeforeSwipes(swipes = this.swipes): void {
     if (!swipes || swipes === this.swipes) return;
-    const { canStart } = swipes;
-    swipes.canStart = () => canStart() && !this.isOpen();
+    const mayStart = swipes.canStart.bind(swipes);
+    swipes.canStart = () => mayStart() && !this.isOpen();
     this.swipes = swipes;
   }
 

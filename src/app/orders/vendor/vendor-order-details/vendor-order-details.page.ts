@@ -40,6 +40,7 @@ import {
 } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
+import { askWhenLeft } from '../../../core/unsaved';
 
 /** One order as its vendor works on it: what can't be supplied, what is ready, and what is on its way. */
 @Component({
@@ -113,6 +114,10 @@ export default class VendorOrderDetailsPage {
   protected readonly acceptedQuantity = acceptedQuantity;
   protected readonly linePrice = linePrice;
   protected readonly packText = packText;
+
+  constructor() {
+    askWhenLeft();
+  }
 
   async ionViewWillEnter(): Promise<void> {
     this.followed.load();
