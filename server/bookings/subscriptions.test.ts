@@ -3,6 +3,7 @@ import type { PaymentNote } from '../../common/payment.ts';
 import type { PlanWish } from '../../common/plan.ts';
 import type { Fields } from '../db.ts';
 import { runDaily } from '../reactions/daily.ts';
+import type { Order } from '../records.ts';
 import { openShop, type Shop, TEA } from '../test-shop.ts';
 import type { Subscription } from '../plan.ts';
 
@@ -123,6 +124,7 @@ it('a day that never comes is not sold', async () => {
 
 it.each([
   ['is delivered once it is paid', 100, 1],
+  ['is delivered once more than its price is paid', 105, 1],
   ['waits for the rest of its price', 99, 0],
   ['waits for its payment', 0, 0],
 ])('%s, without a fee', async (_, amount, orders) => {
@@ -132,6 +134,7 @@ it.each([
   if (amount) await shop.call('bookings-pay', note, 'meera');
   await onDay('2026-03-06');
   expect(await shop.db.count('orders')).toBe(orders);
+  expect((await shop.read<Order>('orders/s1-1'))?.payment?.returned).toBeUndefined();
   // Days that have passed by then are made up for.
   expect(await days('s1')).toEqual(orders ? ['06', '07'] : ['07', '08']);
 });

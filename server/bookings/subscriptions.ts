@@ -96,7 +96,9 @@ function orderFor(
   date: Date,
   { isPrepaid, isTaxed, cost }: { isPrepaid: boolean; isTaxed: boolean; cost: number },
 ): Fields {
-  const { product, user, payment, addOns } = subscription;
+  const { product, user, addOns } = subscription;
+  // What has gone back of the payment for all days is no money of this one.
+  const { returned: _returned, ...payment } = subscription.payment ?? {};
   const { lat, lng } = subscription.address ?? {};
   const terms = termsOf({ subData: subscription });
   const line = {
