@@ -27,7 +27,7 @@ export class Unsaved {
   }
 
   /** A swipe has led back before anybody can ask, so from a changed form only the arrow does. */
-  private askBeforeSwipes(swipes = this.swipes): void {
+  private askBeforeSwipes(swipes: typeof this.swipes): void {
     if (!swipes || swipes === this.swipes) return;
     const mayStart = swipes.canStart.bind(swipes);
     swipes.canStart = () => mayStart() && !this.isOpen();
