@@ -38,7 +38,7 @@ export class WayBack extends NavController {
   private step?: Promise<boolean>;
   /** False while it is the browser's own key that leads somewhere. */
   isLedByApp = false;
-  private isForward = false;
+  private way?: Parameters<NavController['setDirection']>[0];
 
   constructor() {
     super(inject(Platform), inject(Location), inject(UrlSerializer), inject(Router));
@@ -56,7 +56,7 @@ export class WayBack extends NavController {
 
   override setDirection(...how: Parameters<NavController['setDirection']>): void {
     this.isLedByApp = true;
-    this.isForward = how[0] === 'forward';
+    this.way = how[0];
     super.setDirection(...how);
   }
 
@@ -96,10 +96,10 @@ export class WayBack extends NavController {
   /** Screens stay below the one that they lead to, unless that one stands behind them. */
   isDropping(next: string): boolean {
     if (!this.isLedByApp) return this.place() < this.passed.length - 1;
+    // Who signs out, or begins anew, has no way to stay.
+    if (this.way !== 'forward') return this.way === 'back';
     const [root] = screenAt(next).split('/');
-    return (
-      !this.isForward || this.passed.slice(0, -1).some((screen) => screen.split('/')[0] === root)
-    );
+    return this.passed.slice(0, -1).some((screen) => screen.split('/')[0] === root);
   }
 
   private place(): number {
