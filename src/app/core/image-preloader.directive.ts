@@ -13,6 +13,16 @@ export const isLoaded = (address: string): Promise<boolean> =>
     picture.src = address;
   });
 
+/** Browsers draw a torn frame in place of a picture that can't be had. */
+export function replaceMissingPictures(): void {
+  const replace = ({ target }: Event) => {
+    const isPicture = target instanceof HTMLImageElement;
+    if (isPicture && target.getAttribute('src') !== none) target.src = none;
+  };
+  // Such news don't rise to the document, but pass it on their way down.
+  document.addEventListener('error', replace, true);
+}
+
 /** Whether somebody sees where a picture will be. */
 export const isPictureMissing = (): boolean =>
   Array.from(document.images).some((picture) => {
