@@ -47,10 +47,11 @@ export async function cutInTwo(folder: string): Promise<void> {
     if (file.type !== 'chunk') continue;
     writeFileSync(join(folder, file.fileName), file.code);
     if (!file.fileName.startsWith('program-')) continue;
+    // Below `main`, which would otherwise come after it, and ask for the goods as late.
     const link = `<link rel="modulepreload" href="${file.fileName}">`;
     writeFileSync(
       join(folder, 'index.html'),
-      read('index.html').replace('</head>', `${link}</head>`),
+      read('index.html').replace('</body>', `${link}</body>`),
     );
   }
 }
