@@ -247,7 +247,7 @@ function delivery(calendar: Calendar): Records {
       slots: [
         { ...morning, active: true, orderLimit: 5, orderCreated: 5 },
         { ...noon, active: false, orderLimit: 5, orderCreated: 0 },
-        { ...evening, active: true, orderLimit: 8, orderCreated: 0 },
+        { ...evening, active: true, orderLimit: 100, orderCreated: 0 },
       ],
     },
     // The first by name is the one that the checkout begins with.
