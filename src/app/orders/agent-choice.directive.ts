@@ -1,0 +1,34 @@
+import { Directive, inject, input, output } from '@angular/core';
+import type { SelectCustomEvent } from '@ionic/core';
+import { Busy } from '../core/busy';
+import type { StoredOrder } from './order';
+import { OrderStatusService } from './order-status.service';
+
+/** On the field that tells who brings an order: whom somebody chooses there is named, unless a colleague has been faster. */
+@Directive({
+  selector: 'ion-select[appAgentOf]',
+  host: {
+    '(click)': "instead = appAgentOf().deliveryAgentId ?? ''",
+    '(ionChange)': 'onChangeDeliveryAgent($event)',
+  },
+})
+export class AgentChoice {
+  private readonly busy = inject(Busy);
+  private readonly status = inject(OrderStatusService);
+
+  readonly appAgentOf = input.required<StoredOrder>();
+  readonly assigned = output();
+
+  /** Who had the order when the choice was opened. */
+  protected instead?: string;
+
+  protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
+    const { id } = this.appAgentOf();
+    const isAssigned = await this.busy.while(() =>
+      this.status.assignDeliveryAgent(detail.value, id, this.instead),
+    );
+    if (isAssigned) this.assigned.emit();
+    // Tells who has the order, also when the change wasn't written.
+    target.value = this.appAgentOf().deliveryAgentId;
+  }
+}
