@@ -24,7 +24,7 @@ export default defineConfig({
   outputDir: 'tmp/e2e',
   fullyParallel: true,
   // They wait more than they reckon.
-  workers: '100%',
+  workers: '75%',
   // Long enough for a busy machine.
   timeout: 180_000,
   expect: { timeout: 30_000 },
