@@ -45,4 +45,9 @@ test('a customer fills the wallet, as far as the gateway takes the money', async
   await button(page, USER_WALLET.view_all_transactions).click();
   const amounts = page.locator('app-wallet-transactions-modal .num');
   await expect(amounts).toHaveText(['+₹80.50', '+₹500.00', '+₹25.00']);
+
+  // The gateways' own pages don't lie in the way.
+  await button(page, SHARED.cancel).click();
+  await button(page, SHARED.go_back).click();
+  await expect(page).toHaveURL(/shop-categories/);
 });
