@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, signUp } from './people.ts';
+import { button, openTab, signUp } from './people.ts';
 import { test } from './phones.ts';
 import { add, checkOut, openCart, openOrder, openShelf, placeOrder } from './shopping.ts';
 
@@ -46,4 +46,12 @@ test('the way back closes a dialog first, then leads through each screen', async
   }
   await page.goBack();
   await expect(page).toHaveURL(/user-order-history/);
+
+  await openTab(page, en.SIDEMENU.home);
+  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  const menu = page.locator('ion-menu');
+  await expect(menu).toBeFocused();
+  await page.goBack();
+  await expect(menu).toBeHidden();
+  await expect(page).toHaveURL(/shop-categories/);
 });

@@ -36,7 +36,8 @@ const closeAndAskFirst: CanDeactivateFn<unknown> = async (_page, _route, _here, 
 
 export const withDialogs = (route: Route): Route => ({
   ...route,
-  ...(route.loadComponent && { canDeactivate: [closeAndAskFirst] }),
+  // The tabs around some screens would ask once more.
+  ...(!route.children && { canDeactivate: [closeAndAskFirst] }),
   ...(route.children && { children: route.children.map(withDialogs) }),
 });
 
