@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
-import { button, openTab, signUp } from './people.ts';
+import { button, confirm, openTab, signUp } from './people.ts';
 import { test } from './phones.ts';
 import { add, checkOut, openCart, openOrder, openShelf, placeOrder } from './shopping.ts';
 
@@ -26,6 +26,7 @@ test('the way back closes a dialog first, then leads through each screen', async
   await expect(city).toHaveValue('Pune');
 
   await page.goBack();
+  await confirm(page, en.SHARED.leave_unsaved, en.SHARED.yes);
   await expect(button(page, en.USER_CART.checkout)).toBeVisible();
   await expect(page).toHaveURL(/user-cart/);
 

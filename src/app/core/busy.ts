@@ -21,7 +21,14 @@ export class Busy {
    * Shows "Please wait" until the work is done, and tells the person when it failed, with `failed` where nobody knows why.
    * Answers whether it was done: a second tap does nothing. For a page of its own, the work may take the indicator away.
    */
-  async while(
+  async while(...work: Parameters<Busy['beside']>): Promise<boolean> {
+    const isDone = await this.beside(...work);
+    if (isDone) this.unsaved.note(false);
+    return isDone;
+  }
+
+  /** The same for what is done beside a form, whose changes still wait for their save. */
+  async beside(
     work: () => Promise<unknown>,
     message = this.labels.text('SHARED.please_wait'),
     failed = this.labels.text('SHARED.some_issue_msg'),
@@ -37,14 +44,13 @@ export class Busy {
     await this.shared.dismissLoading();
     this.isWorking = false;
     if (failure) await this.shared.presentAlert(failure);
-    else this.unsaved.note(false);
     return !failure;
   }
 
-  /** The same for work that has an answer: nothing when there is none. */
+  /** The same for work that has an answer: nothing when there is none. No form is saved so. */
   async answer<Answer>(work: () => Promise<Answer>, message?: string): Promise<Answer | undefined> {
     let answer: Answer | undefined;
-    const isDone = await this.while(async () => (answer = await work()), message);
+    const isDone = await this.beside(async () => (answer = await work()), message);
     return isDone ? answer : undefined;
   }
 

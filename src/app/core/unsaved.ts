@@ -1,5 +1,8 @@
 import { ElementRef, Injectable, afterNextRender, inject } from '@angular/core';
 
+/** A screen, or a part of it that is saved by itself. */
+const forms = '.ion-page, .apart';
+
 /** Parts of a form that only show something else. */
 const shows = 'ion-searchbar, ion-segment';
 
@@ -22,7 +25,8 @@ export class Unsaved {
         const field = target as Element;
         // Other buttons don't say themselves whether they change something.
         const isChange = name !== 'click' || field.closest('.count, .pick');
-        if (isChange && !field.closest(shows)) this.forms.set(form, true);
+        const isOwn = field.closest(forms) === form && !field.closest(shows);
+        if (isChange && isOwn) this.forms.set(form, true);
       });
   }
 
@@ -34,9 +38,10 @@ export class Unsaved {
     this.swipes = swipes;
   }
 
-  /** Of the screen in front; with false when all that was typed there has arrived, or is pointless by now. */
-  note(isChanged = true): void {
-    for (const form of this.seen()) this.forms.set(form, isChanged);
+  /** Of the screen in front, or of a part; with false when all that was typed there has arrived, or is pointless by now. */
+  note(isChanged = true, part?: Element): void {
+    const screens = this.seen().filter((form) => form.matches('.ion-page'));
+    for (const form of part ? [part] : screens) this.forms.set(form, isChanged);
   }
 
   isOpen(): boolean {
@@ -55,7 +60,7 @@ export function askWhenLeft(isForm = () => true): void {
   const unsaved = inject(Unsaved);
   const { nativeElement } = inject<ElementRef<HTMLElement>>(ElementRef);
   afterNextRender(() => {
-    const screen = nativeElement.closest('.ion-page');
-    if (screen && isForm()) unsaved.watch(screen);
+    const form = nativeElement.closest(forms);
+    if (form && isForm()) unsaved.watch(form);
   });
 }

@@ -37,6 +37,7 @@ import { ModalHeaderComponent } from '../../../core/page-header/modal-header.com
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { type LatLng, checkGPSPermission, currentPosition } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
+import { askWhenLeft } from '../../../core/unsaved';
 import { type GeocodedPlace, GeocodingService } from '../../geocoding.service';
 import type { StateCode } from '../../../settings/store-settings';
 import { AddressBookService } from '../../address-book.service';
@@ -150,6 +151,7 @@ export default class NewAddressPage {
   private addressFromApi = '';
 
   constructor() {
+    askWhenLeft();
     addIcons({
       checkmarkOutline,
       chevronExpand,
@@ -196,7 +198,7 @@ export default class NewAddressPage {
   protected async checkGPSPermission(): Promise<void> {
     if ((await checkGPSPermission()) !== 'success') return;
     let problem = '';
-    await this.busy.while(async () => {
+    await this.busy.beside(async () => {
       try {
         this.position = await currentPosition();
         const reply = await this.geocoding.getAddressFromLatLng(this.position);

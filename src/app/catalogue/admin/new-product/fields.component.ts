@@ -107,8 +107,10 @@ export class FieldsComponent {
   }
 
   /** Answers what the switch is to show. */
-  protected updateStatus(status: boolean): boolean {
+  protected updateStatus(status: boolean, change: Event): boolean {
     if (this.isVendor() && !this.product().approved) {
+      // Nobody is to be asked about it who leaves.
+      change.stopPropagation();
       void this.shared.presentAnswer(
         this.labels.text('NEW_PRODUCT.alert'),
         this.labels.text('NEW_PRODUCT.not_approved'),

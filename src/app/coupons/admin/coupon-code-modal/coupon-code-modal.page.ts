@@ -44,7 +44,7 @@ export default class CouponCodeModalPage {
 
   protected async addProductAsNotApplicable(product: ProductRecord): Promise<void> {
     const added = this.alreadyAddedProducts();
-    await this.busy.while(async () =>
+    await this.busy.beside(async () =>
       added.set(await this.coupons.addProductAsNotApplicable(product, this.codeId())),
     );
   }

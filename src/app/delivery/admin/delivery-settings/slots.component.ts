@@ -24,6 +24,7 @@ import { LabelService } from '../../../core/label.service';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { SharedService } from '../../../core/shared.service';
+import { Unsaved, askWhenLeft } from '../../../core/unsaved';
 import { WaitingComponent } from '../../../core/waiting.component';
 import {
   type DeliverySlot,
@@ -42,6 +43,7 @@ type EditedSlot = Omit<DeliverySlot, 'orderLimit'> & { orderLimit: number | null
   selector: 'app-slots',
   templateUrl: './slots.component.html',
   styles: '.pair { grid-template-columns: 1fr 96px; }',
+  host: { class: 'apart' },
   imports: [
     WrittenDatePipe,
     FormsModule,
@@ -65,6 +67,7 @@ export class SlotsComponent {
   private readonly labels = inject(LabelService);
   private readonly service = inject(DeliverySettingsService);
   private readonly shared = inject(SharedService);
+  private readonly unsaved = inject(Unsaved);
 
   /** The coming delivery dates. */
   readonly dates = input.required<Date[]>();
@@ -77,10 +80,15 @@ export class SlotsComponent {
 
   protected readonly dayText = dayText;
 
+  constructor() {
+    askWhenLeft();
+  }
+
   protected async selectDate(day: string): Promise<void> {
     this.date.set(this.dates().find((date) => dayText(date) === day));
     this.slots.set(undefined);
     await this.day.load();
+    this.unsaved.note(false, this.element);
     const { element, injector } = this;
     const show = () => element.scrollIntoView({ behavior: 'smooth', block: 'end' });
     afterNextRender(show, { injector });
@@ -97,10 +105,11 @@ export class SlotsComponent {
       ...slot,
       orderLimit: Math.floor(slot.orderLimit ?? 0),
     }));
-    if (await this.busy.while(() => this.service.updateSlot(this.edit, this.date()!, slots))) {
-      await this.shared.presentAlert(
-        this.labels.text('DELIVERY_SETTINGS.slot_data_saved_successfully'),
-      );
-    }
+    const save = () => this.service.updateSlot(this.edit, this.date()!, slots);
+    if (!(await this.busy.beside(save))) return;
+    this.unsaved.note(false, this.element);
+    await this.shared.presentAlert(
+      this.labels.text('DELIVERY_SETTINGS.slot_data_saved_successfully'),
+    );
   }
 }

@@ -14,6 +14,7 @@ import { PageHeaderComponent } from '../../../core/page-header/page-header.compo
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { SaveBarComponent } from '../../../core/save-bar.component';
 import { SharedService } from '../../../core/shared.service';
+import { askWhenLeft } from '../../../core/unsaved';
 import type { Feedback } from '../../feedback';
 import { FeedbackService } from '../../feedback.service';
 
@@ -47,11 +48,8 @@ export default class UserFeedbackPage {
   private edit = new Edit<Feedback>();
 
   constructor() {
+    askWhenLeft();
     addIcons({ cameraOutline, removeCircle });
-  }
-
-  ionViewDidLeave(): void {
-    this.startAnew();
   }
 
   private startAnew(): void {
