@@ -22,6 +22,12 @@ export async function read<T>(db: Pick<Db, 'get'>, path: string): Promise<Partia
 export const storeCurrency = async (db: Pick<Db, 'get'>): Promise<string> =>
   (await read<{ currencyCode: string }>(db, 'settings/environment')).currencyCode ?? 'INR';
 
+/** An order as the app names it, such as "ORD1001". */
+export const orderName = (
+  { orderIdPrefix }: { orderIdPrefix?: string },
+  { orderId }: Partial<Pick<Order, 'orderId'>>,
+): string => `${orderIdPrefix ?? 'ORD'}${orderId ?? ''}`;
+
 export type User = UserRecord<Date>;
 export type Product = ProductRecord;
 export type Address = AddressRecord;

@@ -21,6 +21,7 @@ import {
 } from './pay-rules.ts';
 import { type Means, orderChanges } from './payment-record.ts';
 import { namesOf, type Proof, proofOf } from '../gateways/proof.ts';
+import { registered } from './register.ts';
 import { prepareTaking } from './taking.ts';
 
 export interface PayAnswer {
@@ -102,7 +103,7 @@ async function recordPayment(
       typeof means === 'object'
         ? { mode: means.mode, way: means.ref }
         : { mode: means, way: means };
-    await tellOfPayment(host, order, payment);
+    await tellOfPayment(host, (await registered(host, order.id))!, payment);
   }
   return answer;
 }

@@ -1,7 +1,7 @@
 // A new order enters the store's books: it gets its number and its names, and is announced to its customer.
 import { randomInt } from 'node:crypto';
 import { isBrought, isPacked, isStorePickup } from '../../common/supplied.ts';
-import type { Transaction } from '../db.ts';
+import type { Doc, Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order, StoreSettings, User } from '../records.ts';
@@ -25,6 +25,14 @@ export async function nextNumber(
   const path = `counters/${counter}`;
   const last = (await documents.get<{ last: number }>(path))?.data.last ?? first - 1;
   return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
+}
+
+/** An order with its number: who takes a step on it may be quicker than the reaction that registers it. */
+export async function registered(host: Host, id: string): Promise<Doc<Order> | undefined> {
+  const order = await host.db.get<Order>(`orders/${id}`);
+  if (!order || order.data.orderId) return order;
+  await registerOrder(host, id);
+  return host.db.get<Order>(order.path);
 }
 
 /** `isChanged`: its customer has placed it in another way. */

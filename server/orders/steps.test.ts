@@ -122,6 +122,35 @@ it('nobody brings an order to themselves', async () => {
   expect(await give('tara', 'anita')).toBe('done');
 });
 
+const byCard = { payment: { completed: true, mode: 'razorpay', details: null } };
+it.each<[what: string, uid: string, more: object, later: Partial<Order>, told: string]>([
+  ['setStatus', 'anita', { status: 'Confirmed' }, { status: 'Pending' }, 'Confirmed'],
+  ['setStatus', 'meera', { status: 'Cancelled', reason: 'Late' }, {}, 'Cancelled'],
+  ['requestPayment', 'anita', {}, {}, 'PaymentRequest'],
+  ['takeOff', 'anita', { unavailable: { 0: 1 } }, byCard, 'Pending'],
+])('%s by %s gives an order its number, when its reactions are late', async (...given) => {
+  const [name, uid, more, later, status] = given;
+  const { background } = shop;
+  const news: Parameters<typeof background.written>[] = [];
+  const late = vi.spyOn(background, 'written').mockImplementation((...one) => void news.push(one));
+  await shop.order('o1', {}, later);
+  // So that something goes back, and the wallet says for which order.
+  await shop.db.set('ledger/o1', { online: 140 }, { merge: true });
+  expect(await order()).toMatchObject({ orderId: null });
+  await ask(name, uid, more);
+  late.mockRestore();
+  for (const one of news) background.written(...one);
+  await shop.settled();
+
+  expect(await order()).toMatchObject({ orderId: 1001 });
+  expect(await shop.read('counters/orders')).toEqual({ last: 1001 });
+  const messages = await shop.db.query('chats/meera/messages');
+  expect(messages.map(({ data }) => data['orderId'])).toEqual(messages.map(() => 1001));
+  expect(await told()).toContain(status);
+  const notes = await shop.db.query('users/meera/walletTransactions');
+  for (const { data } of notes) expect(data['message']).toMatch(/rder 1001/);
+});
+
 /** An agent may note cash that never came, and a friend then call the days off. */
 it('of cash that only an agent has noted, nothing goes to a wallet until the staff confirm it', async () => {
   const subData = { type: 'daily', totalDeliveries: 4, qtyPerDay: 1 };

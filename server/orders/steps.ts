@@ -21,6 +21,7 @@ import { type Order, read, type StoreSettings } from '../records.ts';
 import { changesWith } from './change.ts';
 import { ledgerPath } from './ledger.ts';
 import { waysFor } from './pay-rules.ts';
+import { registered } from './register.ts';
 import { readAccount } from './worth.ts';
 
 type Refusal = Exclude<Verdict, 'yes'>;
@@ -31,13 +32,14 @@ export function signature({ name = '', role }: Person, as: OrderRole): string {
   return `${name} (${role === 'admin' ? 'Store' : titles[as]})`;
 }
 
-const change = (
+async function change(
   host: Host,
   id: string,
   person: Person,
   work: (order: Order, documents: Transaction) => Promise<Partial<Order> | Refusal>,
-): Promise<StepAnswer> =>
-  host.db.transaction(async (documents) => {
+): Promise<StepAnswer> {
+  await registered(host, id);
+  return host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     if (!order) throw refused();
     const changes = await work(order.data, documents);
@@ -48,6 +50,7 @@ const change = (
       documents.set(ledgerPath(id), { isTouched: true }, { merge: true });
     return { status: 'done' };
   });
+}
 
 /** Takes an order to another status, and tells its customer. */
 export async function takeTo(

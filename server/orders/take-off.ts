@@ -11,6 +11,7 @@ import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { isPaidFor } from './binding.ts';
 import { prepareChange } from './change.ts';
+import { registered } from './register.ts';
 import { signature } from './steps.ts';
 import { type Account, readAccount } from './worth.ts';
 
@@ -74,6 +75,7 @@ export async function takeOff(
   units: Units,
   person: Person,
 ): Promise<StepAnswer> {
+  await registered(host, id);
   let isCancelled = false;
   const answer = await host.db.transaction(async (documents): Promise<StepAnswer> => {
     isCancelled = false;

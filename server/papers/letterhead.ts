@@ -4,6 +4,7 @@ import type { Host } from '../host.ts';
 import {
   type Address,
   type Order,
+  orderName,
   type PaymentSettings,
   read,
   type StoreSettings,
@@ -78,7 +79,7 @@ export async function letterhead(host: Host): Promise<Letterhead> {
     taxNumber,
     money: (amount) => format.format(amount),
     number: (value) => plain.format(value),
-    orderName: ({ orderId }) => `${environment.orderIdPrefix ?? 'ORD'}${orderId ?? ''}`,
+    orderName: (order) => orderName(environment, order),
     day: (date) => readableDay(date, host.zone),
   };
 }

@@ -1,8 +1,9 @@
 import { noticeLine } from '../../common/order-notice.ts';
 import { sayTo } from '../chat.ts';
 import type { Host } from '../host.ts';
+import { registered } from '../orders/register.ts';
 import { forEveryCustomer, notify, notifyStaff, type Notice } from '../people.ts';
-import { type Order, read, type StoreSettings } from '../records.ts';
+import { type Order, orderName, read, type StoreSettings } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
 interface Message {
@@ -27,9 +28,13 @@ const publish: Reaction = {
   },
 };
 
-function textOf({ type, message, status, orderId }: Message): string {
-  if (type === 'order') return noticeLine(orderId, status);
-  return message || 'Pictures';
+/** The phone's own system shows notices, past the app: so they name orders as its screens do. */
+const nameOf = async (host: Host, order: Partial<Pick<Order, 'orderId'>>): Promise<string> =>
+  orderName(await read(host.db, 'settings/environment'), order);
+
+async function textOf(host: Host, message: Message): Promise<string> {
+  if (message.type === 'order') return noticeLine(await nameOf(host, message), message.status);
+  return message.message || 'Pictures';
 }
 
 interface Thread {
@@ -54,7 +59,7 @@ const announce: Reaction = {
     if (message.type === 'broadcast') return notify(host, uid, await noticeFrom(host, message));
     const thread = await read<Thread>(host.db, `chats/${uid}`);
     if (message.author === 'user') {
-      const notice = { title: thread.name ?? '', body: textOf(message) };
+      const notice = { title: thread.name ?? '', body: await textOf(host, message) };
       // A new order concerns all staff, not only whoever has the conversation open.
       const isRead = message.type !== 'order' && reads(thread.adminActive, thread.unreadMsgs);
       if (!isRead) await notifyStaff(host, 'admin-home', notice);
@@ -67,7 +72,7 @@ const announce: Reaction = {
 
 async function noticeFrom(host: Host, message: Message): Promise<Notice> {
   const { productId, title } = message;
-  const body = textOf(message);
+  const body = await textOf(host, message);
   if (!productId && title) return { title, body };
   const { storeName = '' } = await read<StoreSettings>(host.db, 'settings/store');
   if (!productId) return { title: storeName, body };
@@ -84,10 +89,11 @@ const orderThread: Reaction = {
   async run(host, { before, after, params: { order: orderDocId = '' } }) {
     if (before || !after) return;
     const { author, msg } = after.data as { author: string; msg: string };
-    const { orderId: id, userId } = await read<Order>(host.db, `orders/${orderDocId}`);
-    if (!userId) return;
+    const order = await registered(host, orderDocId);
+    if (!order?.data.userId) return;
+    const { orderId: id, userId } = order.data;
     const notice = {
-      title: `Order ${id}`,
+      title: `Order ${await nameOf(host, order.data)}`,
       body: msg,
       link: { type: 'order_chat', id, orderDocId, userId, author },
     };
@@ -96,6 +102,11 @@ const orderThread: Reaction = {
   },
 };
 
+async function deliveryNotice(host: Host, path: string): Promise<Notice> {
+  const order = await read<Order>(host.db, path);
+  return { title: `Order ${await nameOf(host, order)}`, body: order.address?.address ?? '' };
+}
+
 /** An agent hears of every order that is theirs or could be. */
 const agentOrders: Reaction = {
   on: 'orders/{id}',
@@ -103,8 +114,7 @@ const agentOrders: Reaction = {
     const order = after?.data as Order | undefined;
     const agent = order?.deliveryAgentId;
     if (!agent || agent === (before?.data as Order | undefined)?.deliveryAgentId) return;
-    const { orderId, address } = await read<Order>(host.db, after!.path);
-    await notify(host, agent, { title: `Order ${orderId}`, body: address?.address ?? '' });
+    await notify(host, agent, await deliveryNotice(host, after!.path));
   },
 };
 
@@ -112,8 +122,7 @@ const agentOffers: Reaction = {
   on: 'users/{uid}/nearbyOrders/{id}',
   async run(host, { before, after, params: { uid = '', id = '' } }) {
     if (before || !after || after.data['isKnown']) return;
-    const { orderId, address } = await read<Order>(host.db, `orders/${id}`);
-    await notify(host, uid, { title: `Order ${orderId}`, body: address?.address ?? '' });
+    await notify(host, uid, await deliveryNotice(host, `orders/${id}`));
   },
 };
 

@@ -125,6 +125,23 @@ it.each<[string, object, object, string[]]>([
     expect(await shop.read(`users/${uid}`)).toMatchObject({ deviceTokens: [uid] });
 });
 
+it('notices name an order as the screens do; what is stored has its number alone', async () => {
+  const send = vi.spyOn(shop.push, 'send').mockResolvedValue([]);
+  await phone('meera', 'meera');
+  await phone('dev', 'dev');
+  await shop.db.set('chats/meera', { name: 'Meera' });
+  await shop.order('o1', {}, { deliveryAgentId: 'dev' });
+  await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Dispatched' }, 'anita');
+  await shop.writeAs('anita', 'orders/o1/messages/m1', { author: 'admin', msg: 'Hello' });
+  await shop.settled();
+  expect(send.mock.calls.map(([, { title, body }]) => [title, body])).toEqual([
+    ['Order ORD1001', '8 Rose Street'],
+    ['Corner Shop', 'Order ORD1001: Dispatched'],
+    ['Order ORD1001', 'Hello'],
+  ]);
+  expect(await shop.read('chats/meera')).toMatchObject({ lastMessage: 'Order 1001: Dispatched' });
+});
+
 it('a broadcast and a credit reach every customer once', async () => {
   await shop.db.set('chats/rahul', { lastMessage: 'Any pots?', lastMessageAt: new Date(0) });
   await shop.db.set('broadcast/b', { title: 'Open', message: 'Until 14', createdAt: shop.now() });

@@ -1,4 +1,5 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
+import { ConfigService } from '../core/config.service';
 import { type Label, LabelService } from '../core/label.service';
 
 /** What the store writes beside a movement, and the label of it. */
@@ -21,12 +22,15 @@ const notes: [note: RegExp, label: Label][] = [
 /** Why money moved, in the app's language. What the staff typed stays as it is. */
 @Pipe({ name: 'walletNote', pure: false })
 export class WalletNotePipe implements PipeTransform {
+  private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
 
   transform(text = ''): string {
     for (const [note, label] of notes) {
       const found = note.exec(text);
-      if (found) return this.labels.text(label, found.groups);
+      if (!found) continue;
+      const { order = '', ...names } = found.groups ?? {};
+      return this.labels.text(label, { ...names, order: this.environment.orderIdPrefix + order });
     }
     return text;
   }
