@@ -4,6 +4,7 @@ import {
   askForCode,
   button,
   code,
+  confirm,
   enterCode,
   introduce,
   newNumber,
@@ -44,4 +45,24 @@ test('a guest fills a cart, then signs in and finds it again', async ({ phone })
   await signIn(second, phoneNo);
   await openCart(second);
   await expectInCart(second, { Bananas: 1, Tomatoes: 2 });
+});
+
+test('goods with quantity prices are taken in another quantity on their own page', async ({
+  page,
+}) => {
+  await page.goto('/product-details;productId=basmati-rice');
+  await button(page, en.SHOP_CATEGORIES.add_to_cart).click();
+  const toCart = en.PRODUCT_DETAILS.go_to_cart_alert_btn;
+  await confirm(page, en.PRODUCT_DETAILS.item_added_to_cart, toCart);
+  const line = page.locator('app-user-cart ion-card');
+  await expect(line).toContainText('₹135.00');
+
+  await line.locator('.pic').click();
+  for (let more = 0; more < 2; more++) {
+    await button(page, `${en.SHARED.more} Basmati rice`).click();
+  }
+  await button(page, en.SHARED.update).click();
+  await confirm(page, en.SHARED.data_saved, toCart);
+  // Of three each costs less.
+  await expect(line).toContainText('₹384.00');
 });

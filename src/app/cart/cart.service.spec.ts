@@ -143,6 +143,15 @@ it('adds a product once, however often the button is tapped', async () => {
   expect(database.writes).toEqual(['set users/meera/cart/tea']);
 });
 
+it('puts what is chosen anew in the place of the line before, with nothing of that one', async () => {
+  await signIn({ ...product('rice'), mrpPrice: 12 }, product('tea'));
+  const three = { ...product('rice'), quantity: 3, price: 8 };
+  expect(await cart.addProductToCart(three, cart.find('rice'))).toBe('rice');
+  expect(cart.cartProducts()[0]).toEqual({ ...three, id: 'rice' });
+  expect(ids()).toEqual(['rice', 'tea']);
+  expect(database.writes).toEqual(['set users/meera/cart/rice']);
+});
+
 it.each<[string, Change[], Record<string, number>]>([
   [
     'another phone adds',

@@ -165,20 +165,23 @@ export class CartService {
 
   // ---- adding
 
-  /** Ends every tap on an add button. Answers the new line's id, or nothing when nothing was added. */
-  async addProductToCart(line: CartLine): Promise<string | undefined> {
+  /**
+   * Ends every tap on an add button. Answers the new line's id, or nothing when nothing was added. Who chooses anew how many
+   * they want puts it in the place of the line `before`.
+   */
+  async addProductToCart(line: CartLine, before?: LineInCart): Promise<string | undefined> {
     const id = cartLineId(line);
     if (this.justAdded.has(id)) return undefined;
     this.justAdded.add(id);
     // Counted from when the quantity is drawn, which takes a slow phone long.
     const end = () => setTimeout(() => this.justAdded.delete(id), doubleTap);
-    return this.add(line).finally(() => requestAnimationFrame(end));
+    return this.add(line, before).finally(() => requestAnimationFrame(end));
   }
 
-  private async add(line: CartLine): Promise<string | undefined> {
+  private async add(line: CartLine, before?: LineInCart): Promise<string | undefined> {
     // The same goods may lie in the cart that is still on its way, and would be written over.
     await firstValueFrom(this.known);
-    if (!(await this.canAdd(line))) return undefined;
+    if (!(await this.canAdd(line, before))) return undefined;
     let { addOns } = line;
     if (!addOns) {
       const selection = await this.addons.getAddonsIfAny(line);
@@ -186,17 +189,21 @@ export class CartService {
       else if (selection.required) return undefined;
     }
     // A second tap may have come in the meantime.
-    if (this.productAlreadyAddedToCart(line)) return undefined;
-    const added = { ...line, id: cartLineId(line), addOns };
-    this.show([...this.lines(), added]);
+    if (this.productAlreadyAddedToCart(line, before)) return undefined;
+    const added = { ...line, id: before?.id ?? cartLineId(line), addOns };
+    const lines = this.lines();
+    const isThere = lines.some(({ id }) => id === added.id);
+    this.show(
+      isThere ? lines.map((old) => (old.id === added.id ? added : old)) : [...lines, added],
+    );
     if (this.isStored()) {
       this.send(setDoc(doc(this.stored(), added.id), storedForm(added)), 'addProductToCart');
     }
     return added.id;
   }
 
-  private async canAdd(line: CartLine): Promise<boolean> {
-    const isAdded = this.productAlreadyAddedToCart(line);
+  private async canAdd(line: CartLine, before?: LineInCart): Promise<boolean> {
+    const isAdded = this.productAlreadyAddedToCart(line, before);
     const hasPrice = line.orderType === 'quotation' || line.price > 0;
     if (isAdded) void this.alreadyAddedAlert();
     if (!hasPrice) this.refuse('CART_SERVICE.product_can_not_add');
@@ -207,8 +214,8 @@ export class CartService {
     return this.justAdded.has(id);
   }
 
-  productAlreadyAddedToCart(line: CartLine): boolean {
-    return this.lines().some((other) => isSameProduct(line, other));
+  productAlreadyAddedToCart(line: CartLine, before?: LineInCart): boolean {
+    return this.lines().some((other) => other.id !== before?.id && isSameProduct(line, other));
   }
 
   /** Once a second at most, since several products may be added in a row. */

@@ -9,7 +9,7 @@ import {
 } from '../../../../../common/line-price.ts';
 import { isSoldOut, mostPieces } from '../../../../../common/stock.ts';
 import { BookingService } from '../../../bookings/booking.service';
-import type { CartLine } from '../../../cart/cart-line';
+import { type CartLine, hasMinQty } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
 import { Answer } from '../../../core/answer';
@@ -23,6 +23,7 @@ import {
   CardActions,
   type CardProduct,
   getDiscountPercent,
+  isPriceSlabsAvailable,
   mainId,
 } from '../../../product-cards/card-actions';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
@@ -47,10 +48,22 @@ export class Ordering {
   private readonly shared = inject(SharedService);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
+  /** Where the price goes by the quantity, the one that is chosen here takes the place of this one. */
+  private readonly inCart = computed(() => {
+    const product = this.product();
+    if (!product || !isPriceSlabsAvailable(product)) return undefined;
+    const label = this.choices.row()?.weight;
+    return this.cart
+      .cartProducts()
+      .filter(hasMinQty)
+      .find(({ productId, pack }) => productId === product.id && pack?.weight === label);
+  });
+  readonly quantityInCart = computed(() => this.inCart()?.quantity);
+
   /** Begins anew with every other product. */
   readonly currentQuantity = linkedSignal({
     source: () => this.product()?.id,
-    computation: () => 1,
+    computation: () => this.quantityInCart() ?? 1,
   });
 
   /** None is left of the product, or of the chosen variant, and it can't be had without stock. */
@@ -150,10 +163,11 @@ export class Ordering {
 
   async addToCart(): Promise<void> {
     if (!(await this.shared.checkCartAvailability())) return;
-    const id = await this.cart.addProductToCart(this.mainLine());
+    const before = this.inCart();
+    const id = await this.cart.addProductToCart(this.mainLine(), before);
     for (const line of this.bundleLines()) await this.cart.addProductToCart(line);
-    const message = this.labels.text('PRODUCT_DETAILS.item_added_to_cart');
-    if (id && (await this.cart.leadOn(message))) await this.leave();
+    const message = before ? 'SHARED.data_saved' : 'PRODUCT_DETAILS.item_added_to_cart';
+    if (id && (await this.cart.leadOn(this.labels.text(message)))) await this.leave();
   }
 
   /** A shared link opens the screen with none before it. */
