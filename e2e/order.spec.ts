@@ -54,7 +54,11 @@ test('an order, from the first tap to the door', async ({ phone }) => {
 
   // The customer is asked to pay, and will do so in cash.
   await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
-  await customer.getByRole('button', { name: en.SHARED.cash_on_delivery }).click();
+  const cash = customer.getByRole('button', { name: en.SHARED.cash_on_delivery });
+  await cash.waitFor();
+  // What came later would move it under the finger.
+  expect(await customer.locator('app-delivery-time').isVisible()).toBe(true);
+  await cash.click();
   await agreeToPay(customer);
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
 

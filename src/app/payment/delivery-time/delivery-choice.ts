@@ -16,7 +16,8 @@ export class DeliveryChoice {
   private readonly shop = inject(Shop);
   private readonly rules = new Answer(async () => {
     const settings = await this.service.getChoiceRules(this.order()?.deliveryOption);
-    return { settings, limits: await this.service.getManageSlots([settings]) };
+    const limits = isTimeOffered(settings) ? await this.service.getManageSlots([settings]) : [];
+    return { settings, limits };
   });
   private readonly settings = computed<DeliverySettings>(() => this.rules.value()?.settings ?? {});
   private readonly days = computed(() => {
@@ -90,9 +91,9 @@ export class DeliveryChoice {
   /** In the constructor of the screen that shows the order. */
   constructor(private readonly order: Signal<PayableOrder | undefined>) {}
 
-  /** What the store offers, once the order is known. */
-  load(): Promise<void> {
-    return this.rules.load();
+  /** What the store offers, once the order is known. For one that isn't brought there is nothing to wait for. */
+  async load(): Promise<void> {
+    if (!this.order() || this.isDelivered()) await this.rules.load();
   }
 
   selectDate(date: Date): void {

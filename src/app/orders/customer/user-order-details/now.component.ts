@@ -50,8 +50,8 @@ export class NowComponent {
   private readonly store = inject(Shop).settings;
 
   readonly order = input.required<StoredOrder>();
-  /** Who brings it. */
-  readonly agent = input.required<AgentRecord | undefined>();
+  /** Who brings it: undefined until it is known, null when nobody does. */
+  readonly agent = input.required<AgentRecord | null | undefined>();
 
   protected readonly isOpen = computed(() => openStatuses.includes(this.order().status));
   protected readonly isPayable = computed(

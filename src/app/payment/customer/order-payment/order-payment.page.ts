@@ -15,6 +15,7 @@ import { type KeyOf, LabelService } from '../../../core/label.service';
 import { Meanwhile } from '../../../core/meanwhile';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
+import { inTime } from '../../../core/until-answered';
 import { whyNotPayable } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
@@ -99,8 +100,9 @@ export default class OrderPaymentPage {
     this.showLoader.set(this.amounts.ways().length === 0);
     const found = new Promise<void>((resolve) => (this.found = resolve));
     this.meanwhile.start();
-    void found.then(() => this.deliveryChoice.load());
-    await this.amounts.load(userId, found);
+    // Its choice stands above the ways to pay, which would move under a finger.
+    const time = found.then(() => inTime(() => this.deliveryChoice.load())).catch(() => {});
+    await this.amounts.load(userId, time);
     this.showLoader.set(false);
   }
 
