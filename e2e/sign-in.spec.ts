@@ -75,6 +75,13 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await button(page, en.SHARED.ok).click();
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await expect(button(page, SIDEMENU.login_signup)).toBeVisible();
+
+  // A link to what is somebody's own leads there once they have signed in.
+  await page.goto('/user-wallet');
+  await button(page, en.SHARED.login).click();
+  await askForCode(page, people.customer);
+  await enterCode(page, code);
+  await expect(page.getByText(en.USER_WALLET.wallet_balance)).toBeVisible();
 });
 
 const tabsOf = {

@@ -9,7 +9,7 @@ import { WaitingComponent } from './waiting.component';
 @Component({
   selector: 'app-waiting-rows',
   template: `
-    <app-waiting [isLate]="isLate()" (retry)="retry.emit()">
+    <app-waiting [isLate]="isLate()" [isPersonal]="isPersonal()" (retry)="retry.emit()">
       <ion-list inset>
         @for (row of '0123456789'; track row) {
           <ion-item><ion-skeleton-text animated /></ion-item>
@@ -22,5 +22,6 @@ import { WaitingComponent } from './waiting.component';
 export class WaitingRowsComponent {
   /** As in `WaitingComponent`. */
   readonly isLate = input<Failure | false>();
+  readonly isPersonal = input(false);
   readonly retry = output();
 }

@@ -23,14 +23,12 @@ const answerWithin = 12_000;
 @Component({
   selector: 'app-waiting',
   template: `
-    @if (isLate() === 'denied') {
-      @if (session.uid()) {
-        <div class="blank">
-          <p>{{ 'SHARED.no_access_msg' | translate }}</p>
-        </div>
-      } @else {
-        <app-sign-in-first />
-      }
+    @if (!session.uid() && (isPersonal() || isLate() === 'denied')) {
+      <app-sign-in-first />
+    } @else if (isLate() === 'denied') {
+      <div class="blank">
+        <p>{{ 'SHARED.no_access_msg' | translate }}</p>
+      </div>
     } @else if (mayRetry()) {
       <div class="blank">
         <p>{{ 'SHARED.some_issue_msg' | translate }}</p>
@@ -47,6 +45,8 @@ const answerWithin = 12_000;
 export class WaitingComponent {
   /** For screens that hear of a failure. Without it the clock decides. */
   readonly isLate = input<Failure | false>();
+  /** Only for who is signed in: there is no use in waiting for anybody else. */
+  readonly isPersonal = input(false);
   readonly retry = output();
 
   protected readonly session = inject(Session);
