@@ -387,7 +387,7 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'users/meera', { defaultAddress: { ...home, city: endless } }, false],
   ['meera', 'users/meera', { defaultAddress: { ...home, more: { city: 'x' } } }, false],
   ['meera', 'users/meera', { deviceTokens: Array(11).fill('token') }, true],
-  ['meera', 'users/meera', { deviceTokens: Array(40_000).fill('token') }, false],
+  ['meera', 'users/meera', { deviceTokens: Array(21).fill('token') }, false],
   ['meera', 'users/meera/addresses/new', home, true],
   ['meera', 'users/meera/addresses/new', { ...home, more: 1 }, false],
   ['meera', 'users/meera/addresses/new', { ...home, country: endless }, false],
