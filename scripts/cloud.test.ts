@@ -168,8 +168,10 @@ test("an open shop keeps its clock, and its owner's file moves it", async () => 
   expect(await run({})).toMatchObject({ questions: 0 });
   expect(deployed()).toBe('Europe/Berlin');
   writeFileSync('.env.my-shop', 'TIME_ZONE=America/New_York');
+  host.place = 'America/New_York';
   await run({});
   expect(deployed()).toBe('America/New_York');
+  expect((await host.db.get('settings/store'))!.data['clock']).toMatchObject({ zone: host.place });
   writeFileSync('.env.my-shop', 'TIME_ZONE=Berlin');
   await expect(run({})).rejects.toThrow('TIME_ZONE in .env.my-shop can\'t be "Berlin"');
 });

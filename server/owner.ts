@@ -3,6 +3,7 @@ import type { Fields } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
 import { keepHome } from './home.ts';
 import type { Host } from './host.ts';
+import { tellClock } from './reactions/daily.ts';
 import { read } from './records.ts';
 import { giveRole } from './roles.ts';
 import type { ServiceKeys } from './services/keys.ts';
@@ -26,6 +27,7 @@ export const begin = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void>
 /** Opens the store or brings it up to date. Answers what its owner has not set up yet, a sentence each. */
 export async function open(host: Host & { search: Engines }, records: Records): Promise<string[]> {
   await begin(host, records);
+  await tellClock(host);
   await keepHome(host);
   const { phoneNo: phone } = await read<{ phoneNo: string }>(host.db, OWNER);
   // New functions may miss the first minutes, and with them the owner's first sign-in.

@@ -20,7 +20,7 @@ export async function runDaily(host: Host): Promise<void> {
 }
 
 /** For phones in other zones. The store's owner may have moved it. */
-async function tellClock({ db, zone }: Host): Promise<void> {
+export async function tellClock({ db, zone }: Host): Promise<void> {
   const store = 'settings/store';
   const [told, clock] = [(await read<{ clock: ShopClock }>(db, store)).clock, clockOf(zone)];
   if (!isDeepStrictEqual(told, clock)) await db.set(store, { clock }, { merge: true });
