@@ -12,6 +12,7 @@ import { openPort } from '../server/protocol/test-port.ts';
 import { keysIn } from '../server/services/keys.ts';
 import { Engines } from '../server/services/search.ts';
 import { buildForCloud } from './build.ts';
+import { asEnv } from './bundle.ts';
 import { openStore } from './cloud.ts';
 import { FirebaseTool } from './firebase-tool.ts';
 import { asOwner } from './owner.ts';
@@ -46,6 +47,8 @@ const whole: Says = {
     { name: 'projects/my-shop/databases/(default)', locationId: 'asia-south1' },
   ]),
   'hosting:sites:list': good({ sites: [site('my-shop')] }),
+  // As long as there never were any.
+  'functions:list': bad('Failed to list functions for my-shop'),
   deploy: ['✔  Deploy complete!'],
 };
 
@@ -58,7 +61,7 @@ const says = JSON.parse(readFileSync('says'));
 const start = Object.keys(says).find((known) => order.startsWith(known));
 const [text, code = 0] = says[start];
 if (code === 'once') {
-  says[start] = says.deploy;
+  delete says[start];
   writeFileSync('says', JSON.stringify(says));
 }
 console.log(text);
@@ -68,6 +71,8 @@ process.exitCode = code === 'once' ? 1 : code;
 let host: TestHost;
 let signIn: string;
 let hasLine: boolean;
+/** What Firestore answers in place of the shop's settings: a status, or nothing at all. */
+let look: number | 'nothing' | undefined;
 
 beforeEach(async () => {
   vi.mocked(buildForCloud).mockClear();
@@ -88,6 +93,7 @@ beforeEach(async () => {
   host = new TestHost();
   signIn = 'MISSING_RECAPTCHA_TOKEN';
   hasLine = true;
+  look = undefined;
   const search = new Engines(keysIn(host.db), 'my-shop');
   const files = { letPagesRead: async () => true };
   const owner = ownersOrders(() => Object.assign(host, { search, files }) as never);
@@ -102,6 +108,8 @@ beforeEach(async () => {
     }
     if (address.startsWith('https://identitytoolkit.googleapis.com/')) return new Response(signIn);
     if (address.startsWith('https://firestore.googleapis.com/')) {
+      if (look === 'nothing') throw new TypeError('fetch failed');
+      if (look) return new Response('', { status: look });
       const store = await host.db.get('settings/store');
       return store
         ? Response.json({ fields: encode(store.data) })
@@ -175,6 +183,57 @@ test("an open shop keeps its clock, and its owner's file moves it", async () => 
   writeFileSync('.env.my-shop', 'TIME_ZONE=Berlin');
   await expect(run({})).rejects.toThrow('TIME_ZONE in .env.my-shop can\'t be "Berlin"');
 });
+
+const inFile = { TIME_ZONE: 'Europe/Rome', APP_CHECK_KEY: 'own' };
+const running = { TIME_ZONE: 'Europe/Berlin', APP_CHECK_KEY: 'running', APP_CHECK: 'true' };
+const fresh = { TIME_ZONE: INDIA, APP_CHECK_KEY: '', APP_CHECK: 'false' };
+
+const others = { environmentVariables: { LOCATION: 'us-central1' } };
+const own = { environmentVariables: { ...running, OWNER_KEY: 'hash', GCLOUD_PROJECT: 'my-shop' } };
+const functions = {
+  "names the store's own": { 'functions:list': good([others, own]) },
+  "names the store's own at the second try": {
+    'functions:list --json': ['', 'once' as never],
+    'functions:list': good([others, own]),
+  },
+  'names others': { 'functions:list': good([others]) },
+  'names none': { 'functions:list': good([]) },
+  refuses: {},
+} satisfies Record<string, Says>;
+
+test.each<
+  [
+    answer: typeof look,
+    listed: keyof typeof functions,
+    questions: number,
+    settings: object,
+    file?: object,
+  ]
+>([
+  [403, "names the store's own", 0, running],
+  [503, "names the store's own", 0, running],
+  ['nothing', "names the store's own", 0, running],
+  [403, "names the store's own at the second try", 0, running],
+  [403, "names the store's own", 0, inFile, inFile],
+  // The first try had ended before the shop was open.
+  [404, "names the store's own", 2, running],
+  [403, 'refuses', 2, inFile, inFile],
+  [403, 'refuses', 3, fresh],
+  [403, 'names others', 3, fresh],
+  [503, 'names none', 3, fresh],
+])(
+  'where Firestore answers %s, and functions:list %s, it asks %s questions',
+  async (answer, listed, questions, settings, file) => {
+    look = answer;
+    if (file) writeFileSync('.env.my-shop', asEnv(file));
+    expect(await run(functions[listed], newOwner)).toMatchObject({ questions });
+    const kept = parseEnv(readFileSync('.env.my-shop', 'utf8'));
+    expect(kept).toMatchObject(settings);
+    expect(kept).not.toHaveProperty('OWNER_KEY');
+    const appCheckKey = kept['APP_CHECK_KEY'];
+    expect(buildForCloud).toHaveBeenCalledWith(expect.objectContaining({ appCheckKey }));
+  },
+);
 
 test('tells a dead line from a missing project', async () => {
   hasLine = false;

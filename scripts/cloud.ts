@@ -39,9 +39,9 @@ export async function openStore(
   const app = await webApp(tool);
   const region = await regionOf(project, tool);
   const { name, defaultUrl } = await siteOf(project, tool);
-  const settings = settingsOf(project, region, defaultUrl);
-  // A store that answers its own apps alone doesn't answer this script either.
-  const known = settings.APP_CHECK === 'true' ? {} : await shopThere(project, app);
+  const running = await runningSettings(tool);
+  const settings = settingsOf(project, region, defaultUrl, running);
+  const known = await shopThere(project, app, running);
   const shop: Shop = known ? {} : await askForShop(ask);
   if (shop.owner) await expectSignIn(project, app, shop.owner);
   settings.TIME_ZONE ||= known?.zone ?? (await askForZone(ask));
@@ -221,15 +221,32 @@ async function isSignInAllowed(hostname: string, { apiKey }: WebApp): Promise<bo
   return authorizedDomains.some((one) => hostname === one || hostname.endsWith(`.${one}`));
 }
 
+/** What the store runs with in the project. Undefined when none does yet. */
+async function runningSettings(tool: FirebaseTool): Promise<Partial<Settings> | undefined> {
+  const list = () =>
+    tool.ask<{ environmentVariables?: Record<string, string> }[]>('functions:list');
+  // New projects refuse this each time; with others it may go wrong once.
+  const functions = await list()
+    .catch(list)
+    .catch(() => []);
+  // Other programs may have theirs there too.
+  const own = functions.find((one) => one.environmentVariables?.['OWNER_KEY']);
+  const isSetting = ([name]: [string, string]) => SETTINGS.includes(name as keyof Settings);
+  return own && Object.fromEntries(Object.entries(own.environmentVariables!).filter(isSetting));
+}
+
 /** Everybody may read the settings of an open shop. Undefined when there is none yet. */
 async function shopThere(
   project: string,
   { apiKey }: WebApp,
+  running?: Partial<Settings>,
 ): Promise<{ zone?: string } | undefined> {
   const documents = `projects/${project}/databases/(default)/documents`;
   const address = `https://firestore.googleapis.com/v1/${documents}/settings/store?key=${apiKey}`;
-  const reply = await fetch(address);
-  if (!reply.ok) return undefined;
+  const reply = await fetch(address).catch(() => undefined);
+  if (reply?.status === 404) return undefined;
+  // New projects refuse this look, and so do stores that answer their own apps alone.
+  if (!reply?.ok) return running && { zone: running.TIME_ZONE };
   const { clock } = decode(((await reply.json()) as { fields: Values }).fields);
   return { zone: (clock as ShopClock | undefined)?.zone };
 }
@@ -262,19 +279,26 @@ function keepZone(project: string, { TIME_ZONE }: Settings): void {
   console.log(`The shop's days go by the clock of ${TIME_ZONE} (TIME_ZONE in ${file}).`);
 }
 
-interface Settings {
-  REGION: string;
-  FILES_REGION: string;
-  TIME_ZONE: string;
-  SHOP_ADDRESS: string;
-  APP_CHECK_KEY: string;
-  APP_CHECK: string;
-}
+const SETTINGS = [
+  'REGION',
+  'FILES_REGION',
+  'TIME_ZONE',
+  'SHOP_ADDRESS',
+  'APP_CHECK_KEY',
+  'APP_CHECK',
+] as const;
+
+type Settings = Record<(typeof SETTINGS)[number], string>;
 
 const settingsFile = (project: string) => `.env.${project}`;
 
-/** The owner may change them in a file, which the first run makes. */
-function settingsOf(project: string, region: string, address: string): Settings {
+/** The owner may change them in a file, which the first run on a machine makes. */
+function settingsOf(
+  project: string,
+  region: string,
+  address: string,
+  running?: Partial<Settings>,
+): Settings {
   const file = settingsFile(project);
   const first = {
     REGION: region,
@@ -284,7 +308,7 @@ function settingsOf(project: string, region: string, address: string): Settings 
   };
   if (!existsSync(file)) {
     const hint = `# What you change here counts after the next "npm run cloud -- ${project}".\n`;
-    writeFileSync(file, hint + asEnv(first));
+    writeFileSync(file, hint + asEnv({ ...first, ...running }));
   }
   const settings = { ...first, ...parseEnv(readFileSync(file, 'utf8')) };
   return { FILES_REGION: settings.REGION, TIME_ZONE: '', ...settings };
