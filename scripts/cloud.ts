@@ -11,10 +11,10 @@ import { Calendar } from '../server/seed/sample.ts';
 import { isZone } from '../server/setting.ts';
 import { ToolError } from '../server/tool-error.ts';
 import firebase from '../firebase.json' with { type: 'json' };
-import untranslated from '../src/assets/i18n/untranslated.json' with { type: 'json' };
 import { buildForCloud } from './build.ts';
 import { asEnv, bundle, bundled } from './bundle.ts';
 import { FirebaseTool, noDatabase, page } from './firebase-tool.ts';
+import { untranslated } from './labels.ts';
 import {
   CUT_OFF,
   askFor,
@@ -341,10 +341,9 @@ if (import.meta.main) {
     if (shop.owner) console.log(`Sign in there with ${shop.owner}: you are its administrator.`);
     if (missing.length > 0) console.log(`\nNot set up yet (docs/settings.md tells how):`);
     for (const text of missing) console.log(`- ${text}`);
-    if (untranslated.length > 0) {
-      console.log(
-        `\nNot in all languages yet, and shown in English there: ${untranslated.join(', ')}`,
-      );
+    const waiting = untranslated();
+    if (waiting.length > 0) {
+      console.log(`\nNot in all languages yet, and shown in English there: ${waiting.join(', ')}`);
     }
   } catch (error) {
     console.error();
