@@ -1,5 +1,6 @@
 // What the owner sets where no screen does: docs/settings.md names the documents.
 import type { Db, Fields } from './db.ts';
+import { providers } from './gateways/all.ts';
 import { ToolError, expectKnown } from './tool-error.ts';
 
 export interface SettingOrder {
@@ -37,7 +38,7 @@ const BEGUN = [
     (name) => `settings/${name}`,
   ),
   'secrets/services',
-  ...['info', 'cashfree', 'paypal', 'paytm', 'razorpay', 'stripe'].map((name) => `payment/${name}`),
+  ...['info', ...Object.keys(providers)].map((name) => `payment/${name}`),
   'features/delivery',
   'features/delivery/custom/…',
   'features/coupons',
