@@ -30,7 +30,6 @@ export interface Environment {
   LOGGLY_API_KEY: string;
   razorpay: { description: string; image?: string; theme?: { color: string } };
   paytm: { CHANNEL_ID: string; WEBSITE: string; INDUSTRY_TYPE_ID: string; ENVIRONMENT: string };
-  cashfree: { production: boolean };
   envPaytmActive: boolean;
   /** Google's maps; without a key the app draws a plain map of its own. */
   mapsKey: string;
@@ -112,7 +111,6 @@ export const environment: Environment = {
     INDUSTRY_TYPE_ID: 'Retail',
     ENVIRONMENT: 'production',
   },
-  cashfree: { production: false },
   envPaytmActive: true,
   mapsKey: '',
 
