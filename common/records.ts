@@ -34,7 +34,7 @@ export type AgentRecord = Pick<UserRecord<never>, 'name' | 'phoneNo' | 'latitude
   dP?: string;
 };
 
-export interface Plan {
+export interface MembershipPlanRecord {
   months: number;
   price: number;
   discountedPrice?: number;
@@ -43,14 +43,14 @@ export interface Plan {
 export interface Membership<Time> {
   isMember: boolean;
   planConfig: MemberBenefits;
-  plan?: Plan;
+  plan?: MembershipPlanRecord;
   startsAt?: Time;
   endsAt?: Time;
 }
 
 export interface MembershipProgramme extends MemberBenefits {
   name: string;
-  plans: Plan[];
+  plans: MembershipPlanRecord[];
 }
 
 export interface Picture {
@@ -137,7 +137,7 @@ export interface LineRecord extends PricedLine {
   couponDiscount?: number;
   membershipDiscount?: number;
   hsn?: string;
-  membershipSettings?: MemberBenefits & { plan?: Plan };
+  membershipSettings?: MemberBenefits & { plan?: MembershipPlanRecord };
   /** The product's own extra charge on the whole line. Its price has it already. */
   extraCharges?: { charge?: number; label?: string };
   /** What the customer has added to it. */

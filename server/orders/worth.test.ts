@@ -8,7 +8,7 @@ import { TestHost } from '../hosts/local/test-host.ts';
 import type { Line, Order } from '../records.ts';
 import { LAMP, dice, openShop, type Shop, TEA } from '../test-shop.ts';
 import type { Ledger } from './ledger.ts';
-import { type Plan, worthOf } from './worth.ts';
+import { type BegunPlan, worthOf } from './worth.ts';
 
 it.each<[string, Book, number, [balance: number, cashback: number]]>([
   ['nothing came', {}, 0, [0, 0]],
@@ -26,7 +26,7 @@ it.each<[string, Book, number, [balance: number, cashback: number]]>([
 });
 
 const paid = { completed: true, mode: 'razorpay', details: null };
-const plan: Plan = {
+const plan: BegunPlan = {
   path: 'subscriptions/o1-0',
   name: 'Tea',
   price: 100,
@@ -34,7 +34,7 @@ const plan: Plan = {
   isOver: false,
 };
 
-it.each<[string, Partial<Order>, Ledger, Plan[], number]>([
+it.each<[string, Partial<Order>, Ledger, BegunPlan[], number]>([
   ['goods', {}, {}, [], 240],
   ['missing units left the total', { unavailablePrice: 50 }, {}, [], 240],
   [

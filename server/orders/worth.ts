@@ -10,7 +10,7 @@ import type { Line, Order } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 
 /** A subscription that an order has begun. */
-export interface Plan {
+export interface BegunPlan {
   path: string;
   name: string;
   /** What the order has cost for it. */
@@ -25,7 +25,7 @@ export interface Account {
   order: Doc<Order>;
   /** With the money that the staff have seen. */
   book: Ledger;
-  plans: Plan[];
+  plans: BegunPlan[];
 }
 
 export function worthOf({ order: { data: order }, book, plans }: Account): number {
@@ -118,7 +118,7 @@ export const discountOn = ({ couponDiscount = 0, membershipDiscount = 0 }: Line)
 async function readPlan(
   documents: Transaction,
   { path, line, price }: BoughtPlan,
-): Promise<Plan | undefined> {
+): Promise<BegunPlan | undefined> {
   const [running, book] = await Promise.all([
     documents.get<Progress>(path),
     documents.get<Progress>(bookPath(path)),

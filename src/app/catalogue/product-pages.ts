@@ -10,12 +10,12 @@ import {
   startAfter,
 } from 'firebase/firestore';
 import { followList } from '../core/live-query';
-import type { Product, ProductRecord } from './product';
+import type { Product, ProductEntry } from './product';
 
 /** A long list of products, one page at a time; the page that is seen is followed live. */
 export class ProductPages {
   /** Undefined until the server has answered. */
-  readonly products = signal<ProductRecord[] | undefined>(undefined);
+  readonly products = signal<ProductEntry[] | undefined>(undefined);
   private docs: QueryDocumentSnapshot[] = [];
   private end = () => {};
 

@@ -8,7 +8,7 @@ import { loggedAs, toCaller } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { deleteNow, updateNow } from '../core/write-now';
-import type { Product, ProductRecord } from './product';
+import type { Product, ProductEntry } from './product';
 import { type ProductPlace, ProductWriter } from './product-writer.service';
 
 const logged = loggedAs('product-service');
@@ -57,7 +57,7 @@ export class ProductService {
 
   /** Asks the store for copies of a product, as options below it. */
   @logged(toCaller)
-  async makeProductCopies(copies: number, product: ProductRecord): Promise<void> {
+  async makeProductCopies(copies: number, product: ProductEntry): Promise<void> {
     const answer = await this.copies.send([copies, product.id], (id) =>
       this.server.call<{ success?: boolean }>('products-makeCopies', { id, copies, product }),
     );

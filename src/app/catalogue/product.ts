@@ -1,5 +1,5 @@
 import type { Duration } from '../../../common/booking.ts';
-import type { ProductRecord as SharedProduct } from '../../../common/records.ts';
+import type { ProductRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 import type { PriceListEntry } from './price-list-entry';
@@ -47,7 +47,7 @@ export interface AppointmentSchedule {
 }
 
 /** What the app's screens need of a product beside its shared record. The editor writes it; the store adds the small pictures. */
-export interface Product extends SharedProduct {
+export interface Product extends ProductRecord {
   /** The name in lower case. */
   nameToSearch?: string;
   /** HTML. */
@@ -111,8 +111,8 @@ export interface Product extends SharedProduct {
 /** A product as lists hold it. */
 export type ProductWithId = Product & { id: string };
 
-/** A product of the administrator's list and pickers. */
-export interface ProductRecord {
+/** A product as the staff's lists and pickers hold it. */
+export interface ProductEntry {
   id: string;
   data: Product;
 }

@@ -1,6 +1,6 @@
 import type { CouponAmount } from '../../../common/money.ts';
 import type { CartLine } from '../cart/cart-line';
-import type { ProductRecord } from '../catalogue/product';
+import type { ProductEntry } from '../catalogue/product';
 import { isOver } from '../../../common/clock.ts';
 import type { Moment } from '../core/dates';
 
@@ -22,7 +22,7 @@ export interface CouponCode extends CouponAmount {
   createdAt: Moment;
   /** Which products `notApplicableProducts` names: those that it doesn't cover, or with "selected" those that it does. */
   applicableStatus?: 'all' | 'selected';
-  notApplicableProducts: ProductRecord[];
+  notApplicableProducts: ProductEntry[];
   /** Absent counts as true. */
   codAvailable?: boolean;
   /** While `isAllowed`, the coupon is for these alone. */

@@ -11,7 +11,7 @@ import {
   where,
 } from 'firebase/firestore';
 import type { CouponProblem } from '../../../common/placing.ts';
-import type { ProductRecord } from '../catalogue/product';
+import type { ProductEntry } from '../catalogue/product';
 import { ConfigService } from '../core/config.service';
 import { Database } from '../core/cloud';
 import { addDays, toDate } from '../core/dates';
@@ -40,7 +40,7 @@ const logged = loggedAs('coupon-codes-service');
 
 const createdAt = (coupon: CouponCode) => toDate(coupon.createdAt)?.getTime() ?? 0;
 
-const without = (productId: string, products: ProductRecord[]) =>
+const without = (productId: string, products: ProductEntry[]) =>
   products.filter(({ id }) => id !== productId);
 
 /** Owns the store's coupons. */
@@ -97,20 +97,20 @@ export class CouponCodesService {
 
   /** Answers the coupon's products as they stand then; so does the next. */
   @logged(toCaller)
-  async addProductAsNotApplicable(product: ProductRecord, id: string): Promise<ProductRecord[]> {
+  async addProductAsNotApplicable(product: ProductEntry, id: string): Promise<ProductEntry[]> {
     return this.changeProducts(id, (products) => [...without(product.id, products), product]);
   }
 
   @logged(toCaller)
-  async removeNotApplicableProduct(productId: string, id: string): Promise<ProductRecord[]> {
+  async removeNotApplicableProduct(productId: string, id: string): Promise<ProductEntry[]> {
     return this.changeProducts(id, (products) => without(productId, products));
   }
 
   /** On what stands by now, since a colleague may work on the same list. */
   private changeProducts(
     id: string,
-    change: (products: ProductRecord[]) => ProductRecord[],
-  ): Promise<ProductRecord[]> {
+    change: (products: ProductEntry[]) => ProductEntry[],
+  ): Promise<ProductEntry[]> {
     const ref = doc(this.codes, id);
     return runTransaction(this.db, async (write) => {
       const coupon = await write.get(ref);

@@ -8,7 +8,7 @@ import {
   query,
   serverTimestamp,
 } from 'firebase/firestore';
-import type { ProductRecord } from '../catalogue/product';
+import type { ProductEntry } from '../catalogue/product';
 import { ProductPages } from '../catalogue/product-pages';
 import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
@@ -44,7 +44,7 @@ export class BestSellersService {
 
   /** A product that is in the list already moves to its top. */
   @logged(toCaller)
-  async addBestSellerProduct({ id, data }: ProductRecord): Promise<void> {
+  async addBestSellerProduct({ id, data }: ProductEntry): Promise<void> {
     const { docs, size } = await getDocsFromServer(this.entries);
     if (size >= mostEntries && !docs.some((entry) => entry.id === id)) {
       throw new ToldFailure(this.labels.text('BEST_SELLERS_MODAL.full'));

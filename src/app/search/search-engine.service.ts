@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { addDoc, collection, doc, getDocFromServer, where } from 'firebase/firestore';
 import type { ProductPage } from '../catalogue/customer-listing';
 import type { DisplayProduct } from '../catalogue/display-product';
-import type { Product, ProductRecord, ProductWithId } from '../catalogue/product';
+import type { Product, ProductEntry, ProductWithId } from '../catalogue/product';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { Accounts } from '../core/accounts';
 import { Database, functionsAddress } from '../core/cloud';
@@ -127,7 +127,7 @@ export class SearchEngineService {
   async alogoliaSearchProductsForAdmin(
     text: string,
     categoryId?: string,
-  ): Promise<Part<ProductRecord>> {
+  ): Promise<Part<ProductEntry>> {
     const isVendor = this.session.role() === 'vendor';
     const vendorId = isVendor ? this.session.uid() : undefined;
     // The editor opens what it gets here, and the engines keep dates and lists in forms of their own.
@@ -139,7 +139,7 @@ export class SearchEngineService {
   }
 
   /** None when it was deleted a moment ago, or can't be read. */
-  private async readProduct(id: string): Promise<ProductRecord[]> {
+  private async readProduct(id: string): Promise<ProductEntry[]> {
     const product = await getDocFromServer(doc(this.db, `products/${id}`)).catch(() => undefined);
     return product?.exists() ? [{ id, data: product.data() as Product }] : [];
   }

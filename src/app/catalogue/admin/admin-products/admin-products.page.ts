@@ -20,7 +20,7 @@ import { SearchHeaderComponent } from '../../../core/page-header/search-header.c
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
-import type { ProductRecord } from '../../product';
+import type { ProductEntry } from '../../product';
 import { ProductExtrasService } from '../../product-extras.service';
 import { ProductListsService } from '../../product-lists.service';
 import { ProductService } from '../../product.service';
@@ -118,7 +118,7 @@ export default class AdminProductsPage {
 
   // ---- a row
 
-  protected checkPdtOutOfStock({ data }: ProductRecord): boolean {
+  protected checkPdtOutOfStock({ data }: ProductEntry): boolean {
     return stocksOf(data).some((stock) => isSoldOut(data, stock));
   }
 
@@ -147,7 +147,7 @@ export default class AdminProductsPage {
     );
   }
 
-  protected async addProductOptions(item: ProductRecord): Promise<void> {
+  protected async addProductOptions(item: ProductEntry): Promise<void> {
     const { choice, values } = await this.shared.ask({
       subHeader: this.labels.text('ADMIN_PRODUCTS.add_options'),
       message: this.labels.text('ADMIN_PRODUCTS.add_options_text_msg'),
@@ -164,7 +164,7 @@ export default class AdminProductsPage {
       await this.addOptions(Number.parseInt(values?.['copies'] ?? '', 10), item);
   }
 
-  private async addOptions(copies: number, item: ProductRecord): Promise<void> {
+  private async addOptions(copies: number, item: ProductEntry): Promise<void> {
     if (copies > mostCopies)
       return this.shared.presentToast(this.labels.text('ADMIN_PRODUCTS.max_copies_allowed_msg'));
     if (!(copies > 0))
