@@ -32,6 +32,8 @@ export interface ExtraCharge {
 }
 
 export interface DeliveryRules {
+  isStorePickup?: boolean;
+  storePickupCharges?: number;
   isAllowAllPincodes?: boolean;
   deliveryPincodes?: {
     pincode: string;
@@ -209,7 +211,7 @@ export const servesPincode = (rules: DeliveryRules, pincode: string): boolean =>
   (rules.deliveryPincodes ?? []).some((entry) => entry.pincode === pincode);
 
 /** The store's delivery settings under one of its options, which holds only what differs. */
-export function withOption<Rules extends DeliveryRules & { storePickupCharges?: number }>(
+export function withOption<Rules extends DeliveryRules>(
   store: Rules,
   option: Rules | undefined,
 ): Rules {

@@ -86,6 +86,8 @@ export interface WalletRules {
   active?: boolean;
   minOrderAmnt?: number;
   maxWalletAmntPerOrder?: number;
+  /** What a new customer finds in the wallet. */
+  newUserWalletAmnt?: number;
 }
 
 /** Where a provider's settings hold the rule of its fee: "extraChargePaytm". */

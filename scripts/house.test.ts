@@ -95,6 +95,20 @@ it("no part of the server runs another's code in a circle", () => {
   expect([...circles(uses), ...circles(between)]).toEqual([]);
 });
 
+it('what app and server both know of a record is described once, in common/records.ts', () => {
+  const added = (files: string) =>
+    [...read(files).values()].flatMap((text) =>
+      Array.from(
+        text.matchAll(/^(?:export )?interface \w+ extends (?:Partial<)?(\w+).*?\{\n(.*?)^\}/gms),
+        ([, record, fields]) =>
+          Array.from(fields!.matchAll(/^ {2}(\w+)\??:/gm), ([, field]) => `${record}: ${field}`),
+      ).flat(),
+    );
+  const byServer = added('server/**/*.ts');
+  expect(byServer.length).toBeGreaterThan(0);
+  expect(added('src/app/**/*.ts').filter((field) => byServer.includes(field))).toEqual([]);
+});
+
 it('the phone projects ask for the browsers that the app is built for', () => {
   const list = readFileSync('.browserslistrc', 'utf8');
   const [, iphone] = /^ios_saf >= (\d+)$/m.exec(list)!;

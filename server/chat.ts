@@ -1,6 +1,7 @@
 // What the store says by itself in a customer's conversation.
 import { noticeLine } from '../common/order-notice.ts';
 import type { OrderStatus } from '../common/order-status.ts';
+import type { ThreadRecord } from '../common/records.ts';
 import { type Doc, type Fields, increment, type Transaction } from './db.ts';
 import type { Host } from './host.ts';
 import { type Order, read } from './records.ts';
@@ -10,7 +11,7 @@ export function sayTo(host: Host, uid: string, id: string, message: Fields): Pro
   return host.db.transaction(async (documents: Transaction) => {
     const path = `chats/${uid}/messages/${id}`;
     const [thread, known] = await Promise.all([
-      documents.get<{ userActive?: boolean; lastMessageAt?: Date }>(`chats/${uid}`),
+      documents.get<ThreadRecord<Date>>(`chats/${uid}`),
       documents.get(path),
     ]);
     if (known) return;

@@ -1,21 +1,11 @@
 // Who invites a friend gets cashback, and so does the friend.
 import { rounded } from '../common/money.ts';
+import type { ReferralSettings } from '../common/records.ts';
 import { isId } from './calls/arguments.ts';
 import type { Transaction } from './db.ts';
 import type { Host } from './host.ts';
 import { read, type User } from './records.ts';
 import { move, prepareMoves } from './wallet.ts';
-
-export interface ReferralSettings {
-  active: boolean;
-  friendCashback: number;
-  referrerCashback: number;
-  /** "flat" or absent: at once; otherwise a part of the friend's first delivered order. */
-  referrerCashbackType?: string;
-  referrerCashbackPercent?: number;
-  /** How many friends count. */
-  cashbackCount?: number;
-}
 
 const isFlat = ({ referrerCashbackType: type }: Partial<ReferralSettings>) =>
   type === undefined || type === 'flat';

@@ -1,6 +1,6 @@
 import { accountNumber } from '../common/phone-number.ts';
 import type { Host } from './host.ts';
-import { read } from './records.ts';
+import { read, type User } from './records.ts';
 import { ToolError, expectKnown } from './tool-error.ts';
 
 export interface RoleOrder {
@@ -68,7 +68,7 @@ export async function giveRole(
   const phoneNo = (await accountNumber(phone, defaultCountryCode ?? '+91')) || phone;
   // Who has proven to have the number: anybody could write it into the own record.
   const account = await accounts.findByPhone(phoneNo);
-  const person = account && (await db.get<{ name?: string }>(`users/${account.uid}`));
+  const person = account && (await db.get<User>(`users/${account.uid}`));
   if (!person) throw new ToolError(`Nobody has signed up with ${phoneNo} yet.`);
   const { id, data } = person;
   const name = data.name || phoneNo;

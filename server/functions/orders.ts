@@ -1,4 +1,5 @@
 import { type VendorStep, vendorProgress } from '../../common/vendor-step.ts';
+import type { Coupon, RegionRecord } from '../../common/records.ts';
 import type { ResaleWish } from '../../common/resale.ts';
 import { rounded } from '../../common/money.ts';
 import { straightKm } from '../../common/places.ts';
@@ -6,7 +7,7 @@ import type { Caller, Host, Position } from '../host.ts';
 import { agreedOrder } from '../orders/agreed-order.ts';
 import { positionOf } from '../orders/checkout.ts';
 import { choicesIn } from '../orders/choices.ts';
-import { type Coupon, couponProblem } from '../orders/coupon.ts';
+import { couponProblem } from '../orders/coupon.ts';
 import { type Ledger, ledgerPath } from '../orders/ledger.ts';
 import { noteResale as sellOn } from '../orders/after-sale.ts';
 import { requestPayment as askToPay } from '../orders/pay-request.ts';
@@ -269,10 +270,7 @@ export async function generateInvoiceByAdmin(host: Host, argument: unknown, call
   return invoice ?? { status: 'not_generated' };
 }
 
-interface Region {
-  name?: string;
-  vendorId?: string;
-  active?: boolean;
+interface Region extends Partial<RegionRecord> {
   position?: Position;
   radiusKm?: number;
 }

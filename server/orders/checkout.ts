@@ -18,8 +18,7 @@ import {
   type StoreSettings,
 } from '../records.ts';
 
-type StoreDelivery = DeliveryRules &
-  DeliveryTimes & { isStorePickup?: boolean; storePickupCharges?: number };
+type StoreDelivery = DeliveryRules & DeliveryTimes;
 
 /** How the store delivers by one of its options, or without one; nothing when it has no such option. */
 export async function deliveryRules(

@@ -1,26 +1,12 @@
 // Coupons: who may use one, for what, and how often.
 import { isOver } from '../../common/clock.ts';
 import { isCalledOff } from '../../common/order-status.ts';
-import { type CouponAmount, goodsValue } from '../../common/money.ts';
+import { goodsValue } from '../../common/money.ts';
 import type { CouponProblem } from '../../common/placing.ts';
+import type { Coupon } from '../../common/records.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-
-export interface Coupon extends CouponAmount {
-  name: string;
-  /** How often it can be used, in all and by one customer. */
-  qty: number;
-  perUser: number;
-  usage?: number;
-  minOrderAmount?: number;
-  validUpto: string | Date;
-  codAvailable?: boolean;
-  specificUsers?: { isAllowed?: boolean; users?: { id: string }[] };
-  /** With "selected" the coupon covers these products alone, otherwise all but these. */
-  applicableStatus?: string;
-  notApplicableProducts?: { id: string }[];
-}
 
 /** An option counts as its product. */
 export const isCovered = (coupon: Coupon, line: Line): boolean =>

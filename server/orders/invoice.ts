@@ -1,6 +1,7 @@
 // The invoice of an order, and those of its vendors.
 import { lineName, packText } from '../../common/line-name.ts';
 import { goodsValue, lineTax, rounded, sharedOut } from '../../common/money.ts';
+import type { MultiVendorSettings, OrderFile } from '../../common/records.ts';
 import { isStorePickup } from '../../common/supplied.ts';
 import { agreedOf } from '../../common/order-amounts.ts';
 import { type Bill, drawBill } from '../papers/bill.ts';
@@ -11,12 +12,7 @@ import { type Line, type Order, read } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { nextNumber } from './register.ts';
 
-export interface Invoice extends Fields {
-  status: 'generated';
-  url: string;
-  number: string;
-  createdAt: Date;
-}
+export type Invoice = Required<OrderFile> & { createdAt: Date };
 
 /** Makes the invoice, or makes it anew after a change; it keeps its number. */
 export async function makeInvoice(host: Host, id: string): Promise<Invoice | undefined> {
@@ -25,9 +21,10 @@ export async function makeInvoice(host: Host, id: string): Promise<Invoice | und
   const order = (await host.db.get<Order>(path))?.data;
   if (!order || number === undefined) return undefined;
   const head = await letterhead(host);
-  const { multipleVendorInvoices: isByVendor = false } = await read<{
-    multipleVendorInvoices: boolean;
-  }>(host.db, 'features/multiVendor');
+  const { multipleVendorInvoices: isByVendor = false } = await read<MultiVendorSettings>(
+    host.db,
+    'features/multiVendor',
+  );
   const bills = billsOf(head, order, number, isByVendor);
   const fileOf = (name: string) => `${path}/invoice/${name}.pdf`;
   await Promise.all(

@@ -13,6 +13,7 @@ import {
   type WaysToPay,
   waysToPay,
 } from '../../common/payment.ts';
+import type { Coupon } from '../../common/records.ts';
 import type { Book } from '../book.ts';
 import { planSettings } from '../plan.ts';
 import { isId } from '../calls/arguments.ts';
@@ -21,7 +22,6 @@ import type { Proof } from '../gateways/proof.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read, type User } from '../records.ts';
 import { walletOf } from '../wallet.ts';
-import type { Coupon } from './coupon.ts';
 
 /** What the customer chose on the payment screen. */
 export interface Choice extends WalletParts {

@@ -1,5 +1,6 @@
 // In a store with regions, customers order what theirs sells, to where it delivers.
 import type { OrderProblem } from '../../common/placing.ts';
+import type { RegionRecord } from '../../common/records.ts';
 import { isSoldIn } from '../../common/region.ts';
 import { isStorePickup } from '../../common/supplied.ts';
 import type { Doc } from '../db.ts';
@@ -8,20 +9,15 @@ import { type Line, type Order, type Product, read } from '../records.ts';
 import { lineNames } from './agreed-order.ts';
 import { productPath } from './stock.ts';
 
-interface Region {
-  name?: string;
-  vendorId?: string;
-  active?: boolean;
-  pincodes?: number[];
-}
-
 export const hasRegions = async ({ db }: Pick<Host, 'db'>): Promise<boolean> =>
   (await read<{ active: boolean }>(db, 'features/multiRegion')).active === true;
 
 /** The one where a customer shops. */
-export async function findRegion(host: Host, name: string): Promise<Doc<Region> | undefined> {
+export async function findRegion(host: Host, name: string): Promise<Doc<RegionRecord> | undefined> {
   const where: [string, '==', unknown][] = [['name', '==', name]];
-  return (await host.db.query<Region>('features/multiRegion/regions', { where, limit: 1 }))[0];
+  return (
+    await host.db.query<RegionRecord>('features/multiRegion/regions', { where, limit: 1 })
+  )[0];
 }
 
 /** What the region that an order names has against it. */

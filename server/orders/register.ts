@@ -1,5 +1,6 @@
 // A new order enters the store's books: it gets its number and its names, and is announced to its customer.
 import { randomInt } from 'node:crypto';
+import type { VendorRecord } from '../../common/records.ts';
 import { isBrought, isPacked, isStorePickup } from '../../common/supplied.ts';
 import type { Doc, Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
@@ -8,13 +9,6 @@ import type { Line, Order, StoreSettings, User } from '../records.ts';
 import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
 
 const FIRST_ORDER = 1001;
-
-interface Vendor {
-  name?: string;
-  displayName?: string;
-  phone?: string;
-  email?: string;
-}
 
 /** The next running number of its kind. Read it before writing, then `take` it. */
 export async function nextNumber(
@@ -125,7 +119,7 @@ async function vendorsOf(documents: Transaction, lines: Line[]) {
   const ids = [...new Set(lines.map((line) => line.vendorId).filter(isId))];
   return Promise.all(
     ids.map(async (id) => {
-      const vendor = await documents.get<Vendor>(`features/multiVendor/vendors/${id}`);
+      const vendor = await documents.get<VendorRecord>(`features/multiVendor/vendors/${id}`);
       const { name = '', displayName = '', phone = '', email = '' } = vendor?.data ?? {};
       return { id, status: 'notSet', vendor: { name, displayName, phone, email } };
     }),

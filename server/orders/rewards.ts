@@ -2,6 +2,7 @@
 import { rounded } from '../../common/money.ts';
 import type { WalletRules } from '../../common/payment.ts';
 import { settingsFrom } from '../../common/settings.ts';
+import type { CashbackRule } from '../../common/records.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { type Order, read, type User } from '../records.ts';
@@ -10,12 +11,6 @@ import { prepareMoves, walletOf } from '../wallet.ts';
 import { countedPrice, earnedOf } from './earned.ts';
 import { type Ledger, ledgerPath, type Terms } from './ledger.ts';
 import { type Account, readAccount } from './worth.ts';
-
-interface CashbackRule {
-  orderAmount: number;
-  cashback: number;
-  perUser: number;
-}
 
 type Entry = { book: Pick<Ledger, 'earned' | 'terms'>; write: () => void } | undefined;
 

@@ -2,6 +2,7 @@
 import { isCalledOff } from '../../common/order-status.ts';
 import { lineName } from '../../common/line-name.ts';
 import { rounded } from '../../common/money.ts';
+import type { SubscriptionRecord } from '../../common/records.ts';
 import { agreedOf, unitPrices } from '../../common/order-amounts.ts';
 import { outsideAmount } from '../../common/taken-off.ts';
 import { bookPath } from '../book.ts';
@@ -96,11 +97,9 @@ export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtPlan[] {
 }
 
 /** What a subscription has brought. When it is removed, the store's book keeps that. */
-export interface Progress {
-  amountPayable?: number;
-  orderCreated?: number;
-  totalDeliveries?: number;
-}
+export type Progress = Partial<
+  Pick<SubscriptionRecord<Date>, 'amountPayable' | 'orderCreated' | 'totalDeliveries'>
+>;
 
 export const progressOf = ({ amountPayable, orderCreated, totalDeliveries }: Progress) => ({
   amountPayable: amountPayable ?? 0,

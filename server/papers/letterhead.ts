@@ -1,3 +1,4 @@
+import type { InvoiceSettings } from '../../common/records.ts';
 import type { Bill } from './bill.ts';
 import { readableDay } from '../days.ts';
 import type { Host } from '../host.ts';
@@ -46,7 +47,7 @@ export async function letterhead(host: Host): Promise<Letterhead> {
   const [store, payment, pictures, environment] = await Promise.all([
     read<StoreSettings>(host.db, 'settings/store'),
     read<PaymentSettings>(host.db, 'payment/info'),
-    read<{ shopLogo: string; signature: string }>(host.db, 'settings/invoice'),
+    read<InvoiceSettings>(host.db, 'settings/invoice'),
     read<Environment>(host.db, 'settings/environment'),
   ]);
   const currency = environment.currencyCode ?? 'INR';

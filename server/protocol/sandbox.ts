@@ -12,6 +12,7 @@ import type { Db, Fields } from '../db.ts';
 import { type GatewayName, isGateway, providers } from '../gateways/all.ts';
 import type { Bill, SandboxRules } from '../gateways/provider.ts';
 import type { Sandbox } from '../hosts/local/gateways.ts';
+import type { StoreSettings } from '../records.ts';
 import { readText, send } from './http.ts';
 
 type Answer = 'pay' | 'decline' | 'cancel';
@@ -108,7 +109,7 @@ async function resultOf(
 }
 
 async function checkout(db: Db, gateway: GatewayName, { amount, currency }: Bill): Promise<string> {
-  const store = await db.get<{ storeName: string }>('settings/store');
+  const store = await db.get<StoreSettings>('settings/store');
   const price = new Intl.NumberFormat('en-IN', { minimumFractionDigits: 2 }).format(amount);
   return `<h1>${escaped(store?.data.storeName ?? '')}</h1>
     <p>Sandbox for ${gateway}: no money moves.</p>

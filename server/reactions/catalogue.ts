@@ -3,7 +3,7 @@ import { sayTo } from '../chat.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
-import type { Picture } from '../../common/records.ts';
+import type { Picture, RatingRecord } from '../../common/records.ts';
 import { sentence } from '../../common/sentences.ts';
 import { isSoldOut, isUsedUp } from '../../common/stock.ts';
 import { supplied } from '../../common/supplied.ts';
@@ -11,19 +11,6 @@ import { type Order, type Product, read } from '../records.ts';
 import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
 import type { Change, Reaction } from './reaction.ts';
 import { onProducts, type Vendor, VENDORS } from './vendors.ts';
-
-interface CatalogueProduct extends Product {
-  dynamicLink?: string;
-  vendorName?: string;
-  inactiveByVendor?: boolean;
-  options?: Option[];
-}
-
-interface Option {
-  optionId: string;
-  color: unknown;
-  coverPic: string;
-}
 
 const PRODUCT = 'products/{id}';
 const OPTION = 'products/{id}/options/{option}';
@@ -33,7 +20,7 @@ const completeProduct: Reaction = {
   on: PRODUCT,
   async run(host, { after }) {
     if (!after) return;
-    const product = after.data as unknown as CatalogueProduct;
+    const product = after.data as unknown as Product;
     const { vendorId } = product;
     const vendor = vendorId ? await read<Vendor>(host.db, `${VENDORS}/${vendorId}`) : {};
     const wanted = {
@@ -109,19 +96,15 @@ const renamedFilter: Reaction = {
     if (from === to) return;
     for (const product of await host.db.query('products')) {
       for (const { path, data } of [product, ...(await optionsOf(host.db, product))]) {
-        if ((data as Filtered).filters?.[from]) await renameFilter(host, path, from, to);
+        if ((data as Partial<Product>).filters?.[from]) await renameFilter(host, path, from, to);
       }
     }
   },
 };
 
-interface Filtered {
-  filters?: Record<string, string[]>;
-}
-
 const renameFilter = (host: Host, path: string, from: string, to: string): Promise<void> =>
   host.db.transaction(async (documents) => {
-    const product = await documents.get<Filtered>(path);
+    const product = await documents.get<Product>(path);
     const { [from]: values, ...others } = product?.data.filters ?? {};
     if (values) documents.update(path, { filters: { ...others, [to]: values } });
   });
@@ -132,7 +115,7 @@ const listOptions: Reaction = {
   async run(host, { params: { id = '', option = '' } }) {
     await host.db.transaction(async (documents) => {
       const [product, now] = await Promise.all([
-        documents.get<CatalogueProduct>(`products/${id}`),
+        documents.get<Product>(`products/${id}`),
         documents.get<{ color?: unknown; coverPic?: Picture }>(`products/${id}/options/${option}`),
       ]);
       if (!product) return;
@@ -212,16 +195,11 @@ const followProduct: Reaction = {
   },
 };
 
-interface Rating {
-  status?: string;
-  rating: number;
-}
-
 /** Ratings of people who have bought the product are shown. */
 const rated: Reaction = {
   on: 'products/{id}/ratings/{uid}',
   async run(host, { after, params: { id = '', uid = '' } }) {
-    const rating = after && (await host.db.get<Rating>(after.path));
+    const rating = after && (await host.db.get<RatingRecord>(after.path));
     if (rating && !rating.data.status && (await hasBought(host, uid, id))) {
       await host.db.update(rating.path, { status: 'approved' });
     }

@@ -1,48 +1,30 @@
 import { noticeLine } from '../../common/order-notice.ts';
+import type { MessageRecord, ThreadRecord } from '../../common/records.ts';
 import { sayTo } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { registered } from '../orders/register.ts';
 import { forEveryCustomer, notify, notifyStaff, type Notice } from '../people.ts';
-import { type Order, orderName, read, type StoreSettings } from '../records.ts';
+import { type Order, orderName, type Product, read, type StoreSettings } from '../records.ts';
 import type { Reaction } from './reaction.ts';
-
-interface Message {
-  type?: string;
-  author?: string;
-  message?: string | null;
-  title?: string;
-  status?: string;
-  orderId?: number;
-  productId?: string;
-  published?: boolean | null;
-}
 
 /** Texts are published at once; pictures when the last of them has arrived. */
 const publish: Reaction = {
   on: 'chats/{uid}/messages/{id}',
   isAlone: true,
   async run(host, { before, after }) {
-    const message = after?.data as Message | undefined;
+    const message = after?.data as MessageRecord | undefined;
     if (before || message?.published !== false || message.type === 'image') return;
     await host.db.update(after!.path, { published: true });
   },
 };
 
 /** The phone's own system shows notices, past the app: so they name orders as its screens do. */
-const nameOf = async (host: Host, order: Partial<Pick<Order, 'orderId'>>): Promise<string> =>
+const nameOf = async (host: Host, order: Parameters<typeof orderName>[1]): Promise<string> =>
   orderName(await read(host.db, 'settings/environment'), order);
 
-async function textOf(host: Host, message: Message): Promise<string> {
+async function textOf(host: Host, message: MessageRecord): Promise<string> {
   if (message.type === 'order') return noticeLine(await nameOf(host, message), message.status);
   return message.message || 'Pictures';
-}
-
-interface Thread {
-  name: string;
-  userActive: boolean;
-  adminActive: boolean;
-  unreadMsgs: number;
-  unreadAdminMsgs: number;
 }
 
 /** A browser that was closed can't say that it has left; but whoever reads leaves nothing unread. */
@@ -55,9 +37,9 @@ const announce: Reaction = {
   isAlone: true,
   async run(host, { before, after, params: { uid = '' } }) {
     if (before || !after) return;
-    const message = after.data as Message;
+    const message = after.data as unknown as MessageRecord;
     if (message.type === 'broadcast') return notify(host, uid, await noticeFrom(host, message));
-    const thread = await read<Thread>(host.db, `chats/${uid}`);
+    const thread = await read<ThreadRecord<Date>>(host.db, `chats/${uid}`);
     if (message.author === 'user') {
       const notice = { title: thread.name ?? '', body: await textOf(host, message) };
       // A new order concerns all staff, not only whoever has the conversation open.
@@ -70,13 +52,13 @@ const announce: Reaction = {
   },
 };
 
-async function noticeFrom(host: Host, message: Message): Promise<Notice> {
+async function noticeFrom(host: Host, message: MessageRecord): Promise<Notice> {
   const { productId, title } = message;
   const body = await textOf(host, message);
   if (!productId && title) return { title, body };
   const { storeName = '' } = await read<StoreSettings>(host.db, 'settings/store');
   if (!productId) return { title: storeName, body };
-  const product = await read<{ prodName: string }>(host.db, `products/${productId}`);
+  const product = await read<Product>(host.db, `products/${productId}`);
   return {
     title: storeName,
     body,

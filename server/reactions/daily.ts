@@ -1,12 +1,12 @@
 // The store's work that no write sets off.
 import { isDeepStrictEqual } from 'node:util';
-import { type ShopClock, clockOf } from '../../common/clock.ts';
+import { clockOf } from '../../common/clock.ts';
 import { settleUntold } from './untold.ts';
 import { deliverSubscriptions } from '../bookings/subscriptions.ts';
 import { isoDay } from '../days.ts';
 import { keepHome } from '../home.ts';
 import type { Host } from '../host.ts';
-import { read } from '../records.ts';
+import { read, type StoreSettings } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
 /** So long after midnight the day's work begins. */
@@ -22,7 +22,7 @@ export async function runDaily(host: Host): Promise<void> {
 /** For phones in other zones. The store's owner may have moved it. */
 export async function tellClock({ db, zone }: Host): Promise<void> {
   const store = 'settings/store';
-  const [told, clock] = [(await read<{ clock: ShopClock }>(db, store)).clock, clockOf(zone)];
+  const [told, clock] = [(await read<StoreSettings>(db, store)).clock, clockOf(zone)];
   if (!isDeepStrictEqual(told, clock)) await db.set(store, { clock }, { merge: true });
 }
 

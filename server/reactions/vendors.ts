@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import type { VendorRecord } from '../../common/records.ts';
 import type { Doc, Fields, Query } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
@@ -7,12 +8,7 @@ import type { Reaction } from './reaction.ts';
 
 export const VENDORS = 'features/multiVendor/vendors';
 
-export interface Vendor {
-  name?: string;
-  displayName?: string;
-  phone?: string;
-  active?: boolean;
-  activeByVendor?: boolean;
+export interface Vendor extends Partial<VendorRecord> {
   /** What names the record that it took the place of is still to follow. */
   movedFrom?: string;
 }

@@ -2,7 +2,7 @@
 import { StartError } from '../../database/file.ts';
 import type { Db } from '../../db.ts';
 import type { Host } from '../../host.ts';
-import { read } from '../../records.ts';
+import { read, type StoreSettings } from '../../records.ts';
 
 const SAMPLE = `Sign in with one of these numbers; the code appears in this window:
   90000 00006  Meera, a customer        90000 00003  Dev, a delivery agent
@@ -11,7 +11,7 @@ const SAMPLE = `Sign in with one of these numbers; the code appears in this wind
 
 /** Undefined in the sample store. */
 export async function ownShop(db: Db): Promise<string | undefined> {
-  const { storeName } = await read<{ storeName: string }>(db, 'settings/store');
+  const { storeName } = await read<StoreSettings>(db, 'settings/store');
   const isSample = storeName === 'Corner Shop' && !(await db.get('secrets/services'));
   return isSample ? undefined : storeName || 'my shop';
 }

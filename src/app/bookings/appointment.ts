@@ -1,32 +1,25 @@
+import type {
+  BookedItem,
+  BookedSlot,
+  BookingRecord,
+  ScheduleDay,
+} from '../../../common/records.ts';
 import type { PriceListEntry } from '../catalogue/price-list-entry';
-import type { Product, ProductWithId, ScheduleDay } from '../catalogue/product';
+import type { ProductWithId } from '../catalogue/product';
 import type { Moment } from '../core/dates';
-import type { BookedSlot } from './booking';
 
-export interface AppointmentItem {
+/** A date and a time for a product. */
+export interface Appointment extends BookingRecord<Moment> {
   id: string;
-  name: string;
-  price: number;
-  coverPic?: Product['coverPic'];
-  /** The `weight` of the booked row, for a product with a price list. */
-  variant?: string;
-}
-
-/** A date and a time for a product, `appointments/{id}`. The store writes it. */
-export interface Appointment {
-  id: string;
-  item: AppointmentItem;
   schedule: BookedSlot;
-  user: { id: string; name: string };
   status: 'accepted' | 'rejected';
-  createdAt: Moment;
   /** The number that people use. */
   appointmentId?: string;
 }
 
 /** What the appointment dialog is opened with. */
 export interface AppointmentSetup {
-  item: AppointmentItem;
+  item: BookedItem;
   maxDays: number;
   schedules: ScheduleDay[];
 }

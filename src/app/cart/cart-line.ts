@@ -1,13 +1,14 @@
 import type { AddOns, StaleAddOns } from '../../../common/add-ons.ts';
 import type { MemberBenefits } from '../../../common/money.ts';
 import type { PlanTerms } from '../../../common/plan.ts';
+import type { ProductColor } from '../../../common/records.ts';
 import {
   isSoldOut,
   mostPieces,
   type QuantityProblem,
   quantityProblem,
 } from '../../../common/stock.ts';
-import type { Product, ProductColor } from '../catalogue/product';
+import type { Product } from '../catalogue/product';
 import type { StoredImage } from '../core/image-upload';
 import type { MembershipPlan } from '../membership/membership';
 

@@ -1,50 +1,7 @@
-import type { Duration } from '../../../common/booking.ts';
 import type { ProductRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 import type { PriceListEntry } from './price-list-entry';
-
-/** A product's colour; a swatch shows its picture, else its colour value. */
-export interface ProductColor {
-  name?: string;
-  code?: string;
-  image?: string;
-}
-
-/** A slot of a weekday, in 24-hour times. */
-export interface ScheduleSlot {
-  start: string;
-  end: string;
-  /** How many bookings it takes on one date; none when absent. */
-  slotLimit?: number;
-}
-
-export interface ScheduleDay {
-  /** "Monday" to "Sunday". */
-  day: string;
-  active: boolean;
-  schedule: ScheduleSlot[];
-}
-
-/** When something can be booked: its weekdays, for so many days from today. */
-export interface WeekSchedule {
-  maxDays: number;
-  schedules: ScheduleDay[];
-}
-
-/** The slots of a "booking" product. */
-export interface BookingSchedule extends WeekSchedule {
-  /** Without it a booking has no date. */
-  active?: boolean;
-  /** How long a booking lasts. */
-  duration?: Duration;
-}
-
-/** The slots of an "appointment" product, or of each row of its price list. */
-export interface AppointmentSchedule {
-  single?: WeekSchedule;
-  variant?: (WeekSchedule & { name: string })[];
-}
 
 /** What the app's screens need of a product beside its shared record. The editor writes it; the store adds the small pictures. */
 export interface Product extends ProductRecord {
@@ -52,7 +9,6 @@ export interface Product extends ProductRecord {
   nameToSearch?: string;
   /** HTML. */
   prodDesc?: string;
-  prodShortDesc?: string;
   searchKeywords?: string[];
   /** Per cent off, the largest of a price list. */
   discount?: number;
@@ -64,24 +20,13 @@ export interface Product extends ProductRecord {
   priceList?: PriceListEntry[];
   /** The details screen shows one group of rows at a time. */
   variantGroups?: { groups: { name?: string; variants: string[] }[] };
-  color?: ProductColor;
-  /** Its other colours, each a record below it. */
-  options?: { optionId: string; color?: ProductColor; coverPic?: string }[];
   /** "child" for such an option, whose product is `parentId`. */
   ptype?: string;
   parentId?: string;
 
   // where it is listed, and what it is
-  /** The chosen values of each filter, by its name. */
-  filters?: Record<string, string[]>;
-  vendorName?: string;
   /** The mark `assets/img/{foodType}.jpg`. */
   foodType?: string;
-  additionalInfo?: {
-    link?: { type: string; value: string; name: string };
-    sizeChart?: { img: Partial<StoredImage>; name: string };
-    customInput?: { active?: boolean; label: string; required?: boolean; value?: string };
-  };
   bundleProducts?: {
     active?: boolean;
     title?: string;
@@ -89,13 +34,6 @@ export interface Product extends ProductRecord {
     /** 0 means no limit. */
     maxProducts?: number;
   };
-  appointment?: { schedules?: AppointmentSchedule };
-  scheduleData?: BookingSchedule;
-  /** A booking is paid in the app. */
-  allowPayment?: boolean;
-  /** A booking asks for the customer's address. */
-  allowAddress?: boolean;
-  dynamicLink?: string;
   rating?: { totalRatings?: number; average?: number };
 
   // state, times and pictures

@@ -1,10 +1,8 @@
-import type { OrderStatus } from '../../../common/order-status.ts';
-import type { LineRecord } from '../../../common/records.ts';
+import type { LineRecord, MessageRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 
-/** "user" is the customer; everybody who speaks for the store is "admin". */
-export type Author = 'user' | 'admin';
+export type Author = NonNullable<MessageRecord['author']>;
 
 /** A button under a message; `task` is what a tap opens. */
 export interface MessageButton {
@@ -12,21 +10,11 @@ export interface MessageButton {
   task: 'orderReview' | 'orderView' | 'productView' | 'cartView' | 'wishlistView';
 }
 
-/** A message of a customer's conversation with the store, `chats/{uid}/messages/{id}`. */
-export interface ChatMessage {
-  type: 'txt' | 'image' | 'order' | 'broadcast';
-  /** Not given in a broadcast, which is the store's. */
-  author?: Author;
+export interface ChatMessage extends MessageRecord {
   /** By the store's clock, since phones' clocks differ. */
   createdAt: Moment;
   /** Whether the other side has seen it; null until then in what the store writes. */
   isRead: boolean | null;
-  /** The server has taken it up; pictures can be shown from then on. */
-  published: boolean;
-  /** Of a text or a broadcast. */
-  message?: string | null;
-  /** Of a broadcast. */
-  title?: string;
 
   // pictures
   /** The server fills them in, one by one. */
@@ -34,10 +22,7 @@ export interface ChatMessage {
   imageCount?: number | null;
 
   // order notices
-  /** "Completed" only in messages of the older kind, which list the ordered lines themselves. */
-  status?: OrderStatus | 'Completed' | 'PaymentMsg' | 'PaymentRequest' | 'deliveryStarted';
-  /** The visible order number; in messages of the older kind, the id of the customer's own order record. */
-  orderId?: number | string;
+  /** Only in messages of the older kind. */
   products?: Pick<LineRecord, 'productId' | 'name' | 'quantity'>[];
   img?: StoredImage;
   /** Only with "PaymentMsg". */
@@ -49,7 +34,6 @@ export interface ChatMessage {
   // what its buttons lead to
   btns?: MessageButton[];
   orderDocId?: string;
-  productId?: string;
 }
 
 /** A message that the store hasn't got yet. */

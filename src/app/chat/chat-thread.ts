@@ -1,24 +1,9 @@
 import { noticeLine } from '../../../common/order-notice.ts';
+import type { ThreadRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { ChatMessage, NewMessage } from './chat-message';
 
-/** A customer's conversation with the store, `chats/{uid}`. */
-export interface ChatThread {
-  name: string;
-  userPhoneNo: string;
-  /** The customer's messages that the store hasn't seen. */
-  unreadMsgs: number;
-  /** The store's messages that the customer hasn't seen. */
-  unreadAdminMsgs: number;
-  /** The store has the conversation open. */
-  adminActive?: boolean;
-  /** The customer has it open. */
-  userActive?: boolean;
-  lastMessage: string;
-  /** Absent until somebody has written. */
-  lastMessageAt?: Moment;
-  totalMsgs: number;
-}
+export type ChatThread = ThreadRecord<Moment>;
 
 /** A conversation as the store's inbox lists it; the id is the customer's. */
 export type InboxEntry = ChatThread & { id: string };

@@ -1,3 +1,5 @@
+import type { Picture } from '../../../common/records.ts';
+
 /** A product's new picture on its way to the store. */
 export interface ImageUpload {
   /** A JPEG data URL. */
@@ -15,14 +17,7 @@ export interface AddressImageUpload {
   size?: number;
 }
 
-/** A stored picture with the small copies that the store makes of it some seconds later. */
-export interface StoredImage {
-  url: string;
-  /** For cards. */
-  mob?: string;
-  /** For rows and narrow screens. */
-  thumb?: string;
-}
+export type StoredImage = Picture;
 
 /** A drawing can keep the phone busy for minutes: the store takes none from customers, but an address can hold one. */
 const isPhoto = (address: unknown) =>

@@ -1,32 +1,19 @@
-import type { CouponAmount } from '../../../common/money.ts';
+import type { Coupon } from '../../../common/records.ts';
 import type { CartLine } from '../cart/cart-line';
 import type { ProductEntry } from '../catalogue/product';
 import { isOver } from '../../../common/clock.ts';
 import type { Moment } from '../core/dates';
 
-/** A coupon and its rules, `features/coupons/codes/{id}`. The store tests them all when a customer uses it. */
-export interface CouponCode extends CouponAmount {
-  /** The code, in capitals and without blanks. */
-  name: string;
+/** A coupon as its editor writes it. */
+export interface CouponCode extends Coupon {
   description?: string;
   type: 'percentage' | 'flat';
   /** Of a percentage; 0 for "flat". */
   maxDiscount: number;
   minOrderAmount: number;
-  /** How often it can be used, in all and by one customer. */
-  qty: number;
-  perUser: number;
   usage: number;
-  /** An ISO text; it holds for that whole day. */
-  validUpto: string;
   createdAt: Moment;
-  /** Which products `notApplicableProducts` names: those that it doesn't cover, or with "selected" those that it does. */
-  applicableStatus?: 'all' | 'selected';
   notApplicableProducts: ProductEntry[];
-  /** Absent counts as true. */
-  codAvailable?: boolean;
-  /** While `isAllowed`, the coupon is for these alone. */
-  specificUsers?: { isAllowed: boolean; users: { id: string }[] };
 }
 
 export type StoredCouponCode = CouponCode & { id: string };

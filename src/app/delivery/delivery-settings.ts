@@ -36,9 +36,6 @@ export interface ManageSlotsDay {
 
 /** All that the store says about deliveries, `features/delivery`; its charges are told with `DeliveryRules`. */
 export interface DeliverySettings extends DeliveryRules, DeliveryTimes {
-  isStorePickup?: boolean;
-  storePickupCharges?: number;
-
   // Kept by the store's owner.
   isStoreDelivery?: { isActive: boolean; estimatedTime?: number };
   instantDelivery?: { isActive: boolean; time?: number };

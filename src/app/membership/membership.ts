@@ -1,20 +1,13 @@
 import type { KeyOf } from '../core/label.service';
-import type { MemberBenefits } from '../../../common/money.ts';
+import type { MembershipPlanRecord, MembershipProgramme } from '../../../common/records.ts';
 
-/** Membership for some months. The store tells the plans apart by their length. */
-export interface MembershipPlan {
-  months: number;
-  /** Its list price. */
-  price: number;
-  /** What the customer pays. */
+export interface MembershipPlan extends MembershipPlanRecord {
   discountedPrice: number;
 }
 
-/** The store's membership programme, `features/membership`. */
-export interface MembershipSettings extends MemberBenefits {
+export interface MembershipSettings extends MembershipProgramme {
   /** The plans are on sale. */
   active: boolean;
-  name: string;
   /** HTML; empty for none. */
   description: string;
   plans: MembershipPlan[];

@@ -8,6 +8,7 @@ import {
 import { waysToPay } from '../../../common/payment.ts';
 import { isOwnCustomer } from '../../../common/people.ts';
 import type { PlanSettings } from '../../../common/plan.ts';
+import type { PaymentSettings } from '../../../common/records.ts';
 import { cashDue } from '../../../common/taken-off.ts';
 import { type VendorProgress, maySupply, vendorProgress } from '../../../common/vendor-step.ts';
 import { Busy } from '../core/busy';
@@ -18,7 +19,6 @@ import { Me } from '../core/me';
 import { showAmount } from '../core/money';
 import { type Gone, type Question, type Reply, SharedService } from '../core/shared.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
-import type { PaymentInfoSettings } from '../settings/payment-settings';
 import { Shop } from '../settings/shop.service';
 import type { StoredOrder } from './order';
 import { OrderRecordsService } from './order-records.service';
@@ -43,7 +43,7 @@ export class OrderSteps {
   private readonly status = inject(OrderStatusService);
   /** How the shop takes money. As long as that isn't known, the store alone decides. */
   private readonly payments = signal<
-    { info: PaymentInfoSettings; plans: PlanSettings | undefined } | undefined
+    { info: PaymentSettings; plans: PlanSettings | undefined } | undefined
   >(undefined);
 
   /** For a screen with such buttons, when it opens. */

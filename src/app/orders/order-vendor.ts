@@ -1,3 +1,4 @@
+import type { OrderVendorRecord } from '../../../common/records.ts';
 import type { VendorProgress } from '../../../common/vendor-step.ts';
 
 const colors = { notSet: '', prepared: 'info', dispatched: 'good', cancelled: 'bad' };
@@ -14,17 +15,6 @@ export interface VendorLineStatus {
   unavailableQty: number;
 }
 
-/** The invoice of a vendor's share of an order. */
-export interface VendorInvoice {
-  status?: string;
-  url: string;
-}
-
-/** A vendor's part in an order. The store makes the entries, the vendor's screens change `status`. */
-export interface OrderVendor {
-  /** The vendor's uid. */
-  id: string;
+export interface OrderVendor extends OrderVendorRecord {
   status: VendorProgress | 'partiallyCancelled';
-  vendor: { name?: string; displayName?: string; phone?: string };
-  invoice?: VendorInvoice;
 }

@@ -13,6 +13,7 @@ import {
   waysToPay,
 } from '../../../common/payment.ts';
 import type { PlanSettings } from '../../../common/plan.ts';
+import type { PaymentSettings } from '../../../common/records.ts';
 import { ConfigService } from '../core/config.service';
 import { LabelService } from '../core/label.service';
 import { showAmount } from '../core/money';
@@ -24,7 +25,6 @@ import { purseOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
 import { cash, Gateways, type PaymentWay } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
-import type { PaymentInfoSettings } from '../settings/payment-settings';
 
 /** What the amounts of a payment are worked out from. */
 export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
@@ -54,7 +54,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly order = signal<Due | undefined>(undefined);
 
   // ---- the store's settings
-  readonly paymentInfo = signal<PaymentInfoSettings>({});
+  readonly paymentInfo = signal<PaymentSettings>({});
   private readonly plans = signal<PlanSettings | undefined>(undefined);
   /** All that the store has, if not for this order. */
   readonly ways = signal<PaymentWay[]>([]);

@@ -1,4 +1,5 @@
 import type { ParcelRates } from '../../../common/parcel.ts';
+import type { ParcelRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { LatLng } from '../core/platform/position';
 
@@ -7,30 +8,18 @@ export interface PickDropSettings extends ParcelRates {
   active: boolean;
 }
 
-export type PickDropStatus = 'pending' | 'picked' | 'delivered' | 'cancelled';
-
-/** What a customer says of a parcel. */
-export interface NewPickDropOrder {
-  pickup: { address: string; date: string; time: string } & LatLng;
-  drop: { address: string } & LatLng;
-  packageDetails: string;
-  /** In kilograms; 0 when none was given. */
-  weight: number;
-  delivery: { cost: number };
-}
-
-/** A parcel that an agent fetches and brings, `features/pickDrop/orders/{id}`. */
-export interface PickDropOrder extends NewPickDropOrder {
+export interface PickDropOrder extends ParcelRecord<Moment> {
   id: string;
-
-  // written by the store
-  createdAt: Moment;
-  orderId?: string;
-  status: PickDropStatus;
-  user: { id: string; name: string };
-  delivery: { cost: number; agentId?: string };
   cancelData?: { reason: string };
 }
+
+export type PickDropStatus = PickDropOrder['status'];
+
+/** What a customer says of a parcel. */
+export type NewPickDropOrder = Pick<
+  PickDropOrder,
+  'pickup' | 'drop' | 'packageDetails' | 'weight' | 'delivery'
+>;
 
 export interface PickDropAddress {
   address: string;

@@ -1,17 +1,14 @@
+import type { RatingRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 import type { StoredImage } from '../core/image-upload';
 import type { OrderLine } from '../orders/order';
 
 /** What a customer says of a product, `products/{id}/ratings/{uid}`. */
-export interface ProductRating {
-  /** 1 to 5 stars. */
-  rating: number;
+export interface ProductRating extends RatingRecord {
   review: string;
   /** While the rating is being made, their addresses are data URLs. */
   photos?: Partial<StoredImage>[];
   createdAt: Moment;
-  /** "approved" once everybody may see it; only the store says so. */
-  status?: string;
 }
 
 /** Whether one of the orders holds the product, in any of its colours. */

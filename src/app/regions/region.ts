@@ -1,3 +1,4 @@
+import type { RegionRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/dates';
 
 /** The document `features/multiRegion`. */
@@ -7,16 +8,9 @@ export interface MultiRegionSettings {
   regionType?: 'pincodes' | 'area';
 }
 
-/** A part of the store's delivery area, `features/multiRegion/regions/{id}`. */
-export interface Region {
-  name: string;
-  /** Only active ones are offered. */
-  active: boolean;
-  /** Where it delivers; everywhere without any. */
-  pincodes?: number[];
+export interface Region extends RegionRecord {
   /** Of the last save. */
   createdAt: Moment;
-  vendorId?: string;
 }
 
 export type StoredRegion = Region & { id: string };

@@ -1,34 +1,8 @@
-import type { AddOns } from '../../../common/add-ons.ts';
 import { isOver } from '../../../common/clock.ts';
-import type { PlanTerms } from '../../../common/plan.ts';
-import type { ProductColor, Product } from '../catalogue/product';
+import type { SubscriptionRecord } from '../../../common/records.ts';
 import { type Moment, toDate } from '../core/dates';
 
-export interface SubscriptionPayment {
-  /** "cash", for which there is nothing more, or a payment provider's name. */
-  mode: string | null;
-  completed?: boolean;
-  /** What the gateway answered. */
-  details?: object | null;
-  status?: 'pending' | 'completed' | 'failed';
-}
-
-/** A repeating delivery, `subscriptions/{id}`. The store makes it; people may only pause it. */
-export interface ProductSubscription extends PlanTerms {
-  id: string;
-  product: Pick<Product, 'prodName' | 'coverPic'> & { color?: ProductColor };
-  /** Of one delivery. */
-  addOns?: AddOns;
-  amountPayable: number;
-  active: boolean;
-  createdAt: Moment;
-  userId: string;
-  userName: string;
-  payment: SubscriptionPayment;
-  /** The days of its orders, and how many of these were made. */
-  ordersAt: Moment[];
-  orderCreated: number;
-}
+export type ProductSubscription = SubscriptionRecord<Moment> & { id: string };
 
 export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
   String(day + 1).padStart(2, '0'),

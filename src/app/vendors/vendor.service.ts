@@ -8,6 +8,7 @@ import {
   query,
   where,
 } from 'firebase/firestore';
+import type { MultiVendorSettings } from '../../../common/records.ts';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
@@ -23,7 +24,6 @@ import { readSettings } from '../core/stored-settings';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
 import {
   type EditedVendor,
-  type MultiVendorSettings,
   type StoredVendor,
   type UserPlace,
   type Vendor,

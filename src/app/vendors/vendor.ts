@@ -1,18 +1,9 @@
 import type { PageSection } from '../../../common/home.ts';
+import type { VendorRecord } from '../../../common/records.ts';
 import type { StoredImage } from '../core/image-upload';
 import type { Moment } from '../core/dates';
 
-/** Someone who sells through the store, `features/multiVendor/vendors/{uid}`. */
-export interface Vendor {
-  /** The store's switch. */
-  active: boolean;
-  /** The vendor's own; absent counts as on. */
-  activeByVendor?: boolean;
-  name: string;
-  /** Shown to customers in place of the name. */
-  displayName?: string;
-  phone: string;
-  email?: string;
+export interface Vendor extends VendorRecord {
   details?: string;
   /** Of the last save. */
   createdAt: Moment;
@@ -30,8 +21,6 @@ export interface Vendor {
   /** Ids of categories and subcategories, and of brands. */
   categories?: string[];
   brands?: string[];
-  /** Most accepted bookings in one slot. */
-  appointmentSlotLimit?: number;
   showUserDetails?: boolean;
 }
 
@@ -47,16 +36,6 @@ export function vendorLink(vendorId?: string, vendor?: Vendor, name?: string) {
 
 /** What the editor shows. */
 export type EditedVendor = Pick<Vendor, 'active' | 'details' | 'email' | 'name' | 'phone'>;
-
-/** The document `features/multiVendor`. */
-export interface MultiVendorSettings {
-  active: boolean;
-  showVendorInfo?: boolean;
-  multipleVendorInvoices?: boolean;
-  /** Customers see only vendors within `vendorKmDistance` kilometres by road. */
-  vendorKmBased?: boolean;
-  vendorKmDistance?: number;
-}
 
 /** What holds for this run. */
 export interface VendorSettings {

@@ -1,3 +1,4 @@
+import type { CashbackRule, WalletBulkCredit } from '../../../common/records.ts';
 import { Injectable, inject, signal } from '@angular/core';
 import {
   type Unsubscribe,
@@ -33,10 +34,8 @@ import { deleteNow } from '../core/write-now';
 import { OpenTopUps } from './open-top-ups';
 import {
   type CashbackForm,
-  type CashbackRule,
   type TopUp,
   type TransactionPage,
-  type WalletBulkCredit,
   type WalletSettings,
   type WalletTransaction,
   purseOf,
@@ -100,7 +99,7 @@ export class WalletService {
 
   @logged(toCaller)
   async addNewCashback({ orderAmnt, cashback, perUser }: CashbackForm): Promise<void> {
-    const rule: Omit<CashbackRule, 'id' | 'createdAt'> = {
+    const rule: CashbackRule = {
       orderAmount: wholeAmount(orderAmnt),
       cashback: wholeAmount(cashback),
       perUser: wholeAmount(perUser),

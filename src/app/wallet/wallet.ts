@@ -7,28 +7,10 @@ import type { Moment } from '../core/dates';
 export interface WalletSettings extends WalletRules {
   /** The most that a customer may bring the own money in the wallet to; nothing and 0 mean 10000. */
   maxUserWalletAmnt?: number;
-  /** What a new customer finds in the wallet. */
-  newUserWalletAmnt?: number;
-}
-
-/** Cashback for orders from an amount on, `settings/wallet/cashbacks/{id}`. */
-export interface CashbackRule {
-  id: string;
-  createdAt: Moment;
-  orderAmount: number;
-  cashback: number;
-  /** How often one customer gets it. */
-  perUser: number;
 }
 
 /** Such a rule as the administrator types it. */
 export type CashbackForm = Record<'orderAmnt' | 'cashback' | 'perUser', string>;
-
-/** A request that the store credits every customer, `settings/wallet/transactions/{id}`. */
-export interface WalletBulkCredit {
-  amount: number;
-  storeName: string;
-}
 
 /** A line of a customer's wallet, `users/{uid}/walletTransactions/{id}`. Only the store writes them. */
 export interface WalletTransaction {

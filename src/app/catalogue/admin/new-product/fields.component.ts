@@ -17,6 +17,7 @@ import { Answer } from '../../../core/answer';
 import { ConfigService } from '../../../core/config.service';
 import { writeDate } from '../../../core/dates';
 import type { Deal } from '../../../../../common/line-price.ts';
+import type { ProductColor } from '../../../../../common/records.ts';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { MomentFieldComponent } from '../../../core/moment-field.component';
@@ -28,7 +29,7 @@ import { TextFieldComponent } from '../../../core/text-field.component';
 import { VendorService } from '../../../vendors/vendor.service';
 import type { AdminFilterChoice } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
-import type { Product, ProductColor } from '../../product';
+import type { Product } from '../../product';
 import { PricesComponent } from './prices.component';
 
 interface FiltersAnswer {

@@ -1,10 +1,10 @@
 import { computed, inject, signal } from '@angular/core';
 import type { Offer } from '../../../../../common/placing.ts';
+import type { PaymentSettings } from '../../../../../common/records.ts';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import type { CartLine } from '../../../cart/cart-line';
 import { Session } from '../../../core/session';
 import type { Order, OrderLine } from '../../../orders/order';
-import type { PaymentInfoSettings } from '../../../settings/payment-settings';
 import { Shop } from '../../../settings/shop.service';
 
 /** All of an order that says what it costs. */
@@ -32,7 +32,7 @@ export class Checkout {
   /** Empty for a guest. */
   readonly userId = inject(Session).uid;
   readonly store = inject(Shop).settings;
-  readonly paymentInfo = signal<PaymentInfoSettings | undefined>(undefined);
+  readonly paymentInfo = signal<PaymentSettings | undefined>(undefined);
   /** The store's last answer. */
   readonly offer = signal<Offer<PricedOrder> | undefined>(undefined);
 
