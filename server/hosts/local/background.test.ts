@@ -1,4 +1,5 @@
 import { DatabaseSync } from 'node:sqlite';
+import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import type { FileReaction, Reaction } from '../../reactions/reaction.ts';
 import { together } from '../../database/file.ts';
@@ -64,6 +65,33 @@ it('lets nobody wait for the reactions of others, and draws papers after the qui
   await serve('meera', () => background.written([{ path: 'shops/meeras' }]));
   await background.settled();
   expect(heard).toEqual(['meeras', 'meeras on paper', 'anitas', 'anitas on paper']);
+});
+
+it("lets nobody's picture wait for somebody else's turn", async () => {
+  const host = new TestHost();
+  const create = { width: 9, height: 9, channels: 3, background: 'red' } as const;
+  const bytes = await sharp({ create }).png().toBuffer();
+  const upload = async (uid: string) => {
+    const path = `products/${uid}/images/1.png`;
+    await host.db.set(`products/${uid}`, {});
+    await host.files.write(path, bytes, 'image/png');
+    await serve(uid, () => host.background.uploaded({ path, contentType: 'image/png' }));
+  };
+  const isShown = (uid: string) => 'images' in host.documents.read(`products/${uid}`)!.fields;
+  await upload('anita');
+  let isAsking = true;
+  const ask = async () => {
+    while (isAsking) await serve('anita', () => {});
+  };
+  // Something of hers always comes before what she has begun.
+  const asked = Promise.all([ask(), ask(), ask()]);
+  await upload('meera');
+  await expect.poll(() => isShown('meera'), { timeout: 10_000 }).toBe(true);
+  expect(isShown('anita')).toBe(false);
+  isAsking = false;
+  await asked;
+  await host.settled();
+  expect(isShown('anita')).toBe(true);
 });
 
 it('makes up for what a stopped store has left undone, once', async () => {

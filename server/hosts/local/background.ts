@@ -5,7 +5,6 @@ import type { FileReaction, NewFile, Reaction } from '../../reactions/reaction.t
 import type { DocumentChange } from '../../database/documents.ts';
 import type { Values } from '../../database/values.ts';
 import { serve, servedNow } from '../../fair-turns.ts';
-import { turns } from '../../turns.ts';
 import { docFrom } from './db.ts';
 
 /** What a reaction may wait for: a document was written (both sides as they are stored), or a file. */
@@ -47,8 +46,6 @@ export class Background {
   private readonly sqlite: DatabaseSync;
   /** What comes last for each person, by queue and name. */
   private readonly last = new Map<string, Promise<void>>();
-  /** A very large picture takes as much memory as all the rest. */
-  private readonly oneByOne = turns();
   /** So many seconds go by before a reaction hears of a write, as in a cloud whose functions have gone to sleep. */
   lateBy = 0;
   /** Done, but still in the table: to write that down for each would take as long as the reactions themselves. */
@@ -130,14 +127,13 @@ export class Background {
   private follow(id: number, queue: Queue, person: string, work: () => Promise<void>) {
     const line = `${queue} ${person}`;
     const awake = this.lateBy && new Promise((wake) => setTimeout(wake, this.lateBy * 1000));
-    const inTurn = () => serve(person, work);
     const finished = Promise.all([
       this.last.get(line),
       // Papers show what the quick reactions before them have entered.
       queue === 'long' && this.last.get(`quick ${person}`),
       awake,
     ])
-      .then(() => (queue === 'files' ? this.oneByOne(inTurn) : inTurn()))
+      .then(() => serve(person, work))
       .catch((error: unknown) => this.host.log(error, 'reactions'))
       .then(() => {
         this.done.push(id);
