@@ -230,6 +230,22 @@ it('a long answer waits for a slow client, and lets changes in between', async (
   expect(place('c/between"')).toBeLessThan(place('"CURRENT"'));
 });
 
+it('who takes nothing of what is written again and again is let go, and nobody else', async () => {
+  const follow = async (id: string) => {
+    const addTarget = { targetId: 2, documents: { documents: [`${DATABASE}/documents/c/${id}`] } };
+    const { channel, back } = await openChannel('Listen', { database: DATABASE, addTarget });
+    const answers = pieces(await back(0));
+    while (!JSON.stringify((await answers.next()).value).includes('"CURRENT"'));
+    return channel;
+  };
+  const other = await follow('small');
+  const slow = await Promise.all(Array.from({ length: 10 }, () => follow('large')));
+  const text = 'x'.repeat(1_000_000);
+  for (let n = 0; n < 10; n++) set('large', { n, text });
+  const statuses = [other, ...slow].map(async (channel) => (await post(channel, 1)).status);
+  expect(await Promise.all(statuses)).toEqual([200, ...slow.map(() => 400)]);
+});
+
 it('a live query sees replaced documents anew', async () => {
   set('old');
   const seen = await listen(query({}));

@@ -2,6 +2,8 @@
 import { type IncomingMessage, type Server, type ServerResponse, createServer } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { StartError } from '../database/file.ts';
+import { addressOf } from './http.ts';
+import { tooMuch } from './untaken.ts';
 
 export type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -15,6 +17,7 @@ export class Ports {
     this.servers = await Promise.all(
       Object.entries(answers).map(([port, answer]) =>
         listen(host, Number(port), (request, response) => {
+          this.makeRoom();
           this.unanswered.add(response);
           response.on('close', () => this.unanswered.delete(response));
           void this.opening.promise.then(() => answer(request, response));
@@ -44,6 +47,12 @@ export class Ports {
 
   hangUp(): void {
     for (const server of this.servers) server.closeAllConnections();
+  }
+
+  private makeRoom(): void {
+    const untaken = (response: ServerResponse) => response.writableLength;
+    const address = ({ req }: ServerResponse) => addressOf(req);
+    for (const response of tooMuch(this.unanswered, untaken, address)) response.destroy();
   }
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID, timingSafeEqual } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { type ReadStream, createReadStream, mkdirSync, rmSync } from 'node:fs';
 import { appendFile, readFile, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
@@ -107,6 +107,11 @@ export class LocalFiles implements Files {
 
   bytes({ name }: StoredFile): Promise<Buffer> {
     return readFile(join(this.folder, name));
+  }
+
+  /** Reads no more than is taken. */
+  stream({ name }: StoredFile): ReadStream {
+    return createReadStream(join(this.folder, name));
   }
 
   async read(path: string): Promise<{ bytes: Uint8Array; contentType: string } | undefined> {
