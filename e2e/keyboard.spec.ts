@@ -42,6 +42,7 @@ test('an order by keyboard alone, from the shelf on', async ({ page }) => {
   await reach(page.getByPlaceholder(en.STATES_MODAL.search_any_state));
   await keyboard.type('Delhi');
   await press(page.getByRole('radio', { name: 'Delhi', exact: true }), 'Space');
+  await expect(form.getByText(en.NEW_ADDRESS.select_state)).toBeHidden();
   await write(en.NEW_ADDRESS.pincode, '110001');
   await press(button(page, en.NEW_ADDRESS.deliver_here));
 

@@ -96,7 +96,9 @@ test('a booking counts as paid, though the first answer gets lost', async ({ pag
     },
     { times: 1 },
   );
-  await page.frameLocator('iframe').getByRole('button', { name: 'Pay', exact: true }).click();
+  // A browser drops clicks on a page that it hasn't painted yet.
+  const pay = page.frameLocator('iframe').getByRole('button', { name: 'Pay', exact: true });
+  await pay.press('Enter');
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
 });
 

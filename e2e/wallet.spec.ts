@@ -9,7 +9,8 @@ async function payWith(page: Page, mode: string, answer: 'Pay' | 'Decline'): Pro
   await button(page, mode).click();
   await agreeToPay(page, `by ${mode}?`);
   const gateway = page.frameLocator('iframe[name="gateway"]');
-  await gateway.getByRole('button', { name: answer }).click();
+  // A browser drops clicks on a page that it hasn't painted yet.
+  await gateway.getByRole('button', { name: answer }).press('Enter');
 }
 
 test('a customer fills the wallet, as far as the gateway takes the money', async ({ page }) => {
