@@ -192,10 +192,8 @@ export class CartService {
     if (this.productAlreadyAddedToCart(line, before)) return undefined;
     const added = { ...line, id: before?.id ?? cartLineId(line), addOns };
     const lines = this.lines();
-    const isThere = lines.some(({ id }) => id === added.id);
-    this.show(
-      isThere ? lines.map((old) => (old.id === added.id ? added : old)) : [...lines, added],
-    );
+    const place = lines.findIndex(({ id }) => id === added.id);
+    this.show(place < 0 ? [...lines, added] : lines.with(place, added));
     if (this.isStored()) {
       this.send(setDoc(doc(this.stored(), added.id), storedForm(added)), 'addProductToCart');
     }

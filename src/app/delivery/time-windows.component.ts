@@ -18,7 +18,7 @@ import type { TimeSchedule } from './delivery-settings';
         <button
           class="icon-btn"
           [attr.aria-label]="('SHARED.delete' | translate) + ' ' + hours"
-          (click)="remove($index)"
+          (click)="removeTimeSchedule($index)"
         >
           <ion-icon name="close" />
         </button>
@@ -36,7 +36,7 @@ export class TimeWindowsComponent {
     addIcons({ close });
   }
 
-  protected remove(index: number): void {
+  protected removeTimeSchedule(index: number): void {
     this.windows.update((windows) => windows.toSpliced(index, 1));
   }
 }

@@ -110,7 +110,7 @@ export class FieldsComponent {
   /** Answers what the switch is to show. */
   protected updateStatus(status: boolean, change: Event): boolean {
     if (this.isVendor() && !this.product().approved) {
-      // Nobody is to be asked about it who leaves.
+      // Nothing has changed, so the form hears nothing.
       change.stopPropagation();
       void this.shared.presentAnswer(
         this.labels.text('NEW_PRODUCT.alert'),
