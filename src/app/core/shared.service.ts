@@ -183,7 +183,7 @@ export class SharedService {
   async presentGone(why: string, leave: () => unknown): Promise<void> {
     await (await this.alerts.getTop())?.dismiss();
     await this.tellOnce(why);
-    this.unsaved.note(false);
+    this.unsaved.forget();
     leave();
   }
 

@@ -198,7 +198,7 @@ export default class NewAddressPage {
   protected async checkGPSPermission(): Promise<void> {
     if ((await checkGPSPermission()) !== 'success') return;
     let problem = '';
-    await this.busy.beside(async () => {
+    await this.busy.while(async () => {
       try {
         this.position = await currentPosition();
         const reply = await this.geocoding.getAddressFromLatLng(this.position);

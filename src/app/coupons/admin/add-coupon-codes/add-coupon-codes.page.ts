@@ -189,7 +189,7 @@ export default class AddCouponCodesPage {
   protected async applicableStatusToggle(applicableStatus: ApplicableStatus): Promise<void> {
     if (this.applicableStatus() === applicableStatus) return;
     const change = () => this.coupons.updateApplicableStatus(applicableStatus, this.edit.id);
-    if (!(await this.busy.beside(change))) return;
+    if (!(await this.busy.while(change))) return;
     this.applicableStatus.set(applicableStatus);
     await this.shared.presentToast(this.labels.text('ADD_COUPON_CODES.status_changed'));
   }
@@ -205,7 +205,7 @@ export default class AddCouponCodesPage {
   protected async removeNotApplicableProduct({ id }: ProductEntry): Promise<void> {
     const remove = async () =>
       this.products.set(await this.coupons.removeNotApplicableProduct(id, this.edit.id));
-    if (await this.busy.beside(remove)) await this.tell('product_removed_successfully');
+    if (await this.busy.while(remove)) await this.tell('product_removed_successfully');
   }
 
   private async tell(message: KeyOf<'ADD_COUPON_CODES'>, page?: string): Promise<void> {

@@ -44,7 +44,7 @@ export default class CouponCodeModalPage {
 
   protected async addProductAsNotApplicable(product: ProductEntry): Promise<void> {
     const added = this.alreadyAddedProducts();
-    await this.busy.beside(async () =>
+    await this.busy.while(async () =>
       added.set(await this.coupons.addProductAsNotApplicable(product, this.codeId())),
     );
   }

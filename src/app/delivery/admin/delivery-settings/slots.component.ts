@@ -88,7 +88,7 @@ export class SlotsComponent {
     this.date.set(this.dates().find((date) => dayText(date) === day));
     this.slots.set(undefined);
     await this.day.load();
-    this.unsaved.note(false, this.element);
+    this.unsaved.forget();
     const { element, injector } = this;
     const show = () => element.scrollIntoView({ behavior: 'smooth', block: 'end' });
     afterNextRender(show, { injector });
@@ -106,8 +106,7 @@ export class SlotsComponent {
       orderLimit: Math.floor(slot.orderLimit ?? 0),
     }));
     const save = () => this.service.updateSlot(this.edit, this.date()!, slots);
-    if (!(await this.busy.beside(save))) return;
-    this.unsaved.note(false, this.element);
+    if (!(await this.busy.while(save))) return;
     await this.shared.presentAlert(
       this.labels.text('DELIVERY_SETTINGS.slot_data_saved_successfully'),
     );

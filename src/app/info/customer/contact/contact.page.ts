@@ -23,6 +23,7 @@ import { dial } from '../../../core/platform/browser';
 import { navigateTo } from '../../../core/platform/maps-app';
 import type { LatLng } from '../../../core/platform/position';
 import { TextFieldComponent } from '../../../core/text-field.component';
+import { askWhenLeft } from '../../../core/unsaved';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { Shop } from '../../../settings/shop.service';
 import { type ContactMessage, ContactService } from '../../contact.service';
@@ -72,6 +73,7 @@ export default class ContactPage {
   protected readonly formSubmitted = signal(false);
 
   constructor() {
+    askWhenLeft();
     addIcons({ callOutline, mailOutline, navigateOutline });
   }
 

@@ -27,6 +27,7 @@ import { showAmount } from '../../../core/money';
 import { opened } from '../../../core/opened';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
+import { askWhenLeft } from '../../../core/unsaved';
 import { LastItem } from '../../last-item';
 import { type OrderStatus, type StoredOrder, isOff, isStorePickup } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
@@ -133,6 +134,7 @@ export default class OrderDetailsPage {
   protected readonly outsideAmount = outsideAmount;
 
   constructor() {
+    askWhenLeft();
     addIcons({ chatboxOutline });
   }
 

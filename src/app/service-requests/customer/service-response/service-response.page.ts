@@ -22,6 +22,7 @@ import { PictureTileComponent } from '../../../core/picture-tile.component';
 import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { SharedService } from '../../../core/shared.service';
+import { askWhenLeft } from '../../../core/unsaved';
 import type { TimeSchedule } from '../../../delivery/delivery-settings';
 import {
   type RequestPhoto,
@@ -84,6 +85,7 @@ export default class ServiceResponsePage {
   protected readonly bannerOf = bannerOf;
 
   constructor() {
+    askWhenLeft();
     addIcons({ sendOutline });
   }
 

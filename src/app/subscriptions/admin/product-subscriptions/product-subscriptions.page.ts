@@ -130,7 +130,7 @@ export default class ProductSubscriptionsPage {
   // ---- the customers' subscriptions
 
   protected async toggleActive({ id, active }: ProductSubscription): Promise<void> {
-    if (!(await this.busy.beside(() => this.service.toggleActive(id, !active)))) return;
+    if (!(await this.busy.while(() => this.service.toggleActive(id, !active)))) return;
     void this.subscriptions.renew(id);
     await this.shared.presentToast(this.labels.text('PRODUCT_SUBSCRIPTIONS.status_changed_msg'));
   }
@@ -147,7 +147,7 @@ export default class ProductSubscriptionsPage {
       this.service.followRemoval(id, () => gone(this.labels.text('SHARED.deleted_meanwhile'))),
     );
     if (choice !== 'destructive') return;
-    if (!(await this.busy.beside(() => this.service.removeSub(id)))) return;
+    if (!(await this.busy.while(() => this.service.removeSub(id)))) return;
     void this.subscriptions.renew(id);
     await this.shared.presentAlert(this.labels.text('PRODUCT_SUBSCRIPTIONS.sub_removed_success'));
   }

@@ -152,7 +152,7 @@ export default class WalletSettingsPage {
     if (!Object.values(typed).every(isPositive))
       return this.shared.presentToast(this.labels.text('WALLET_SETTINGS.please_enter_valid_data'));
     const add = () => this.wallets.addNewCashback(typed);
-    if (await this.busy.beside(add, this.labels.text('WALLET_SETTINGS.adding_new_cashback')))
+    if (await this.busy.while(add, this.labels.text('WALLET_SETTINGS.adding_new_cashback')))
       await this.shared.presentAlert(
         this.labels.text('WALLET_SETTINGS.cashback_added_successfully'),
       );
@@ -168,7 +168,7 @@ export default class WalletSettingsPage {
       'WALLET_SETTINGS.are_you_sure_you_want_to_delete_this_cashback',
     );
     if (!(await this.shared.presentAlertConfirm(question))) return;
-    if (await this.busy.beside(() => this.wallets.deleteCashback(id)))
+    if (await this.busy.while(() => this.wallets.deleteCashback(id)))
       await this.shared.presentAlert(
         this.labels.text('WALLET_SETTINGS.cashback_deleted_successfully'),
       );
