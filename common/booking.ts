@@ -2,8 +2,8 @@
 import type { AddonSet } from './add-ons.ts';
 import { dayLength, midnight, minute, type TimeSpan, timesOf } from './clock.ts';
 import { rounded } from './money.ts';
-import { isByProof } from './payment.ts';
-import { isOwnCustomer, type Person, worksWith } from './people.ts';
+import { isManualTransfer } from './payment.ts';
+import { hasPageAccess, isOwnCustomer, type Person } from './people.ts';
 
 /** Bookings and appointments are kept, and counted, apart. */
 export type SlotKind = 'bookings' | 'appointments';
@@ -129,7 +129,7 @@ export const isPayable = ({ item, status, payment = {} }: Payable): boolean =>
 export function outsidePart({ item, payment = {} }: Payable): number {
   const { mode, partial, details, walletAmount = 0, cashbackAmount = 0 } = payment;
   if (partial) return partial.cod;
-  if (mode && mode !== 'cash' && !isByProof(mode)) return 0;
+  if (mode && mode !== 'cash' && !isManualTransfer(mode)) return 0;
   return details?.amount ?? rounded(item.price - walletAmount - cashbackAmount);
 }
 
@@ -137,7 +137,7 @@ export function outsidePart({ item, payment = {} }: Payable): number {
 export type BookingStatus = 'pending' | 'accepted' | 'claimed' | 'completed' | 'rejected';
 
 /** What stands in the way of what somebody may do with other bookings: where this one is by now, or one of these. */
-export type BookingHindrance =
+export type BookingStepProblem =
   | BookingStatus
   /** They have booked it themselves. */
   | 'own'
@@ -151,8 +151,8 @@ export type BookingHindrance =
   | 'transferNoted';
 
 /** As of an order's steps. */
-export type BookingVerdict = 'yes' | 'done' | 'never' | BookingHindrance;
-export type BookingStepAnswer = { status: 'done' } | { status: 'changed'; why: BookingHindrance };
+export type BookingVerdict = 'yes' | 'done' | 'never' | BookingStepProblem;
+export type BookingStepAnswer = { status: 'done' } | { status: 'changed'; why: BookingStepProblem };
 
 export interface StandingBooking extends Payable {
   user?: { id: string };
@@ -183,12 +183,12 @@ export function workerOn(
   { user, vendor }: Pick<StandingBooking, 'user' | 'vendor'>,
 ): 'staff' | 'vendor' | undefined {
   if (isOwnCustomer(person, user?.id)) return undefined;
-  if (worksWith(person, 'booking-orders')) return 'staff';
+  if (hasPageAccess(person, 'booking-orders')) return 'staff';
   return person.role === 'vendor' && vendor?.id === person.uid ? 'vendor' : undefined;
 }
 
 /** Whether this person can do that with the booking as it stands, and if not, why. Screens and store both ask it. */
-export function mayLead(
+export function checkBookingStep(
   person: Person,
   booking: StandingBooking,
   task: BookingTask,

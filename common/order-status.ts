@@ -17,12 +17,12 @@ export type OrderStatus = (typeof orderStatuses)[number];
 export const openStatuses: readonly OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched'];
 
 /** Such an order comes to nothing, and gives back all that it took. */
-export const isCalledOff = ({ status }: { status: string }): boolean =>
+export const isCancelledOrRejected = ({ status }: { status: string }): boolean =>
   status === 'Rejected' || status === 'Cancelled';
 
 /** Nothing of it is to be prepared any more. */
-export const isOff = (order: { status: string }): boolean =>
-  isCalledOff(order) || order.status === 'Returned';
+export const hasEndedEarly = (order: { status: string }): boolean =>
+  isCancelledOrRejected(order) || order.status === 'Returned';
 
 /** One step of an order on its way through the store. */
 export interface OrderStep {

@@ -53,7 +53,7 @@ export type PaymentOutcome =
   | 'failed';
 
 /** The customer shows that it is paid; the store has that money only when the staff say so. */
-export const isByProof = (mode?: string | null): boolean =>
+export const isManualTransfer = (mode?: string | null): boolean =>
   mode === 'upiManual' || mode === 'custom';
 
 interface Paid {
@@ -61,12 +61,12 @@ interface Paid {
 }
 
 /** Whether the store has the money. */
-export const hasCome = ({ payment }: Paid): boolean =>
-  payment?.completed === true && (!isByProof(payment.mode) || payment.received === true);
+export const isPaymentReceived = ({ payment }: Paid): boolean =>
+  payment?.completed === true && (!isManualTransfer(payment.mode) || payment.received === true);
 
 /** The customer has told of a transfer, and nobody has looked for the money yet. What is off by then has to give it back. */
 export const isClaimed = ({ payment }: Paid): boolean =>
-  payment?.completed === true && isByProof(payment.mode) && payment.received === undefined;
+  payment?.completed === true && isManualTransfer(payment.mode) && payment.received === undefined;
 
 interface Priced {
   totalAmountToPaid: number;

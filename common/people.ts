@@ -7,7 +7,7 @@ export interface Person {
 }
 
 /** One of these pages is enough. */
-export const worksWith = ({ role, pages = [] }: Person, ...some: string[]): boolean =>
+export const hasPageAccess = ({ role, pages = [] }: Person, ...some: string[]): boolean =>
   role === 'admin' || (role === 'manager' && some.some((page) => pages.includes(page)));
 
 /** Whether somebody reads what goods cost, and can buy them: some shops name their prices only to customers who have asked. */

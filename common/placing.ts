@@ -1,6 +1,6 @@
 // What a client hears when it asks what an order costs, or has sent one.
 import type { Delivery } from './money.ts';
-import type { Hindrance } from './order-steps.ts';
+import type { StepProblem } from './order-steps.ts';
 
 /** Why a coupon can't be used, as the app's labels name it. */
 export type CouponProblem =
@@ -43,7 +43,7 @@ export interface OrderProblem {
   /** The store's own words, or the names of the goods. */
   text?: string;
   coupon?: CouponProblem;
-  why?: Hindrance;
+  why?: StepProblem;
   /** The least or the most that can be ordered for. */
   amount?: number;
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { maySupply, progressWith, vendorProgress } from './vendor-step.ts';
+import { checkVendorStep, progressWith, vendorProgress } from './vendor-step.ts';
 
 const lines = (...status: string[]) =>
   status.map((one) => ({
@@ -28,7 +28,7 @@ it.each([
   ['Cancelled', 'notSet', 'Cancelled Cancelled Cancelled Cancelled'],
 ])('with an order that is %s and lines that are %s, its vendor can: %s', (status, own, heard) => {
   const order = { status, products: lines(own), vendorIds: ['vikram'], userId: 'meera' };
-  expect(vendorProgress.map((step) => maySupply(vendor, order, step)).join(' ')).toBe(heard);
-  expect(maySupply({ ...vendor, uid: 'farm' }, order, 'prepared')).toBe('never');
-  expect(maySupply(vendor, { ...order, userId: 'vikram' }, 'prepared')).toBe('own');
+  expect(vendorProgress.map((step) => checkVendorStep(vendor, order, step)).join(' ')).toBe(heard);
+  expect(checkVendorStep({ ...vendor, uid: 'farm' }, order, 'prepared')).toBe('never');
+  expect(checkVendorStep(vendor, { ...order, userId: 'vikram' }, 'prepared')).toBe('own');
 });

@@ -1,4 +1,4 @@
-import { isOff, type OrderStatus } from './order-status.ts';
+import { hasEndedEarly, type OrderStatus } from './order-status.ts';
 import type { Verdict } from './order-steps.ts';
 import { isOwnCustomer, type Person } from './people.ts';
 import type { LineRecord } from './records.ts';
@@ -39,7 +39,7 @@ export function progressWith(products: Lines, vendor: string): VendorProgress {
 }
 
 /** Whether this vendor can take the step with the own lines as they stand, and if not, why. */
-export function maySupply(
+export function checkVendorStep(
   person: Person,
   order: { products: Lines; status: string; userId: string; vendorIds?: string[] },
   step: VendorProgress,
@@ -47,7 +47,7 @@ export function maySupply(
   const { uid, role } = person;
   if (role !== 'vendor' || !order.vendorIds?.includes(uid)) return 'never';
   if (isOwnCustomer(person, order.userId)) return 'own';
-  if (isOff(order)) return order.status as OrderStatus;
+  if (hasEndedEarly(order)) return order.status as OrderStatus;
   const now = progressWith(order.products, uid);
   if (!nextSteps[now].includes(step)) return now === step ? 'done' : 'lines';
   // The customer has the goods: now they can only be noted as sent.

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { parseEnv } from 'node:util';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { encode } from '../server/database/values.ts';
-import { ownersOrders } from '../server/hosts/firebase/owner.ts';
+import { ownerFunction } from '../server/hosts/firebase/owner.ts';
 import { TestHost } from '../server/hosts/local/test-host.ts';
 import { openPort } from '../server/protocol/test-port.ts';
 import { keysIn } from '../server/services/keys.ts';
@@ -94,7 +94,7 @@ beforeEach(async () => {
   look = undefined;
   const search = new Engines(keysIn(host.db), 'my-shop');
   const files = { letPagesRead: async () => true };
-  const owner = ownersOrders(() => Object.assign(host, { search, files }) as never);
+  const owner = ownerFunction(() => Object.assign(host, { search, files }) as never);
   const port = await openPort(
     (request, response) => void owner(request as never, response as never),
   );

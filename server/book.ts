@@ -38,7 +38,10 @@ export const heldInAll = (book: Book): number =>
  * The one rule for what goes back: what came in, less what the customer gets for it (`worth`), less what went back before.
  * That has left the book already, so the same question asked again answers nothing. `heldBack` is to follow.
  */
-export function goesBack(book: Book, worth: number): { back: Purse; left: Book; heldBack: number } {
+export function calculateRefund(
+  book: Book,
+  worth: number,
+): { back: Purse; left: Book; heldBack: number } {
   let open = heldInAll(book) - Math.max(0, worth);
   const back: Purse = { balance: 0, cashback: 0 };
   const left: Book = {};
@@ -61,13 +64,13 @@ export function goesBack(book: Book, worth: number): { back: Purse; left: Book; 
 }
 
 /** Asks the rule, for a transaction that has more to read. `write` answers the book as it is from then on. */
-export async function prepareBack(
+export async function prepareRefund(
   documents: Transaction,
   /** Such as `orders/o1`. */
   target: string,
   { uid, book, worth, message }: { uid: string; book: Book; worth: number; message: string },
 ): Promise<{ amount: number; heldBack: number; write: () => Book }> {
-  const { back, left, heldBack } = goesBack(book, worth);
+  const { back, left, heldBack } = calculateRefund(book, worth);
   const { round = 0 } = book;
   const [kind, id] = target.split('/');
   const movements = (['balance', 'cashback'] as const).map((purse) => ({

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { asWhole, serve, turn } from './fair-turns.ts';
+import { serve, withoutYielding, yieldToOthers } from './fair-turns.ts';
 
 let done: string[];
 let time = 0;
@@ -11,7 +11,7 @@ beforeEach(() => {
 /** Each takes longer than a turn. */
 const parts = (names: string, each: number) => async () => {
   for (const name of names.split(' ')) {
-    await turn();
+    await yieldToOthers();
     done.push(name);
     time += each;
   }
@@ -28,7 +28,7 @@ it('goes on with whoever has had the least time, and with all that each has aske
 
 it('lets nobody in while something is done as a whole', async () => {
   await Promise.all([
-    serve('dev', () => asWhole(parts('d1 d2 d3', 100))),
+    serve('dev', () => withoutYielding(parts('d1 d2 d3', 100))),
     serve('rahul', parts('r1', 40)),
   ]);
   expect(done.join(' ')).toBe('d1 d2 d3 r1');

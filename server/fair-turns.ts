@@ -45,12 +45,12 @@ export const servedNow = (): string => workNow().person;
 
 export const serve = <T>(person: string, work: () => T | Promise<T>): Promise<T> =>
   works.run({ person, isBegun: false, wholes: 0 }, async () => {
-    await turn();
+    await yieldToOthers();
     return work();
   });
 
 /** Long work awaits this again and again. Mostly there is nothing to wait for. */
-export function turn(): Promise<void> | undefined {
+export function yieldToOthers(): Promise<void> | undefined {
   const work = workNow();
   const hasTime = work === atWork && performance.now() - since < LONGEST_TURN;
   if (hasTime || work.wholes > 0) return undefined;
@@ -68,7 +68,7 @@ export function turn(): Promise<void> | undefined {
 }
 
 /** What others would disturb is done in one go. */
-export async function asWhole<T>(work: () => Promise<T>): Promise<T> {
+export async function withoutYielding<T>(work: () => Promise<T>): Promise<T> {
   const now = workNow();
   now.wholes++;
   try {

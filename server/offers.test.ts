@@ -1,10 +1,15 @@
 // What a screen offers, the store takes: both ask the tables in `common`. Here everybody tries every step, on a local store alone.
 import { beforeEach, expect, it } from 'vitest';
-import { type BookingTask, mayLead, outsidePart, type StandingBooking } from '../common/booking.ts';
+import {
+  type BookingTask,
+  checkBookingStep,
+  outsidePart,
+  type StandingBooking,
+} from '../common/booking.ts';
 import { orderStatuses } from '../common/order-status.ts';
-import { mayTake, type OrderTask } from '../common/order-steps.ts';
+import { checkOrderStep, type OrderTask } from '../common/order-steps.ts';
 import { cashDue } from '../common/taken-off.ts';
-import { maySupply, vendorProgress } from '../common/vendor-step.ts';
+import { checkVendorStep, vendorProgress } from '../common/vendor-step.ts';
 import type { Order, User } from './records.ts';
 import { openShop, type Shop, TEA } from './test-shop.ts';
 
@@ -112,7 +117,7 @@ it.each<[string, Partial<Order>, { isCod?: boolean }?]>([
         if (task === 'nameAgent' && person.uid === 'ravi') continue;
         await shop.db.set('orders/o1', order);
         await shop.db.set('ledger/o1', { ...book });
-        const offered = mayTake(person, order, task, { takesCash: settings?.isCod ?? true });
+        const offered = checkOrderStep(person, order, task, { takesCash: settings?.isCod ?? true });
         const said = await heard(ask(order), person.uid);
         if (!isSame(offered, said)) differ.push(`${person.uid}, ${task}: ${offered}, but ${said}`);
       }
@@ -135,7 +140,7 @@ it('with the lines of a vendor', async () => {
           for (const step of vendorProgress) {
             await shop.db.set('orders/o1', order);
             const lines = [{ index: 0, quantity: 3, seen, missing: 0 }];
-            const offered = maySupply({ uid, role: 'vendor' }, order, step);
+            const offered = checkVendorStep({ uid, role: 'vendor' }, order, step);
             const said = await heard(
               ['orders-setVendorStatus', { orderDocId: 'o1', step, lines }],
               uid,
@@ -191,7 +196,7 @@ it.each<[string, object]>([
       ][]) {
         if (task === 'noteTransfer' && booking.payment?.mode !== 'custom') continue;
         await shop.db.set('bookings/b1', booking);
-        const offered = mayLead(person, booking, task);
+        const offered = checkBookingStep(person, booking, task);
         const said = await heard(ask(booking), person.uid);
         if (!isSame(offered, said)) differ.push(`${person.uid}, ${task}: ${offered}, but ${said}`);
       }

@@ -3,7 +3,7 @@ import type { Host } from './host.ts';
 import { read, type User } from './records.ts';
 import { ToolError, expectKnown } from './tool-error.ts';
 
-export interface RoleOrder {
+export interface RoleCommand {
   phone: string;
   role: string;
   pages: string[];
@@ -54,7 +54,7 @@ const PAGES = [
  */
 export async function giveRole(
   { accounts, db, now }: Pick<Host, 'accounts' | 'db' | 'now'>,
-  { phone, role, pages }: RoleOrder,
+  { phone, role, pages }: RoleCommand,
 ): Promise<string> {
   expectKnown([role], ROLES);
   expectKnown(pages, role === 'manager' ? PAGES : []);

@@ -3,7 +3,7 @@ import type { Db, Fields } from './db.ts';
 import { providers } from './gateways/all.ts';
 import { ToolError, expectKnown } from './tool-error.ts';
 
-export interface SettingOrder {
+export interface SettingCommand {
   /** The document, or a collection, whose names and ids are answered. */
   path: string;
   /**
@@ -100,7 +100,7 @@ async function namesIn(db: Db, collection: string): Promise<Fields> {
 }
 
 /** Changes a document, or only looks at it. Answers how it stands then. */
-export async function setting(db: Db, { path, changes }: SettingOrder): Promise<Fields> {
+export async function setting(db: Db, { path, changes }: SettingCommand): Promise<Fields> {
   const place = path.split('/');
   if (place.includes('')) {
     throw new ToolError(`"${path}" names no document: "settings/environment" would.`);

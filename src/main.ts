@@ -6,7 +6,7 @@ const begin = () => import('./app/start').then(({ start }) => start()).catch(end
 
 // A store that answers only its own apps has to hear from the first question on who asks.
 if (environment.firebase.appCheckKey) {
-  void import('./app/core/app-check').then(({ nameApp }) => nameApp()).finally(begin);
+  void import('./app/core/app-check').then(({ enableAppCheck }) => enableAppCheck()).finally(begin);
 } else {
   askForHome();
   void begin();

@@ -3,7 +3,7 @@ import { type ParcelAnswer, type ParcelRates, parcelCost } from '../../common/pa
 import { isAgreedPrice } from '../../common/money.ts';
 import { straightKm } from '../../common/places.ts';
 import type { ParcelRecord } from '../../common/records.ts';
-import { type Book, bookPath, prepareBack, RETURNED } from '../book.ts';
+import { type Book, bookPath, prepareRefund, RETURNED } from '../book.ts';
 import { type Person, refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import { positionOf } from '../orders/checkout.ts';
@@ -70,7 +70,7 @@ export async function returnCancelled(host: Host, id: string): Promise<void> {
     const uid = parcel.data.user.id;
     const book = (await documents.get<Book>(path))?.data ?? {};
     const account = { uid, book, worth: 0, message: RETURNED };
-    const back = await prepareBack(documents, `parcels/${id}`, account);
+    const back = await prepareRefund(documents, `parcels/${id}`, account);
     if (back.amount > 0) documents.set(path, { ...back.write() });
   });
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { mayLead } from '../../common/booking.ts';
+import { checkBookingStep } from '../../common/booking.ts';
 import { openShop, type Shop } from '../test-shop.ts';
 
 let shop: Shop;
@@ -70,7 +70,7 @@ it('nobody else has a word, and nobody by an old screen', async () => {
 it('nobody works on what they have booked, but the administrator', () => {
   const booking = { item: { price: 500 }, status: 'pending', vendor: { id: 'vikram' } };
   const own = (uid: string, role: string) =>
-    mayLead(
+    checkBookingStep(
       { uid, role, pages: ['booking-orders'] },
       { ...booking, user: { id: uid } },
       'accepted',

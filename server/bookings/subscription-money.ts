@@ -1,12 +1,19 @@
 // The money of paid subscriptions. Each delivery is an order of its own, and takes its share along: what becomes of that order
 // decides whether the share goes back. What was never delivered goes back when the subscription is removed.
 import { rounded } from '../../common/money.ts';
-import { type Book, bookPath, goesBack, heldInAll, prepareBack, RETURNED } from '../book.ts';
+import {
+  type Book,
+  bookPath,
+  calculateRefund,
+  heldInAll,
+  prepareRefund,
+  RETURNED,
+} from '../book.ts';
 import type { Fields, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import { settle } from '../orders/give-back.ts';
 import { type Ledger, ledgerPath } from '../orders/ledger.ts';
-import { madePart, type Progress, progressOf, readAccount, worthOf } from '../orders/worth.ts';
+import { madePart, type Progress, progressOf, readOrderAccount, worthOf } from '../orders/worth.ts';
 import type { Subscription } from '../plan.ts';
 
 interface SubscriptionBook extends Book, Progress {
@@ -31,7 +38,7 @@ export async function prepareShare(
   isPrepaid: boolean,
 ): Promise<{ cost: number; moveTo: (order: string) => void }> {
   const own = await readBook(documents, id);
-  const account = own.order ? await readAccount(documents, own.order) : undefined;
+  const account = own.order ? await readOrderAccount(documents, own.order) : undefined;
   const payer = account?.book ?? own;
   const path = own.order ? ledgerPath(own.order) : bookPath(`subscriptions/${id}`);
   // With the discounts of the order that it was bought with.
@@ -41,7 +48,7 @@ export async function prepareShare(
   const upTo = (deliveries: number) => rounded((price * deliveries) / totalDeliveries);
   const cost = rounded(upTo(orderCreated + 1) - upTo(orderCreated));
   const share = heldInAll(payer) - (isPrepaid ? cost : 0);
-  const { back, left } = goesBack({ ...payer, withAgent: 0 }, share);
+  const { back, left } = calculateRefund({ ...payer, withAgent: 0 }, share);
   const moved = back.balance + back.cashback;
   const received = rounded((payer.received ?? 0) - (left.received ?? 0));
   const moveTo = (order: string) => {
@@ -68,14 +75,14 @@ export function refundOf(host: Host, id: string): Promise<number> {
     ]);
     if (!found) return 0;
     if (!own.order) return (await prepareRest(documents, id, found.data, own)).amount;
-    const account = await readAccount(documents, own.order);
+    const account = await readOrderAccount(documents, own.order);
     if (!account) return 0;
     const plans = account.plans.map((plan) =>
       plan.path === found.path ? { ...plan, isOver: true } : plan,
     );
     // Other money may be held back already.
     const due = (worth: number) => {
-      const { back, heldBack } = goesBack(account.book, worth);
+      const { back, heldBack } = calculateRefund(account.book, worth);
       return back.balance + back.cashback + heldBack;
     };
     return rounded(due(worthOf({ ...account, plans })) - due(worthOf(account)));
@@ -104,7 +111,7 @@ const prepareRest = (
   removed: Removed,
   book: SubscriptionBook,
 ) =>
-  prepareBack(documents, `subscriptions/${id}`, {
+  prepareRefund(documents, `subscriptions/${id}`, {
     uid: removed.user?.id ?? '',
     book,
     worth: (removed.amountPayable ?? 0) * madePart(removed) - (book.onDays ?? 0),

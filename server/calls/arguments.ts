@@ -4,15 +4,15 @@ import type { Fields } from '../db.ts';
 import type { Line } from '../records.ts';
 import { CallError } from './function.ts';
 
-export const senseless = (what: string) =>
+export const invalidArgument = (what: string) =>
   new CallError('invalid-argument', `${what} is missing or wrong.`);
 
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** A record as it was sent, without its empty fields: on the way, absent becomes null. */
-export function record<T = Fields>(value: unknown, what = 'The argument'): Partial<T> {
-  if (!isRecord(value)) throw senseless(what);
+export function expectRecord<T = Fields>(value: unknown, what = 'The argument'): Partial<T> {
+  if (!isRecord(value)) throw invalidArgument(what);
   return withoutNulls(value) as Partial<T>;
 }
 
@@ -27,8 +27,8 @@ function withoutNulls(value: unknown): unknown {
 }
 
 /** Of lines, regions and the like: 500 are more than any cart holds, and all that the work for each of them may take. */
-export function list<T = unknown>(value: unknown, what: string): T[] {
-  if (!Array.isArray(value) || value.length > 500) throw senseless(what);
+export function expectList<T = unknown>(value: unknown, what: string): T[] {
+  if (!Array.isArray(value) || value.length > 500) throw invalidArgument(what);
   return value as T[];
 }
 
@@ -37,23 +37,25 @@ export const isId = (value: unknown): value is string =>
   // oxlint-disable-next-line no-control-regex
   typeof value === 'string' && /^(?!\.{1,2}$)(?!__.*__$)[^/\u0000-\u001f]{1,200}$/.test(value);
 
-export function id(value: unknown, what: string): string {
-  if (!isId(value)) throw senseless(what);
+export function expectId(value: unknown, what: string): string {
+  if (!isId(value)) throw invalidArgument(what);
   return value;
 }
 
-export function text(value: unknown, what: string, longest = 500): string {
-  if (typeof value !== 'string' || value.length > longest) throw senseless(what);
+export function expectText(value: unknown, what: string, longest = 500): string {
+  if (typeof value !== 'string' || value.length > longest) throw invalidArgument(what);
   return value;
 }
 
 /** These texts of a record, and nothing else that came with them. */
-export function texts<Name extends string>(value: unknown, names: Name[]): Record<Name, string> {
-  const sent = record(value);
-  return Object.fromEntries(names.map((name) => [name, text(sent[name] ?? '', name)])) as Record<
-    Name,
-    string
-  >;
+export function expectTexts<Name extends string>(
+  value: unknown,
+  names: Name[],
+): Record<Name, string> {
+  const sent = expectRecord(value);
+  return Object.fromEntries(
+    names.map((name) => [name, expectText(sent[name] ?? '', name)]),
+  ) as Record<Name, string>;
 }
 
 /** In letters: two addresses, a time and a few words. Lists show twenty at once. */
@@ -63,10 +65,12 @@ export const LONGEST_WISH = 20_000;
  * A record that others will read: an endless text anywhere in it, or thousands of small ones, would bury all the rest. Only
  * descriptions, copied from the store's own goods, may be long.
  */
-export function readable<T>(value: T, what: string, longest = 100_000): T {
-  text(JSON.stringify(value) ?? '', what, longest);
+export function expectReadable<T>(value: T, what: string, longest = 100_000): T {
+  expectText(JSON.stringify(value) ?? '', what, longest);
   JSON.stringify(value, (name, item: unknown) =>
-    typeof item === 'string' ? text(item, what, name === 'description' ? 50_000 : 5000) : item,
+    typeof item === 'string'
+      ? expectText(item, what, name === 'description' ? 50_000 : 5000)
+      : item,
   );
   return value;
 }
@@ -83,28 +87,28 @@ export function withTimes(value: unknown): unknown {
 }
 
 /** Some callers send numbers as text. */
-export function number(value: unknown, what: string): number {
+export function expectNumber(value: unknown, what: string): number {
   const amount = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
-  if (typeof amount !== 'number' || !Number.isFinite(amount)) throw senseless(what);
+  if (typeof amount !== 'number' || !Number.isFinite(amount)) throw invalidArgument(what);
   return amount;
 }
 
 /** Of money, within what the access rules take too. */
-export function amount(value: unknown, what: string): number {
-  const sum = number(value, what);
-  if (sum < 0 || sum > 1e12) throw senseless(what);
+export function expectAmount(value: unknown, what: string): number {
+  const sum = expectNumber(value, what);
+  if (sum < 0 || sum > 1e12) throw invalidArgument(what);
   return sum;
 }
 
-export function position(value: unknown): { lat: number; lng: number } {
-  const { lat, lng } = record(value, 'The position');
-  return { lat: number(lat, 'The latitude'), lng: number(lng, 'The longitude') };
+export function expectPosition(value: unknown): { lat: number; lng: number } {
+  const { lat, lng } = expectRecord(value, 'The position');
+  return { lat: expectNumber(lat, 'The latitude'), lng: expectNumber(lng, 'The longitude') };
 }
 
 /** Cart or order lines. */
-export function lines(value: unknown): Line[] {
-  return list(value, 'The list of products').map((item) => {
-    const line = record<Line>(item, 'A product');
+export function expectLines(value: unknown): Line[] {
+  return expectList(value, 'The list of products').map((item) => {
+    const line = expectRecord<Line>(item, 'A product');
     const { quantity, price, mrpPrice, gst, shippingWt, addOns } = line;
     const { couponDiscount, membershipDiscount } = line;
     const rest = [
@@ -117,7 +121,7 @@ export function lines(value: unknown): Line[] {
     ];
     const amounts = [quantity, price, ...rest.map((amount) => amount ?? 0)];
     if (!amounts.every((amount) => Number.isFinite(amount) && amount! >= 0)) {
-      throw senseless('An amount of a product');
+      throw invalidArgument('An amount of a product');
     }
     return line as Line;
   });

@@ -1,5 +1,5 @@
 // Who may call a function. Each of these answers the caller, or refuses the call.
-import { worksWith } from '../../common/people.ts';
+import { hasPageAccess } from '../../common/people.ts';
 import type { Caller, Host } from '../host.ts';
 import type { User } from '../records.ts';
 import { CallError } from './function.ts';
@@ -42,7 +42,7 @@ export async function staff(host: Host, caller: Caller, page: string): Promise<P
 }
 
 export const isStaff = async (host: Host, person: Person, page: string): Promise<boolean> =>
-  worksWith(await withPages(host, person), page);
+  hasPageAccess(await withPages(host, person), page);
 
 export async function agent(host: Host, caller: Caller): Promise<Person> {
   const person = await signedIn(host, caller);

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import { Documents } from './documents.ts';
-import { completeOrder } from './query.ts';
+import { completeSortOrder } from './query.ts';
 import { decode, encode } from './values.ts';
 import type { Transform, Write } from './writes.ts';
 
@@ -173,7 +173,11 @@ it('no mixture of fields makes an index of its own', () => {
   for (let mixture = 1; mixture < 2 ** fields.length; mixture++) {
     const chosen = fields.filter((_, at) => (mixture >> at) & 1);
     const either = [chosen.map((field) => ({ field, op: '==' as const, value }))];
-    const found = documents.query({ collection: 'c', either, order: completeOrder([], either) });
+    const found = documents.query({
+      collection: 'c',
+      either,
+      order: completeSortOrder([], either),
+    });
     expect(found.map(({ path }) => path)).toEqual(['c/1', 'c/3']);
   }
   const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`);
@@ -189,7 +193,7 @@ it('odd questions leave no more than a few hundred indexes behind', () => {
     documents.query({
       collection: 'c',
       either: [[]],
-      order: completeOrder([{ field, descending: true }], [[]]),
+      order: completeSortOrder([{ field, descending: true }], [[]]),
     });
   const known = sqlite.prepare(`SELECT name FROM sqlite_master WHERE name GLOB 'query_*'`);
   for (let i = 0; i < 400; i++) expect(sorted(`none${i}`)).toEqual([]);

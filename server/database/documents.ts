@@ -21,7 +21,7 @@ import { keysOf } from './keys.ts';
 import { Lookup, type Row } from './lookup.ts';
 import { type Query, behind, collectionOf, comparePlaces, lastName, orderKeys } from './query.ts';
 import type { Value, Values } from './values.ts';
-import { type Write, demand, written } from './writes.ts';
+import { type Write, applyWrite, demand } from './writes.ts';
 
 export interface StoredDocument {
   path: string;
@@ -47,7 +47,7 @@ export interface CommitResult {
 type CommitListener = (changes: DocumentChange[], by?: string) => void;
 
 /** So many documents are read within some milliseconds. */
-export const PIECE = 200;
+export const BATCH_SIZE = 200;
 
 const LARGEST_DOCUMENT = 1024 * 1024;
 
@@ -115,10 +115,13 @@ export class Documents {
   /** The same in pieces, each as of when it is taken: between them others are served, and may write. */
   *pieces(query: Query, changedSince?: number): Generator<StoredDocument[]> {
     let { start } = query;
-    for (let left = query.limit ?? Infinity; left > 0; left -= PIECE) {
-      const piece = this.query({ ...query, start, limit: Math.min(left, PIECE) }, changedSince);
+    for (let left = query.limit ?? Infinity; left > 0; left -= BATCH_SIZE) {
+      const piece = this.query(
+        { ...query, start, limit: Math.min(left, BATCH_SIZE) },
+        changedSince,
+      );
       yield piece;
-      if (piece.length < PIECE) return;
+      if (piece.length < BATCH_SIZE) return;
       start = behind(query, piece.at(-1)!);
     }
   }
@@ -156,7 +159,11 @@ export class Documents {
         change.after = undefined;
         return { transforms: [] };
       }
-      const { fields, results: transforms } = written(write, change.after?.fields, timeText(time));
+      const { fields, results: transforms } = applyWrite(
+        write,
+        change.after?.fields,
+        timeText(time),
+      );
       // A write that changes nothing leaves the time of the last change.
       if (!change.after || JSON.stringify(fields) !== JSON.stringify(change.after.fields)) {
         const created = change.after?.created ?? time;

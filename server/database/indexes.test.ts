@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { type IndexFile, Indexes } from './indexes.ts';
-import { type Condition, completeOrder } from './query.ts';
+import { type Condition, completeSortOrder } from './query.ts';
 
 const up = (fieldPath: string) => ({ fieldPath, order: 'ASCENDING' as const });
 const down = (fieldPath: string) => ({ fieldPath, order: 'DESCENDING' as const });
@@ -29,7 +29,7 @@ const is = (field: string, op: Condition['op'] = '=='): Condition => ({
 function demand(conditions: Condition[], field?: string, direction = 'down') {
   const given = field ? [{ field, descending: direction === 'down' }] : [];
   const either = [conditions];
-  const order = completeOrder(given, either);
+  const order = completeSortOrder(given, either);
   return () => indexes.demand({ collection: 'shops/1/orders', either, order });
 }
 

@@ -1,7 +1,12 @@
 // Live queries. A commit costs only those of the collections that it touched, and people who look at the
 // same page share one query.
 import { randomUUID } from 'node:crypto';
-import { type DocumentChange, type Documents, PIECE, type StoredDocument } from './documents.ts';
+import {
+  BATCH_SIZE,
+  type DocumentChange,
+  type Documents,
+  type StoredDocument,
+} from './documents.ts';
 import {
   type Cursor,
   type Query,
@@ -54,7 +59,7 @@ export class Live {
     listener: (difference: Difference) => void,
   ): { answer: Iterable<StoredDocument[]>; stop: () => void } {
     const collection = lastName(query.collection);
-    const isLong = query.limit !== undefined && query.limit > PIECE;
+    const isLong = query.limit !== undefined && query.limit > BATCH_SIZE;
     // A long page grows while it is read, at the pace of the one who asked.
     const asked = isLong ? randomUUID() : JSON.stringify(query);
     const queries = this.queries.get(collection) ?? new Map<string, LiveQuery>();
@@ -108,11 +113,11 @@ class LiveQuery {
   constructor(documents: Documents, query: Query) {
     this.documents = documents;
     this.query = query;
-    if (query.limit !== undefined && query.limit <= PIECE) this.extend(query.limit);
+    if (query.limit !== undefined && query.limit <= BATCH_SIZE) this.extend(query.limit);
   }
 
   *pieces(): Generator<StoredDocument[]> {
-    for (let piece; (piece = this.extend(PIECE)).length;) yield piece;
+    for (let piece; (piece = this.extend(BATCH_SIZE)).length;) yield piece;
   }
 
   after(changes: DocumentChange[]): Difference | undefined {

@@ -9,8 +9,8 @@ import {
   type Bound,
   type Condition,
   NAME,
-  type Order,
   type Query,
+  type SortField,
   cursorKeys,
   keyFor,
   lastName,
@@ -208,7 +208,7 @@ export class Lookup {
    * Of equalities alone, one with few matches is looked up, and the others are held against these. With an index for each mixture
    * of fields, a guest's odd questions would hold up everybody.
    */
-  private rarest(query: Query, conditions: Condition[], order: Order[]): Set<string> {
+  private rarest(query: Query, conditions: Condition[], order: SortField[]): Set<string> {
     const collection = lastName(query.collection);
     const equalities = conditions.filter(({ op }) => op === '==');
     const isRare = ({ field, value }: Condition) => {
@@ -227,7 +227,7 @@ export class Lookup {
   }
 
   /** An index serves a query when it holds the fixed fields first, then those of the order. */
-  private index(collection: string, fixed: Set<string>, order: Order[]): string {
+  private index(collection: string, fixed: Set<string>, order: SortField[]): string {
     // It can be read backwards: one with all directions turned round is the same.
     const turned = order[0]?.descending ?? false;
     const columns = [

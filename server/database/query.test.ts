@@ -8,11 +8,11 @@ import {
   type Condition,
   type Cursor,
   type Filter,
-  type Order,
   type Query,
+  type SortField,
   alternatives,
   comparePlaces,
-  completeOrder,
+  completeSortOrder,
   matches,
   orderKeys,
 } from './query.ts';
@@ -73,9 +73,9 @@ function anyFilter(): Filter {
 
 function anyQuery(some: StoredDocument[]): Query {
   const either = alternatives({ and: Array.from({ length: roll(3) }, anyFilter) });
-  const given: Order[] = roll(2) ? [{ field: pick(FIELDS), descending: !roll(2) }] : [];
+  const given: SortField[] = roll(2) ? [{ field: pick(FIELDS), descending: !roll(2) }] : [];
   if (roll(3) === 0) given.push({ field: '__name__', descending: !roll(2) });
-  const query: Query = { collection: 'c', either, order: completeOrder(given, either) };
+  const query: Query = { collection: 'c', either, order: completeSortOrder(given, either) };
   const cursor = (): Cursor | undefined => {
     const document = pick(some);
     if (roll(4) || !orderKeys(query, document)) return undefined;
@@ -125,7 +125,7 @@ class Versions extends Map<string, number> {
   }
 }
 
-const whole: Query = { collection: 'c', either: [[]], order: completeOrder([], [[]]) };
+const whole: Query = { collection: 'c', either: [[]], order: completeSortOrder([], [[]]) };
 
 it('finds exactly the matching documents, in order', () => {
   const { documents } = filled();
@@ -176,7 +176,7 @@ it.each([undefined, 450, 700])(
     };
     const several = (most: number) => Array.from({ length: most }, change);
     documents.commit(several(1500), null);
-    const order = completeOrder([{ field: 'a', descending: false }], [[]]);
+    const order = completeSortOrder([{ field: 'a', descending: false }], [[]]);
     const query: Query = { collection: 'c', either: [[]], order, limit };
     const versions = new Versions();
     const { answer } = new Live(documents).watchQuery(query, (news) => versions.change(news));

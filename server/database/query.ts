@@ -13,7 +13,7 @@ export interface Condition {
   value: Value;
 }
 
-export interface Order {
+export interface SortField {
   field: string;
   descending: boolean;
 }
@@ -30,7 +30,7 @@ export interface Query {
   /** At least one of these lists must hold as a whole. */
   either: Condition[][];
   /** Complete: the name comes last. */
-  order: Order[];
+  order: SortField[];
   start?: Cursor;
   end?: Cursor;
   limit?: number;
@@ -99,7 +99,7 @@ function listed(value: Value): Value[] {
 const isEquality = ({ op }: Condition) => op === '==' || op === 'array-contains';
 
 /** Fields with a range or a "not" are ordered by too, and the name always decides last. */
-export function completeOrder(given: Order[], either: Condition[][]): Order[] {
+export function completeSortOrder(given: SortField[], either: Condition[][]): SortField[] {
   const order = [...given];
   const descending = () => order.at(-1)?.descending ?? false;
   const ranges = either.flat().filter((condition) => !isEquality(condition));

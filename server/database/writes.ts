@@ -41,7 +41,7 @@ export function demand({ path, expect = {} }: Write, stored?: { updated: number 
 }
 
 /** The fields after the write, and what each transform made. */
-export function written(
+export function applyWrite(
   write: Write & { kind: 'set' },
   stored: Values | undefined,
   now: string,

@@ -1,9 +1,9 @@
 import { latinDigits } from '../../common/digits.ts';
 import { type DeliveryRules, servesPincode } from '../../common/money.ts';
-import { mayTake } from '../../common/order-steps.ts';
+import { checkOrderStep } from '../../common/order-steps.ts';
 import type { Caller, Host } from '../host.ts';
 import { type Order, read } from '../records.ts';
-import { id, isRecord, record, text } from '../calls/arguments.ts';
+import { expectId, expectRecord, expectText, isRecord } from '../calls/arguments.ts';
 import { rulesFor } from '../orders/checkout.ts';
 import { agent, refused } from '../calls/callers.ts';
 
@@ -18,23 +18,23 @@ export async function getSettings(host: Host, argument: unknown) {
 
 /** Whether the store delivers there. */
 export async function checkPincode(host: Host, argument: unknown) {
-  const typed = text(record(argument)['pincode'], 'The pincode');
+  const typed = expectText(expectRecord(argument)['pincode'], 'The pincode');
   const pincode = latinDigits(typed).trim();
   return { isServed: servesPincode(await settings(host), pincode) };
 }
 
 /** The first agent who accepts an offered order gets it; the others' offers go by themselves. */
 export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {
-  const asked = record(argument);
+  const asked = expectRecord(argument);
   const person = await agent(host, caller);
   const { uid } = person;
   if (asked['uid'] !== uid) throw refused();
-  const path = `orders/${id(asked['orderId'], 'The order')}`;
-  const offer = `users/${uid}/nearbyOrders/${id(asked['orderId'], 'The order')}`;
+  const path = `orders/${expectId(asked['orderId'], 'The order')}`;
+  const offer = `users/${uid}/nearbyOrders/${expectId(asked['orderId'], 'The order')}`;
   const status = await host.db.transaction(async (documents) => {
     const [order, offered] = await Promise.all([documents.get<Order>(path), documents.get(offer)]);
     if (!order) return false;
-    const verdict = mayTake(person, order.data, 'takeOver');
+    const verdict = checkOrderStep(person, order.data, 'takeOver');
     // Asked again, the one who got it hears the same.
     if (verdict !== 'yes' || !offered) return verdict === 'done';
     documents.update(path, { deliveryAgentId: uid, deliveryStatus: 'notStarted' });

@@ -1,6 +1,6 @@
 import type { Caller, Host } from '../host.ts';
 import type { Product } from '../records.ts';
-import { id, isId, number, record } from '../calls/arguments.ts';
+import { expectId, expectNumber, expectRecord, isId } from '../calls/arguments.ts';
 import { isStaff, owner, refused, signedIn, staff } from '../calls/callers.ts';
 
 /** A customer asks to see prices, once. */
@@ -21,7 +21,7 @@ export async function sendPriceRequest(host: Host, uid: unknown, caller: Caller)
 
 export async function acceptPriceRequest(host: Host, uid: unknown, caller: Caller) {
   await staff(host, caller, 'price-requests');
-  const customer = id(uid, 'The customer');
+  const customer = expectId(uid, 'The customer');
   return host.db.transaction(async (documents) => {
     const [request, user] = await Promise.all([
       documents.get(`priceRequests/${customer}`),
@@ -38,10 +38,10 @@ const MOST_COPIES = 10;
 
 /** Makes options of a product that start as copies of it, to be given their own colour. */
 export async function makeCopies(host: Host, argument: unknown, caller: Caller) {
-  const asked = record<{ id: unknown; copies: unknown; product: unknown }>(argument);
+  const asked = expectRecord<{ id: unknown; copies: unknown; product: unknown }>(argument);
   const person = await signedIn(host, caller);
-  const copies = number(asked.copies, 'The number of copies');
-  const path = `products/${id(record(asked.product, 'The product')['id'], 'The product')}`;
+  const copies = expectNumber(asked.copies, 'The number of copies');
+  const path = `products/${expectId(expectRecord(asked.product, 'The product')['id'], 'The product')}`;
   const product = await host.db.get<Product>(path);
   const isOwn = person.role === 'vendor' && product?.data.vendorId === person.uid;
   if (!isOwn && !(await isStaff(host, person, 'admin-products'))) throw refused();

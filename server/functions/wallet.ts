@@ -2,7 +2,7 @@ import { toWallet } from '../book.ts';
 import type { Caller, Host } from '../host.ts';
 import { claimFrom, namesOf, proofOf } from '../gateways/proof.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
-import { id, isId, number, record, text } from '../calls/arguments.ts';
+import { expectId, expectNumber, expectRecord, expectText, isId } from '../calls/arguments.ts';
 import { owner, type Person, refused, staff } from '../calls/callers.ts';
 import { isOwnCustomer } from '../../common/people.ts';
 
@@ -11,9 +11,9 @@ export { completePaymentWithWallet as orderPaymentWithWallet } from './payments.
 
 /** Credits what the gateway confirms, whatever amount the client names. */
 export async function addMoneyToWalletByUser(host: Host, argument: unknown, caller: Caller) {
-  const asked = record(argument);
+  const asked = expectRecord(argument);
   const { uid } = await owner(host, caller, asked['uid']);
-  const txnId = id(asked['txnId'], 'The transaction');
+  const txnId = expectId(asked['txnId'], 'The transaction');
   const [mode, details] = claimFrom(asked['mode'], asked['txnDetails']);
   const proof = await proofOf(host, uid, mode, details, namesOf(txnId));
   if (!proof) return { status: 'failed' };
@@ -25,24 +25,24 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
 
 /** The staff gives a customer money or cashback. */
 export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, caller: Caller) {
-  const asked = record(argument);
+  const asked = expectRecord(argument);
   const person = await staff(host, caller, 'admin-allusers');
   return byStaff(host, person, asked, {
     purse: asked['type'] === 'cashback' ? 'cashback' : 'balance',
-    amount: number(asked['amount'], 'The amount'),
-    message: `Added by ${text(asked['storeName'], 'The name of the store')}`,
+    amount: expectNumber(asked['amount'], 'The amount'),
+    message: `Added by ${expectText(asked['storeName'], 'The name of the store')}`,
   });
 }
 
 /** The staff takes money from a customer's wallet, if there is enough. */
 export async function chargeUser(host: Host, argument: unknown, caller: Caller) {
-  const asked = record(argument);
+  const asked = expectRecord(argument);
   const person = await staff(host, caller, 'admin-allusers');
   return byStaff(host, person, asked, {
     purse: 'balance',
-    amount: -number(asked['amount'], 'The amount'),
-    message: text(asked['message'], 'The message'),
-    reason: `Charged by ${text(asked['storeName'], 'The name of the store')}`,
+    amount: -expectNumber(asked['amount'], 'The amount'),
+    message: expectText(asked['message'], 'The message'),
+    reason: `Charged by ${expectText(asked['storeName'], 'The name of the store')}`,
   });
 }
 
@@ -52,9 +52,9 @@ async function byStaff(
   asked: Partial<Record<string, unknown>>,
   movement: Omit<Movement, 'key'>,
 ): Promise<{ status: boolean; isRepeated?: boolean }> {
-  const uid = id(asked['uid'], 'The customer');
+  const uid = expectId(asked['uid'], 'The customer');
   if (isOwnCustomer(person, uid)) throw refused();
-  if (!(number(asked['amount'], 'The amount') > 0)) return { status: false };
+  if (!(expectNumber(asked['amount'], 'The amount') > 0)) return { status: false };
   // Without an id a second tap is known by its minute.
   const minute = Math.floor(host.now().getTime() / 60_000);
   const once = isId(asked['id']) ? asked['id'] : `${movement.purse}-${movement.amount}-${minute}`;

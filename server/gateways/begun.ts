@@ -3,7 +3,7 @@
 import type { Transaction } from '../db.ts';
 import type { ExtraCharge } from '../../common/money.ts';
 import { feeField, type Purpose } from '../../common/payment.ts';
-import { isId, isRecord, text } from '../calls/arguments.ts';
+import { expectText, isId, isRecord } from '../calls/arguments.ts';
 import { read } from '../records.ts';
 import type { GatewayName } from './all.ts';
 
@@ -24,7 +24,7 @@ export interface Begun {
 /** As a phone names it, which could tell the same of the payment itself. */
 export function purposeIn(sent: unknown): Purpose | undefined {
   if (!isRecord(sent)) return undefined;
-  text(JSON.stringify(sent), 'The purpose', 5000);
+  expectText(JSON.stringify(sent), 'The purpose', 5000);
   const { order, note }: Purpose = sent;
   if (order) return isId(order.id) ? { order } : undefined;
   return isRecord(note) ? { note } : undefined;

@@ -1,5 +1,5 @@
 import { rounded } from '../../common/money.ts';
-import { id, record } from '../calls/arguments.ts';
+import { expectId, expectRecord } from '../calls/arguments.ts';
 import { owner, signedIn } from '../calls/callers.ts';
 import type { StoreFunction } from '../calls/function.ts';
 import { read, storeCurrency, type User } from '../records.ts';
@@ -8,7 +8,7 @@ import { openOrderFor } from './open-order.ts';
 import type { Provider } from './provider.ts';
 
 const createOrderCashfree: StoreFunction = async (host, argument, caller) => {
-  const asked = record(argument);
+  const asked = expectRecord(argument);
   const { uid } = await owner(host, caller, asked['userId']);
   const { orderAmnt: amount, purpose } = asked;
   const order = await openOrderFor(host, 'cashfree', uid, { amount, purpose });
@@ -17,7 +17,7 @@ const createOrderCashfree: StoreFunction = async (host, argument, caller) => {
 
 const getOrderDetailsCashfree: StoreFunction = async (host, argument, caller) => {
   await signedIn(host, caller);
-  const reference = id(record(argument)['cashfreeOrderId'], 'The order');
+  const reference = expectId(expectRecord(argument)['cashfreeOrderId'], 'The order');
   const { raw } = await host.gateways.cashfree.payment(reference, await storeCurrency(host.db));
   const { order_status, cf_order_id, created_at, order_id, order_amount } = raw;
   return { order_status, cf_order_id, created_at, order_id, order_amount };

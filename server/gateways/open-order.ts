@@ -1,5 +1,5 @@
 import { rounded } from '../../common/money.ts';
-import { number, record } from '../calls/arguments.ts';
+import { expectNumber, expectRecord } from '../calls/arguments.ts';
 import { signedIn } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { Gateway, Host } from '../host.ts';
@@ -14,7 +14,7 @@ export async function openOrderFor(
   userId: string,
   { amount: asked, purpose }: Record<'amount' | 'purpose', unknown>,
 ): ReturnType<Gateway['createOrder']> {
-  const amount = rounded(number(asked, 'The amount'));
+  const amount = rounded(expectNumber(asked, 'The amount'));
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
   const currency = await storeCurrency(host.db);
   return host.gateways[name].createOrder({
@@ -30,7 +30,7 @@ export const openOrder =
   (name: GatewayName): StoreFunction =>
   async (host, argument, caller) => {
     const { uid } = await signedIn(host, caller);
-    const { amount, purpose } = record(argument);
+    const { amount, purpose } = expectRecord(argument);
     const { id } = await openOrderFor(host, name, uid, { amount, purpose });
     return { id };
   };

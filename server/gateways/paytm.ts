@@ -5,7 +5,7 @@ import {
   paytmParameters,
 } from '../../common/paytm.ts';
 import type { Db } from '../db.ts';
-import { id, number, record, text } from '../calls/arguments.ts';
+import { expectId, expectNumber, expectRecord, expectText } from '../calls/arguments.ts';
 import { owner } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import { read } from '../records.ts';
@@ -25,7 +25,7 @@ async function settingsOf(db: Db): Promise<PaytmSettings> {
 
 /** Signs what the phone hands to the checkout, and begins the payment that the token opens. */
 const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
-  const asked = record(argument);
+  const asked = expectRecord(argument);
   const { uid: userId } = await owner(host, caller, asked['customerId']);
   const [{ active, merchantId: mid }, { key }, settings] = await Promise.all([
     read<{ active: boolean; merchantId: string }>(host.db, 'payment/paytm'),
@@ -33,10 +33,10 @@ const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
     settingsOf(host.db),
   ]);
   if (!active || !mid || !key) throw new CallError('internal', 'Paytm is not set up.');
-  const name = id(asked['orderId'], 'The order');
-  const phoneNo = text(asked['phoneNo'] ?? '', 'The phone number');
-  const txnAmount = text(asked['txnAmount'], 'The amount');
-  const amount = number(txnAmount, 'The amount');
+  const name = expectId(asked['orderId'], 'The order');
+  const phoneNo = expectText(asked['phoneNo'] ?? '', 'The phone number');
+  const txnAmount = expectText(asked['txnAmount'], 'The amount');
+  const amount = expectNumber(txnAmount, 'The amount');
   const purpose = purposeIn(asked['purpose']);
   const order = { amount, currency: RUPEES, userId, purpose, name };
   const { token } = await host.gateways.paytm.createOrder(order);

@@ -1,5 +1,5 @@
 import { fromSmallest, toSmallest } from '../../common/currency.ts';
-import { id, number, record } from '../calls/arguments.ts';
+import { expectId, expectNumber, expectRecord } from '../calls/arguments.ts';
 import { signedIn } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { Gateway, GatewayPayment } from '../host.ts';
@@ -13,11 +13,11 @@ const DECLINED_CARD = '4000000000000002';
 /** Charges a card once. Where its bank wants to ask the customer, the phone has that done and calls again. */
 const payWithStripe: StoreFunction = async (host, argument, caller) => {
   const { uid } = await signedIn(host, caller);
-  const asked = record(argument);
-  const amount = Math.round(number(asked['amount'], 'The amount'));
+  const asked = expectRecord(argument);
+  const amount = Math.round(expectNumber(asked['amount'], 'The amount'));
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
   const currency = await storeCurrency(host.db);
-  const token = id(asked['token'], 'The card');
+  const token = expectId(asked['token'], 'The card');
   const purpose = purposeIn(asked['purpose']);
   const charge = await host.gateways.stripe.charge(token, amount / 100, currency, uid, purpose);
   if (charge.secret) return { status: 'open', secret: charge.secret };

@@ -1,7 +1,7 @@
 // What is asked for when an order is placed: the phone's choices, and what the store knows beside them.
 import { createHash } from 'node:crypto';
 import { isStorePickup } from '../../common/supplied.ts';
-import { amount, id as idIn, text } from '../calls/arguments.ts';
+import { expectAmount, expectId, expectText } from '../calls/arguments.ts';
 import { type Person, refused } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import { type Order, read, type StoreSettings, type User } from '../records.ts';
@@ -40,21 +40,21 @@ export async function askedFor(host: Host, request: Request): Promise<Asked> {
   // What has no price yet can't be agreed on.
   if (isQuotation && isCash) throw refused();
   const isPaidAtOnce = isCash || (sent.autoConfirmOrder === true && (isByStaff || !isQuotation));
-  const customer = isByStaff ? idIn(sent.userId, 'The customer') : uid;
+  const customer = isByStaff ? expectId(sent.userId, 'The customer') : uid;
   const [store, isRegional, { name = '' }] = await Promise.all([
     read<StoreSettings>(host.db, 'settings/store'),
     // A phone may not know yet that the store has given up its regions.
     sent.region ? hasRegions(host) : false,
     read<User>(host.db, `users/${customer}`),
   ]);
-  const region = isRegional ? text(sent.region, 'The region') : '';
+  const region = isRegional ? expectText(sent.region, 'The region') : '';
   const isPickup = isStorePickup(sent);
   const choices = {
     ...choicesIn(sent, customer, isByStaff),
     ...(isByStaff && {
       byStaff: {
-        delivery: amount(sent.delivery ?? 0, 'The delivery charge'),
-        discount: amount(sent.additionalDiscount ?? 0, 'The discount'),
+        delivery: expectAmount(sent.delivery ?? 0, 'The delivery charge'),
+        discount: expectAmount(sent.additionalDiscount ?? 0, 'The discount'),
       },
     }),
   };

@@ -1,18 +1,18 @@
 // What becomes of an order changes what it costs. Its amounts are written here alone, worked out anew each time.
 import { rounded } from '../../common/money.ts';
-import { amountsWith, type Since } from '../../common/order-amounts.ts';
-import { isCalledOff } from '../../common/order-status.ts';
+import { amountsWith, type LaterChanges } from '../../common/order-amounts.ts';
+import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { heldInAll } from '../book.ts';
 import type { Transaction } from '../db.ts';
 import type { Order, Payment } from '../records.ts';
 import { prepareSettling } from './give-back.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
-import { type Account, worthOf } from './worth.ts';
+import { type OrderAccount, worthOf } from './worth.ts';
 
 /** What changes in the record with this: its amounts, and how it is paid. */
 export function changesWith(
-  account: Account,
-  since: Partial<Since>,
+  account: OrderAccount,
+  since: Partial<LaterChanges>,
   more: Partial<Order> = {},
 ): Partial<Order> {
   const { data } = account.order;
@@ -23,7 +23,7 @@ export function changesWith(
   };
   const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
   // What comes to nothing shows what it was paid with.
-  if (isCalledOff(changed.order.data)) return changes;
+  if (isCancelledOrRejected(changed.order.data)) return changes;
   if (isOnlyFee(changed)) {
     const extraChargeOnPayment = { ...data.extraChargeOnPayment, charge: 0 };
     return changesWith(account, { ...since, fee: 0 }, { ...more, extraChargeOnPayment });
@@ -32,25 +32,26 @@ export function changesWith(
 }
 
 /** Nobody collects the fee for collecting. */
-function isOnlyFee(account: Account): boolean {
+function isOnlyFee(account: OrderAccount): boolean {
   const { extraChargeOnPayment, payment } = account.order.data;
   const fee = extraChargeOnPayment?.charge ?? 0;
   const isOpen = payment?.mode === 'cash' && !payment.completed;
   return isOpen && fee > 0 && toCollect(account) <= fee;
 }
 
-const toCollect = (account: Account): number => rounded(worthOf(account) - heldInAll(account.book));
+const toCollect = (account: OrderAccount): number =>
+  rounded(worthOf(account) - heldInAll(account.book));
 
 /** For a transaction that has read the account. What the order is paid too much goes back. */
 export async function prepareChange(
   documents: Transaction,
-  account: Account,
-  ...change: [since: Partial<Since>, more?: Partial<Order>]
+  account: OrderAccount,
+  ...change: [since: Partial<LaterChanges>, more?: Partial<Order>]
 ): Promise<() => void> {
   const changes = changesWith(account, ...change);
   const order = { ...account.order, data: { ...account.order.data, ...changes } };
   // One that comes to nothing is settled as such, with its goods and its window.
-  const money = isCalledOff(order.data)
+  const money = isCancelledOrRejected(order.data)
     ? undefined
     : await prepareSettling(documents, { ...account, order });
   return () => {
@@ -60,7 +61,7 @@ export async function prepareChange(
 }
 
 /** No part of the payment is larger than what it pays for. */
-function paidWith(account: Account): Partial<Order> {
+function paidWith(account: OrderAccount): Partial<Order> {
   const { order, book } = account;
   const { payment, totalAmountToPaid: total, walletAmount = 0, cashbackAmount = 0 } = order.data;
   const cashback = Math.min(cashbackAmount, total);

@@ -5,14 +5,14 @@ import { latinDigits } from '../../common/digits.ts';
 import { isStorePickup } from '../../common/supplied.ts';
 import {
   LONGEST_WISH,
-  amount,
+  expectAmount,
+  expectList,
+  expectReadable,
+  expectRecord,
+  expectText,
+  invalidArgument,
   isId,
   isRecord,
-  list,
-  readable,
-  record,
-  senseless,
-  text,
   withTimes,
 } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
@@ -58,26 +58,28 @@ export type SentOrder = Partial<
 
 /** Gifts are the store's. */
 export function lineChoices(sent: unknown, isByStaff = false): LineChoice[] {
-  const chosen = list(sent, 'The list of products').map((item) => record<Line>(item, 'A product'));
+  const chosen = expectList(sent, 'The list of products').map((item) =>
+    expectRecord<Line>(item, 'A product'),
+  );
   const choices = chosen
     .filter(({ orderType }) => orderType !== 'free')
     .map((line) => ({
       ...lineChoice(line),
-      ...(isByStaff && { price: amount(line.price ?? 0, 'The price') }),
+      ...(isByStaff && { price: expectAmount(line.price ?? 0, 'The price') }),
     }));
   // Long comments on many lines would fill a record, and the staff's phones read twenty at once.
-  return readable(choices, 'The order');
+  return expectReadable(choices, 'The order');
 }
 
 function lineChoice(line: Partial<Line>): LineChoice {
   const { addOns, id, name = '', pack, quantity = 1, subData } = line;
   const { productId = '', parentProductId, orderType, membershipSettings, commentMsg } = line;
-  if (addOns && !areSets(addOns)) throw senseless('The add-ons');
+  if (addOns && !areSets(addOns)) throw invalidArgument('The add-ons');
   return {
     id: isId(id) ? id : undefined,
     productId,
     parentProductId,
-    name: text(name, 'The name', 5000),
+    name: expectText(name, 'The name', 5000),
     quantity,
     pack: pack && { weight: pack.weight },
     orderType,
@@ -89,7 +91,7 @@ function lineChoice(line: Partial<Line>): LineChoice {
 }
 
 export const areSets = ({ options }: Partial<AddOns>): boolean =>
-  list(Object.values(options ?? {}), 'The add-ons').every(
+  expectList(Object.values(options ?? {}), 'The add-ons').every(
     (set) =>
       Array.isArray(set) &&
       set.every((choice) => Array.isArray(choice?.options) && choice.options.every(isRecord)),
@@ -127,12 +129,12 @@ export function wishes(sent: SentOrder, zone: string, question = ''): Fields {
     // The answer to the store's own question.
     ...(customField?.value && { customField: { name: question, value: customField.value } }),
   }) as Fields;
-  return { ...readable(wished, 'The order', LONGEST_WISH), ...schedule(sent, zone) };
+  return { ...expectReadable(wished, 'The order', LONGEST_WISH), ...schedule(sent, zone) };
 }
 
 /** Pictures are stored by the client, and only named here. */
 export function picturesIn({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
-  return list((isRecord(sent) && sent['uploads']) || [], 'The pictures')
+  return expectList((isRecord(sent) && sent['uploads']) || [], 'The pictures')
     .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))
     .filter(({ url }) => files.isOwn(url))
     .slice(0, mostOfOrder);

@@ -6,7 +6,7 @@ import { rulesFor } from './checkout.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { findOrder, isPayable } from './pay.ts';
 import { schedule } from './payment-record.ts';
-import { canCome, prepareSlotChange, slotOf } from './slots.ts';
+import { isDeliveryTimeAvailable, prepareSlotChange, slotOf } from './slots.ts';
 
 /** Gives the order its place in the chosen window. Asked before any money moves, since that can't be refused any more. */
 export async function chooseTime(
@@ -28,7 +28,7 @@ export async function chooseTime(
     const changed = { ...now.data, ...time };
     // What was agreed holds, whatever the store offers by now.
     if (wishOf(changed, host.zone) === wishOf(now.data, host.zone)) return { status: 'success' };
-    if (!(await canCome(host, documents, changed, rules, book?.data.slot))) {
+    if (!(await isDeliveryTimeAvailable(host, documents, changed, rules, book?.data.slot))) {
       return { status: 'failed' };
     }
     const slot = slotOf(changed, host.zone);

@@ -1,6 +1,6 @@
 // Coupons: who may use one, for what, and how often.
 import { isOver } from '../../common/clock.ts';
-import { isCalledOff } from '../../common/order-status.ts';
+import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { goodsValue } from '../../common/money.ts';
 import type { CouponProblem } from '../../common/placing.ts';
 import type { Coupon } from '../../common/records.ts';
@@ -63,7 +63,9 @@ export async function couponProblem(
       ['couponId', '==', coupon.id],
     ],
   });
-  const used = earlier.filter(({ id, data }) => id !== use.order?.id && !isCalledOff(data));
+  const used = earlier.filter(
+    ({ id, data }) => id !== use.order?.id && !isCancelledOrRejected(data),
+  );
   if (used.length >= data.perUser) return refusal('already_used');
   const { minOrderAmount: amount = 0 } = data;
   if (goodsValue(use.lines, use.taxed) < amount) {

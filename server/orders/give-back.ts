@@ -1,7 +1,7 @@
 // Whatever becomes of an order: what its customer has paid and doesn't get goes back to the wallet.
 import { rounded } from '../../common/money.ts';
-import { isCalledOff } from '../../common/order-status.ts';
-import { prepareBack } from '../book.ts';
+import { isCancelledOrRejected } from '../../common/order-status.ts';
+import { prepareRefund } from '../book.ts';
 import { type Fields, increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
@@ -9,7 +9,7 @@ import { prepareEnd } from './binding.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange } from './slots.ts';
 import { prepareReturn, withoutMissing } from './stock.ts';
-import { type Account, readAccount, worthOf } from './worth.ts';
+import { type OrderAccount, readOrderAccount, worthOf } from './worth.ts';
 
 /** Its customer reads in the order how much went back. */
 export const returnedWith = ({ payment }: Order, amount: number): Fields =>
@@ -21,15 +21,15 @@ export const returnedWith = ({ payment }: Order, amount: number): Fields =>
  */
 export async function prepareSettling(
   documents: Transaction,
-  account: Account,
+  account: OrderAccount,
 ): Promise<{ amount: number; heldBack: number; isNew: boolean; write: () => Ledger }> {
   const { order, book } = account;
   const { orderId, userId: uid, heldBack: before } = order.data;
-  const message = isCalledOff(order.data)
+  const message = isCancelledOrRejected(order.data)
     ? `Order ${orderId} cancelled`
     : `Refund of order ${orderId}`;
   const worth = worthOf(account);
-  const money = await prepareBack(documents, order.path, { uid, book, worth, message });
+  const money = await prepareRefund(documents, order.path, { uid, book, worth, message });
   const { heldBack: amount } = money;
   const { paidWith = order.id, receivedBy: agentId = '', withAgent: cash = 0 } = book;
   const noted: Fields = {
@@ -52,10 +52,10 @@ export async function prepareSettling(
 /** After a change of the order. One that comes to nothing gives back its goods, its window and its coupon too. */
 export async function settle(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
-    const account = await readAccount(documents, id);
+    const account = await readOrderAccount(documents, id);
     if (!account) return;
     const { order } = account;
-    const isOver = isCalledOff(order.data);
+    const isOver = isCancelledOrRejected(order.data);
     const end = isOver ? await prepareEnd(documents, host, account) : undefined;
     const book = { ...account.book, ...end?.book };
     const { stock = [], slot, coupon } = isOver ? book : {};

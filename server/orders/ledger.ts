@@ -1,7 +1,7 @@
 // The store's own book on each order: what was really taken for it. Clients neither read nor write it.
 import type { Book } from '../book.ts';
 import type { Order } from '../records.ts';
-import type { Taken } from './stock.ts';
+import type { ReservedStock } from './stock.ts';
 
 export interface Slot {
   /** The day's text, as slots are filed. */
@@ -18,7 +18,7 @@ export interface Earned {
 }
 
 /** On which an order earns: those of the moment when it was delivered and paid. */
-export interface Terms {
+export interface RewardTerms {
   /** For orders from an amount on, the best first. */
   cashbacks: { from: number; amount: number }[];
   /** Who has invited its customer, and their part of the order. */
@@ -29,7 +29,7 @@ export interface Ledger extends Book {
   /** The last payment through a gateway, with its name there. */
   mode?: string;
   ref?: string;
-  stock?: Taken[];
+  stock?: ReservedStock[];
   slot?: Slot | null;
   coupon?: string;
   /** The number of its invoice. */
@@ -38,7 +38,7 @@ export interface Ledger extends Book {
   isBinding?: boolean;
   /** What it has earned when that was booked last, and how often that was. */
   earned?: Earned & { times: number };
-  terms?: Terms;
+  terms?: RewardTerms;
   /** What was asked for when it was placed, so that the same request is known when it comes again. */
   request?: string;
   /** Somebody has begun to work on it. */

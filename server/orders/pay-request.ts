@@ -1,4 +1,4 @@
-import { mayTake, type StepAnswer } from '../../common/order-steps.ts';
+import { checkOrderStep, type StepAnswer } from '../../common/order-steps.ts';
 import { answerOf, type Person, refused } from '../calls/callers.ts';
 import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
@@ -8,7 +8,7 @@ import { registered } from './register.ts';
 export async function requestPayment(host: Host, id: string, person: Person): Promise<StepAnswer> {
   const order = (await registered(host, id))?.data;
   if (!order) throw refused();
-  const verdict = mayTake(person, order, 'askForPayment');
+  const verdict = checkOrderStep(person, order, 'askForPayment');
   if (verdict !== 'yes') return answerOf(verdict);
   await tellOfOrder(host, id, 'PaymentRequest');
   return { status: 'done' };

@@ -1,7 +1,7 @@
 // What an order says of its payment.
 import { clock, momentOf } from '../../common/clock.ts';
 import { rounded } from '../../common/money.ts';
-import { readable } from '../calls/arguments.ts';
+import { expectReadable } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
 import type { Order, Payment } from '../records.ts';
 import type { PayParts } from '../../common/payment.ts';
@@ -71,7 +71,7 @@ export function schedule({ scheduledDate, scheduledTime }: Partial<Order>, zone:
       scheduledDate: Number.isNaN(date.getTime()) ? '' : date,
     }),
     ...(scheduledTime !== undefined && {
-      scheduledTime: readable(scheduledTime, 'The time', 1000),
+      scheduledTime: expectReadable(scheduledTime, 'The time', 1000),
     }),
   };
 }

@@ -14,14 +14,14 @@ import {
 import { type AgreedOrder, lineNames } from './agreed-order.ts';
 import { canBePaid } from './pay-rules.ts';
 import { regionProblem } from './region.ts';
-import type { Taking } from './taking.ts';
+import type { Reservation } from './reservation.ts';
 
 /** What is against a customer's order, which would take these goods. `read` is the total that the customer has read. */
 export async function refusalOf(
   host: Host,
   order: Order,
   offer: AgreedOrder,
-  { goods, read: seen }: { goods: Taking; read: number },
+  { goods, read: seen }: { goods: Reservation; read: number },
 ): Promise<OrderProblem | undefined> {
   const [{ shopInactive, inactiveMsg }, payment] = await Promise.all([
     read<StoreSettings>(host.db, 'settings/store'),

@@ -9,15 +9,15 @@ import { type Order, read, type User } from '../records.ts';
 import { prepareInvitation } from '../referral.ts';
 import { prepareMoves, walletOf } from '../wallet.ts';
 import { countedPrice, earnedOf } from './earned.ts';
-import { type Ledger, ledgerPath, type Terms } from './ledger.ts';
-import { type Account, readAccount } from './worth.ts';
+import { type Ledger, ledgerPath, type RewardTerms } from './ledger.ts';
+import { type OrderAccount, readOrderAccount } from './worth.ts';
 
 type Entry = { book: Pick<Ledger, 'earned' | 'terms'>; write: () => void } | undefined;
 
 /** Books what an order has earned, and each time that this changes the difference. */
 export const bookEarned = (host: Host, id: string): Promise<void> =>
   host.db.transaction(async (documents) => {
-    const account = await readAccount(documents, id);
+    const account = await readOrderAccount(documents, id);
     if (!account) return;
     const entry = account.book.terms
       ? await prepareDifference(documents, account, account.book.terms)
@@ -27,7 +27,11 @@ export const bookEarned = (host: Host, id: string): Promise<void> =>
     documents.set(ledgerPath(id), entry.book, { merge: true });
   });
 
-async function prepareFirst(host: Host, documents: Transaction, account: Account): Promise<Entry> {
+async function prepareFirst(
+  host: Host,
+  documents: Transaction,
+  account: OrderAccount,
+): Promise<Entry> {
   const counted = countedPrice(account);
   // Nothing of it has been delivered and paid yet.
   if (counted === 0) return undefined;
@@ -52,7 +56,7 @@ async function prepareCashback(
   documents: Transaction,
   { orderId, userId }: Order,
   counted: number,
-): Promise<{ rules: Terms['cashbacks']; write: () => void } | undefined> {
+): Promise<{ rules: RewardTerms['cashbacks']; write: () => void } | undefined> {
   const [stored, wallet] = await Promise.all([
     host.db.query('settings/wallet/cashbacks'),
     read<WalletRules>(host.db, 'settings/wallet'),
@@ -90,8 +94,8 @@ async function freeKey(
 /** What was earned too much goes back, as far as the wallets still have it. */
 async function prepareDifference(
   documents: Transaction,
-  account: Account,
-  terms: Terms,
+  account: OrderAccount,
+  terms: RewardTerms,
 ): Promise<Entry> {
   const { id, data: order } = account.order;
   const { times = 0, ...before } = account.book.earned ?? { cashback: 0, invitation: 0 };

@@ -30,7 +30,7 @@ export function slotOf({ scheduledDate, scheduledTime }: Order, zone: string): S
 }
 
 /** Whether the store can bring an order when its customer wants it. In the window `own` it has its place already. */
-export async function canCome(
+export async function isDeliveryTimeAvailable(
   host: Host,
   documents: Transaction,
   order: Order,

@@ -6,7 +6,7 @@ import { isId } from '../calls/arguments.ts';
 import type { Line, Order, Product } from '../records.ts';
 
 /** What an order took from a product's shelf, or from that of one pack. */
-export interface Taken {
+export interface ReservedStock {
   path: string;
   weight?: string;
   quantity: number;
@@ -34,14 +34,14 @@ const WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
 export async function prepareStock(
   documents: Transaction,
   lines: Line[],
-  held: Taken[] = [],
-): Promise<{ enough: boolean; missing: Line[]; take: () => Taken[] }> {
+  held: ReservedStock[] = [],
+): Promise<{ enough: boolean; missing: Line[]; take: () => ReservedStock[] }> {
   const wanted = Map.groupBy(
     lines.filter(({ orderType }) => !WITHOUT_STOCK.includes(orderType ?? '')),
     productPath,
   );
   for (const { path } of held) if (!wanted.has(path)) wanted.set(path, []);
-  const taken: Taken[] = [];
+  const taken: ReservedStock[] = [];
   const missing: Line[] = [];
   const shelves = await Promise.all(
     [...wanted].map(async ([path, same]) => {
@@ -89,7 +89,7 @@ function stockOf(product: Product, weight: string | undefined): string | undefin
 }
 
 /** Of what an order took, the units that were really there. */
-export function withoutMissing(taken: Taken[], order: Order): Taken[] {
+export function withoutMissing(taken: ReservedStock[], order: Order): ReservedStock[] {
   const there = supplied(order);
   return taken.map((entry) => {
     const same = there.filter(
@@ -103,7 +103,7 @@ export function withoutMissing(taken: Taken[], order: Order): Taken[] {
 /** Reads what an order took; `put` then puts it back, as far as the products still exist. */
 export async function prepareReturn(
   documents: Transaction,
-  taken: Taken[],
+  taken: ReservedStock[],
 ): Promise<{ put: () => void }> {
   const products = await Promise.all(
     [...new Set(taken.map(({ path }) => path))].map((path) => documents.get<Product>(path)),
@@ -119,7 +119,7 @@ export async function prepareReturn(
   };
 }
 
-function changed(product: Product, taken: Taken[], sign: 1 | -1): Partial<Product> {
+function changed(product: Product, taken: ReservedStock[], sign: 1 | -1): Partial<Product> {
   const after = (stock: string | undefined, weight?: string) => {
     const quantity = taken.find((entry) => entry.weight === weight)?.quantity;
     return !stock || !quantity ? stock : String(Math.max(0, Number(stock) + sign * quantity));

@@ -1,6 +1,6 @@
 // What the store can't supply comes off an order, whoever says so: the staff, its agent or the vendor of the goods.
 import type { Units } from '../../common/order-amounts.ts';
-import { mayTake, roleOn, type StepAnswer } from '../../common/order-steps.ts';
+import { checkOrderStep, roleOn, type StepAnswer } from '../../common/order-steps.ts';
 import { sentence } from '../../common/sentences.ts';
 import { isPacked } from '../../common/supplied.ts';
 import { isNothingLeft } from '../../common/taken-off.ts';
@@ -13,7 +13,7 @@ import { isPaidFor } from './binding.ts';
 import { prepareChange } from './change.ts';
 import { registered } from './register.ts';
 import { signature } from './steps.ts';
-import { type Account, readAccount } from './worth.ts';
+import { type OrderAccount, readOrderAccount } from './worth.ts';
 
 /** Who says it, as in "Anita (Store)". */
 type By = string;
@@ -40,7 +40,7 @@ const seenByVendor = (line: Line, missing = 0): Line => {
 /** For a transaction that has read the account. `write` answers whether the order has come to nothing. */
 export async function prepareTakingOff(
   documents: Transaction,
-  { order, ...account }: Account,
+  { order, ...account }: OrderAccount,
   units: Units,
   by: By,
 ): Promise<() => boolean> {
@@ -79,10 +79,10 @@ export async function takeOff(
   let isCancelled = false;
   const answer = await host.db.transaction(async (documents): Promise<StepAnswer> => {
     isCancelled = false;
-    const account = await readAccount(documents, id);
+    const account = await readOrderAccount(documents, id);
     if (!account) throw refused();
     const { data } = account.order;
-    const verdict = mayTake(person, data, 'takeOff');
+    const verdict = checkOrderStep(person, data, 'takeOff');
     if (verdict !== 'never' && areOff(data, units)) return answerOf('done');
     if (verdict !== 'yes') return answerOf(verdict);
     const by = signature(person, roleOn(person, data)!);

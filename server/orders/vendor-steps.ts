@@ -2,14 +2,14 @@
 // whole.
 import { isDeepStrictEqual } from 'node:util';
 import type { StepAnswer } from '../../common/order-steps.ts';
-import { maySupply, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
+import { checkVendorStep, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
 import type { Units } from '../../common/order-amounts.ts';
 import { answerOf, type Person, refused } from '../calls/callers.ts';
 import { tellOfOrder } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { areOff, prepareTakingOff } from './take-off.ts';
-import { readAccount } from './worth.ts';
+import { readOrderAccount } from './worth.ts';
 
 /** The lines and vendors of an order once this vendor has taken a step. */
 export function withStep(
@@ -45,11 +45,11 @@ export async function takeStep(
   let isCancelled = false;
   const answer = await host.db.transaction(async (documents): Promise<StepAnswer> => {
     isCancelled = false;
-    const account = await readAccount(documents, id);
+    const account = await readOrderAccount(documents, id);
     if (!account) throw refused();
     const { data, path } = account.order;
     const { products, vendors } = data;
-    const verdict = maySupply(person, data, step.step);
+    const verdict = checkVendorStep(person, data, step.step);
     const changes = withStep(data, vendor, step);
     // Only the answer to it got lost.
     const isSame = isDeepStrictEqual(changes, { products, vendors });

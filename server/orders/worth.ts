@@ -1,5 +1,5 @@
 // What the customer gets for an order's money, as the order stands: the store keeps that much, and gives the rest back.
-import { isCalledOff } from '../../common/order-status.ts';
+import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { lineName } from '../../common/line-name.ts';
 import { rounded } from '../../common/money.ts';
 import type { SubscriptionRecord } from '../../common/records.ts';
@@ -22,15 +22,15 @@ export interface BegunPlan {
   isOver: boolean;
 }
 
-export interface Account {
+export interface OrderAccount {
   order: Doc<Order>;
   /** With the money that the staff have seen. */
   book: Ledger;
   plans: BegunPlan[];
 }
 
-export function worthOf({ order: { data: order }, book, plans }: Account): number {
-  if (isCalledOff(order)) return book.had ?? 0;
+export function worthOf({ order: { data: order }, book, plans }: OrderAccount): number {
+  if (isCancelledOrRejected(order)) return book.had ?? 0;
   return Math.max(0, rounded(priceNow(order, book) - elsewhere({ book, plans })));
 }
 
@@ -41,7 +41,7 @@ export const priceNow = (order: Order, book: Ledger): number =>
     : order.totalAmountToPaid - (order.stillInTotal ?? 0);
 
 /** What has moved on with the days of subscriptions, and what those that are over didn't bring. */
-export const elsewhere = ({ book: { onDays = 0 }, plans }: Pick<Account, 'book' | 'plans'>) =>
+export const elsewhere = ({ book: { onDays = 0 }, plans }: Pick<OrderAccount, 'book' | 'plans'>) =>
   plans
     .filter(({ isOver }) => isOver)
     .reduce((sum, { price, made }) => sum + price * (1 - made), onDays);
@@ -54,10 +54,10 @@ export function withReceived(book: Ledger, order: Order): Ledger {
   return { ...book, received: Math.max(0, rounded(outsideAmount(order))) };
 }
 
-export async function readAccount(
+export async function readOrderAccount(
   documents: Transaction,
   id: string,
-): Promise<Account | undefined> {
+): Promise<OrderAccount | undefined> {
   const [order, book] = await Promise.all([
     documents.get<Order>(`orders/${id}`),
     documents.get<Ledger>(ledgerPath(id)),

@@ -1,6 +1,6 @@
 // Draws the store's papers: invoices, credit notes and the like, all in one form.
 import PDFDocument from 'pdfkit';
-import { turn } from '../fair-turns.ts';
+import { yieldToOthers } from '../fair-turns.ts';
 import { loadLetters } from './letters.ts';
 import { leastWidth, write } from './lines.ts';
 
@@ -156,7 +156,7 @@ async function drawTable(
   };
   if (heading) drawRow(heading, true);
   for (const row of rows) {
-    await turn();
+    await yieldToOthers();
     drawRow(row, isLastBold && row === rows.at(-1));
   }
   return y;

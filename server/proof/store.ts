@@ -9,7 +9,7 @@ import { LocalFiles } from '../hosts/local/files.ts';
 import { Tokens } from '../hosts/local/tokens.ts';
 import { auth } from '../protocol/auth.ts';
 import { firestore } from '../protocol/firestore.ts';
-import { functionsAddress } from '../protocol/functions.ts';
+import { functionsHandler } from '../protocol/functions.ts';
 import { allowOrigin } from '../protocol/http.ts';
 import { storage } from '../protocol/storage.ts';
 import { AccessRules, FileRules } from '../database/access.ts';
@@ -47,7 +47,7 @@ const read = (path: string) => {
 };
 const database = firestore(documents, new AccessRules(RULES, read), tokens.identify);
 const files = new LocalFiles(sqlite, join(folder, 'files'), `http://127.0.0.1:${Number(port) + 2}`);
-const functions = functionsAddress(
+const functions = functionsHandler(
   { log: console.error } as unknown as Host,
   {
     'proof-echo': async (_, argument, caller) => ({ argument, uid: caller?.uid ?? null }),

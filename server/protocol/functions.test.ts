@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { Allowance } from './allowance.ts';
-import { functionsAddress } from './functions.ts';
+import { functionsHandler } from './functions.ts';
 import { addressOf } from './http.ts';
 import { openPort } from './test-port.ts';
 
@@ -30,7 +30,7 @@ let address: string;
 
 beforeEach(async () => {
   host = new TestHost();
-  const answer = functionsAddress(host, functions, host.tokens.identify, addressOf);
+  const answer = functionsHandler(host, functions, host.tokens.identify, addressOf);
   address = await openPort((request, response) => {
     void answer(request, response).then((isDone) => isDone || response.writeHead(404).end());
   });
@@ -114,7 +114,7 @@ it('writes so much for one person in a day, with all that follows from it', asyn
   const allowance = new Allowance(150).follow(host.documents);
   let count = 0;
   const write: StoreFunction = ({ db }) => db.set(`notes/${++count}`, { text: 'x'.repeat(100) });
-  const answer = functionsAddress(
+  const answer = functionsHandler(
     host,
     { 'shop-write': write },
     host.tokens.identify,

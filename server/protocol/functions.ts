@@ -28,7 +28,7 @@ const LIMITS: Record<string, number> = { 'users-checkUserExistenceByPhone': 20 }
 /** Twice what fits into a record: phones send whole orders, with more than the store keeps of them. */
 const LARGEST_CALL = 2 * 1024 * 1024;
 
-export function functionsAddress(
+export function functionsHandler(
   host: Host,
   functions: Record<string, StoreFunction>,
   identify: (token?: string) => Requester | Promise<Requester>,

@@ -1,7 +1,7 @@
 // A client's live queries. Also its plain reads, which are live queries that it ends after the first answer.
 import type { Requester } from '../database/access.ts';
 import { timeText } from '../database/clock.ts';
-import { type Documents, PIECE, type StoredDocument } from '../database/documents.ts';
+import { BATCH_SIZE, type Documents, type StoredDocument } from '../database/documents.ts';
 import { invalid } from '../database/errors.ts';
 import type { Difference, Live } from '../database/live.ts';
 import type { Query } from '../database/query.ts';
@@ -165,8 +165,8 @@ export class ListenConversation implements Conversation {
     const pieces = since === undefined ? answer : this.documents.pieces(query, since);
     for (const piece of pieces) {
       for (const document of piece) this.show(document, targetId);
-      if (piece.length < PIECE) break;
-      await this.channel.turn();
+      if (piece.length < BATCH_SIZE) break;
+      await this.channel.waitForClient();
       if (!this.isFollowed(followed)) return;
     }
     // If something has gone since, the client sees it by the number, and asks again for everything.

@@ -9,7 +9,7 @@ import {
   NAME,
   type Query,
   alternatives,
-  completeOrder,
+  completeSortOrder,
 } from '../database/query.ts';
 import { NULL, type Value, type Values, pathIn } from '../database/values.ts';
 import type { Transform, Write } from '../database/writes.ts';
@@ -58,7 +58,7 @@ export function queryFrom(parent: string, sent: SentQuery): Query {
   return {
     collection,
     either,
-    order: completeOrder(order, either),
+    order: completeSortOrder(order, either),
     start: cursorFrom(sent.startAt),
     end: cursorFrom(sent.endAt),
     limit: count(typeof sent.limit === 'object' ? sent.limit.value : sent.limit),

@@ -3,9 +3,9 @@ import { type IncomingMessage, type Server, type ServerResponse, createServer } 
 import { setTimeout as wait } from 'node:timers/promises';
 import { StartError } from '../database/file.ts';
 import { addressOf } from './http.ts';
-import { tooMuch } from './untaken.ts';
+import { connectionsToClose } from './untaken.ts';
 
-export type Answer = (request: IncomingMessage, response: ServerResponse) => void;
+export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => void;
 
 export class Ports {
   private readonly opening = Promise.withResolvers<void>();
@@ -13,7 +13,7 @@ export class Ports {
   private servers: Server[] = [];
 
   /** Takes the ports, each with what answers there. Fails with a `StartError` when one of them isn't free. */
-  async take(host: string, answers: Record<number, Answer>): Promise<void> {
+  async take(host: string, answers: Record<number, RequestHandler>): Promise<void> {
     this.servers = await Promise.all(
       Object.entries(answers).map(([port, answer]) =>
         listen(host, Number(port), (request, response) => {
@@ -52,11 +52,12 @@ export class Ports {
   private makeRoom(): void {
     const untaken = (response: ServerResponse) => response.writableLength;
     const address = ({ req }: ServerResponse) => addressOf(req);
-    for (const response of tooMuch(this.unanswered, untaken, address)) response.destroy();
+    for (const response of connectionsToClose(this.unanswered, untaken, address))
+      response.destroy();
   }
 }
 
-function listen(host: string, port: number, answer: Answer): Promise<Server> {
+function listen(host: string, port: number, answer: RequestHandler): Promise<Server> {
   const server = createServer({ keepAliveTimeout: 65_000 }, answer);
   return new Promise((resolve, reject) => {
     server.once('listening', () => resolve(server));

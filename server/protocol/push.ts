@@ -6,7 +6,7 @@ import { send } from './http.ts';
  * `GET /push/{secret}`: the open answer in which a phone gets its push notices. `GET /push/{secret}/token`: the name under
  * which others reach that client.
  */
-export const pushAddress =
+export const pushHandler =
   (push: LocalPush) =>
   async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     const [, secret, wantsToken] = /^\/push\/(\w+)(\/token)?$/.exec(request.url ?? '') ?? [];

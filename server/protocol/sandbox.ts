@@ -17,7 +17,7 @@ import { fieldsOf, readText, send } from './http.ts';
 
 type Answer = 'pay' | 'decline' | 'cancel';
 
-export const sandboxAddress =
+export const sandboxHandler =
   (sandbox: Sandbox, db: Db) =>
   async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://store');

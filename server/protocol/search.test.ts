@@ -2,7 +2,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { beforeEach, expect, it } from 'vitest';
 import { LocalSearch } from '../hosts/local/search.ts';
 import { RequestError } from './http.ts';
-import { searchAddress } from './search.ts';
+import { searchHandler } from './search.ts';
 import { openPort } from './test-port.ts';
 
 let address: string;
@@ -10,7 +10,7 @@ let address: string;
 beforeEach(async () => {
   const search = new LocalSearch(new DatabaseSync(':memory:'));
   for (let n = 0; n < 150; n++) await search.save([{ objectID: `p${n}`, prodName: `Tea ${n}` }]);
-  const answer = searchAddress(search);
+  const answer = searchHandler(search);
   address = await openPort((request, response) => {
     answer(request, response).catch((error: RequestError) => {
       response.writeHead(error.status ?? 500, { Connection: 'close' }).end();

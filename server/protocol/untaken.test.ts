@@ -1,13 +1,13 @@
 import { randomInt } from 'node:crypto';
 import { expect, it } from 'vitest';
 import { Ports } from './ports.ts';
-import { tooMuch } from './untaken.ts';
+import { connectionsToClose } from './untaken.ts';
 
 it('lets go what one person leaves lying, however little each time', () => {
   const anitas = Array.from({ length: 50 }, () => ({ person: 'anita', length: 2_000_000 }));
   const all = [...anitas, { person: 'anita', length: 9 }, { person: 'meera', length: 5_000_000 }];
   const letGo = (some: typeof all) =>
-    tooMuch(
+    connectionsToClose(
       some,
       (one) => one.length,
       (one) => one.person,

@@ -4,7 +4,7 @@
 const MOST_UNTAKEN = 100_000_000;
 
 /** Once that is reached: what waits for the person who takes least. The little that is just on its way stays. */
-export function tooMuch<T>(
+export function connectionsToClose<T>(
   all: Iterable<T>,
   untaken: (one: T) => number,
   personOf: (one: T) => string,

@@ -10,7 +10,7 @@ import type { Reaction } from './reaction.ts';
 /** Texts are published at once; pictures when the last of them has arrived. */
 const publish: Reaction = {
   on: 'chats/{uid}/messages/{id}',
-  isAlone: true,
+  isParallel: true,
   async run(host, { before, after }) {
     const message = after?.data as MessageRecord | undefined;
     if (before || message?.published !== false || message.type === 'image') return;
@@ -34,7 +34,7 @@ const reads = (isActive?: boolean, unread = 0): boolean => isActive === true && 
 const announce: Reaction = {
   on: 'chats/{uid}/messages/{id}',
   // Behind a message to all customers, the others would wait for hours.
-  isAlone: true,
+  isParallel: true,
   async run(host, { before, after, params: { uid = '' } }) {
     if (before || !after) return;
     const message = after.data as unknown as MessageRecord;

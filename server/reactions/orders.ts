@@ -1,4 +1,4 @@
-import { isCalledOff, isOff, orderStatuses } from '../../common/order-status.ts';
+import { hasEndedEarly, isCancelledOrRejected, orderStatuses } from '../../common/order-status.ts';
 import { isBrought } from '../../common/supplied.ts';
 import { withdrawRequests } from '../chat.ts';
 import type { Host } from '../host.ts';
@@ -17,7 +17,7 @@ import { offerOrder, withdrawOffers } from '../orders/near-agents.ts';
 import { registerOrder } from '../orders/register.ts';
 import { bookEarned } from '../orders/rewards.ts';
 import { countEarlier, type Day } from '../orders/slots.ts';
-import { takeOnce } from '../orders/taking.ts';
+import { reserveOnce } from '../orders/reservation.ts';
 import { type Order, type PaymentSettings, read } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
@@ -52,7 +52,7 @@ const register = onOrder(async (host, id, order, before, { written }) => {
   const isNew = !order.orderId || isAgreed;
   if (isNew) await registerOrder(host, id);
   // It may have got its number before the store was stopped, and no goods yet.
-  if (isNew || !before) await takeOnce(host, id);
+  if (isNew || !before) await reserveOnce(host, id);
 });
 
 /** Nobody is named to bring it. */
@@ -70,7 +70,7 @@ const status = onOrder(async (host, id, order, before, { written }) => {
     if (numbered) await offerOrder(host, id, numbered.data);
   }
   if (order.status === before?.status) return;
-  if (isOff(order)) await withdrawRequests(host, order);
+  if (hasEndedEarly(order)) await withdrawRequests(host, order);
 });
 
 const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
@@ -109,7 +109,7 @@ const drawn = onOrder(async (host, id, order, before, { written }) => {
 /** All of an order on which it depends what goes back for it. */
 const stakes = (order: Order) =>
   JSON.stringify([
-    isCalledOff(order),
+    isCancelledOrRejected(order),
     order.totalAmountToPaid,
     order.unavailablePrice,
     order.payment?.completed,
@@ -121,7 +121,7 @@ const stakes = (order: Order) =>
   ]);
 
 const money = onOrder(async (host, id, order, before) => {
-  const isAtStake = before ? stakes(order) !== stakes(before) : isCalledOff(order);
+  const isAtStake = before ? stakes(order) !== stakes(before) : isCancelledOrRejected(order);
   if (isAtStake) await settle(host, id);
 });
 

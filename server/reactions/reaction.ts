@@ -24,7 +24,7 @@ export interface Reaction {
   /** Draws papers or goes through all people: other reactions don't wait for it, and the document may have changed since. */
   isLong?: boolean;
   /** Has no record in common with its own kind: in the cloud many may run at once. */
-  isAlone?: boolean;
+  isParallel?: boolean;
   run(host: Host, change: Change): Promise<void>;
 }
 

@@ -13,7 +13,7 @@ import { Bus } from './core/bus';
 import { FirstScreen } from './core/first-screen';
 import { LogglyLoggerService } from './core/loggly-logger.service';
 import { replaceMissingPictures } from './core/image-preloader.directive';
-import { onceThere } from './core/once-there';
+import { retryWhileOffline } from './core/retry-while-offline';
 import { inPhoneApp } from './core/platform/app';
 import { beginWithTitles } from './core/screen-readers';
 import { ServerFunctions } from './core/server-functions';
@@ -58,7 +58,7 @@ export class AppComponent {
     this.initializeApp();
     void this.firstScreen.stands.then(() => {
       beginWithTitles();
-      return onceThere(() => import('./core/late'));
+      return retryWhileOffline(() => import('./core/late'));
     });
     setTimeout(() => void this.loadMenu(), menuAfter);
   }
@@ -69,7 +69,9 @@ export class AppComponent {
   }
 
   private async loadMenu(): Promise<void> {
-    const { SidemenuPage } = await onceThere(() => import('./shell/sidemenu/sidemenu.page'));
+    const { SidemenuPage } = await retryWhileOffline(
+      () => import('./shell/sidemenu/sidemenu.page'),
+    );
     this.menu.set(SidemenuPage);
   }
 
@@ -93,7 +95,7 @@ export class AppComponent {
   }
 
   async initailzeSubscriptions(): Promise<void> {
-    const { services } = await onceThere(() => import('./services'));
+    const { services } = await retryWhileOffline(() => import('./services'));
     for (const service of services) {
       try {
         this.injector.get(service).initializeSubscriptions();

@@ -28,7 +28,7 @@ import { LabelService } from './core/label.service';
 import { IsolatingParser } from './core/isolating-parser';
 import { LanguageLoader } from './core/language-loader';
 import { goOnInNewerVersion } from './core/newer-version';
-import { beforeFirstScreen } from './core/once-there';
+import { loadWithOfflineNotice } from './core/retry-while-offline';
 import { nameSearches } from './core/screen-readers';
 import { PhoneMemory } from './core/phone-memory';
 import { Session } from './core/session';
@@ -50,7 +50,7 @@ async function prepare(): Promise<void> {
   void records.remember();
   await Promise.all([config.loadConfig(), session.remember(), shop.remember()]);
   const code = (await memory.get('appLang')) ?? config.environment.DEFAULT_APP_LANG ?? 'en';
-  await beforeFirstScreen(() => firstValueFrom(translate.use(code)));
+  await loadWithOfflineNotice(() => firstValueFrom(translate.use(code)));
   labels.intializeSubscriptions();
   void nameSearches(() => labels.text('SHARED.clear'));
   // Then all is drawn at once, which takes a slow phone long: it hears of touches before.

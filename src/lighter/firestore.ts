@@ -4,8 +4,8 @@
 import { isPlain } from '../../common/plain.ts';
 import { newId } from '../app/core/new-id';
 import { reloadForFile } from '../app/core/newer-version';
-import { onceThere } from '../app/core/once-there';
-import { inTime } from '../app/core/until-answered';
+import { retryWhileOffline } from '../app/core/retry-while-offline';
+import { withTimeout } from '../app/core/retry-until-answered';
 
 type Client = typeof import('./firestore-client');
 type Name = keyof Client;
@@ -100,7 +100,7 @@ export const arrayRemove = described('arrayRemove');
 const asked =
   (name: Name) =>
   async (...args: unknown[]) =>
-    call(await inTime(fetched), name, args);
+    call(await withTimeout(fetched), name, args);
 
 export const getDoc = asked('getDoc');
 export const getDocFromServer = asked('getDocFromServer');
@@ -138,7 +138,7 @@ export async function runTransaction(
   write: (steps: Steps) => Promise<unknown>,
   options?: object,
 ): Promise<unknown> {
-  const client = await inTime(fetched);
+  const client = await withTimeout(fetched);
   const begin = (writing: Writing) =>
     write(new Steps((step, args) => writing[step](...known(client, args))));
   return call(client, 'runTransaction', [db, begin, options]);
@@ -149,7 +149,7 @@ export async function runTransaction(
 const sent =
   (name: Name) =>
   async (...args: unknown[]) =>
-    call(await onceThere(fetched), name, args);
+    call(await retryWhileOffline(fetched), name, args);
 
 export const addDoc = sent('addDoc');
 export const setDoc = sent('setDoc');
@@ -160,7 +160,7 @@ export const waitForPendingWrites = sent('waitForPendingWrites');
 export function writeBatch(db: Meant): Steps & { commit: () => Promise<void> } {
   const taken: [Step, unknown[]][] = [];
   const commit = async () => {
-    const client = await onceThere(fetched);
+    const client = await retryWhileOffline(fetched);
     const batch = call(client, 'writeBatch', [db]) as Writing & { commit: () => Promise<void> };
     for (const [step, args] of taken) batch[step](...known(client, args));
     await batch.commit();
@@ -171,7 +171,7 @@ export function writeBatch(db: Meant): Steps & { commit: () => Promise<void> } {
 export function onSnapshot(...args: unknown[]): () => void {
   let isOver = false;
   let end = () => {};
-  void onceThere(fetched).then((client) => {
+  void retryWhileOffline(fetched).then((client) => {
     if (!isOver) end = call(client, 'onSnapshot', args) as () => void;
   });
   return () => {

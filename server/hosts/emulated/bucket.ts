@@ -3,11 +3,11 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RequestError, readBytes, readText, send } from '../../protocol/http.ts';
 import { parts } from '../../protocol/storage.ts';
 import type { NewFile } from '../../reactions/reaction.ts';
-import { turns } from '../../turns.ts';
+import { createQueue } from '../../queue.ts';
 import { TOKENS } from '../firebase/files.ts';
 import type { LocalFiles, StoredFile } from '../local/files.ts';
 
-export function bucketAddress(files: LocalFiles, uploaded: (file: NewFile) => void) {
+export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => void) {
   const described = async (file: StoredFile) => ({
     name: file.path,
     contentType: file.contentType,
@@ -29,7 +29,7 @@ export function bucketAddress(files: LocalFiles, uploaded: (file: NewFile) => vo
   }
 
   /** So that each upload sees what the last one left. */
-  const inTurn = turns();
+  const inTurn = createQueue();
 
   async function answer(
     request: IncomingMessage,

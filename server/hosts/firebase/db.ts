@@ -19,7 +19,7 @@ import {
   type Query,
   type Transaction,
 } from '../../db.ts';
-import { turns } from '../../turns.ts';
+import { createQueue } from '../../queue.ts';
 
 /** Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
@@ -27,7 +27,7 @@ const ATTEMPTS = 25;
 export class FirebaseDb implements Db {
   private readonly store: Firestore;
   /** For those who were disturbed: fifty people who want the same goods would disturb each other again. */
-  private readonly inTurn = turns();
+  private readonly inTurn = createQueue();
 
   constructor(store: Firestore) {
     this.store = store;

@@ -8,7 +8,7 @@ import {
 import type { Host } from '../../host.ts';
 import { runReactions } from '../../reactions/run.ts';
 import type { Reaction } from '../../reactions/reaction.ts';
-import { turns } from '../../turns.ts';
+import { createQueue } from '../../queue.ts';
 import { docFrom } from './db.ts';
 
 const HOUR = 3_600_000;
@@ -17,7 +17,7 @@ const HOUR = 3_600_000;
  * What fails comes again, but not for ever: news that no reaction can handle would keep the others from their work all day.
  * All are tried at least once: a message to every customer alone can make the queue longer than an hour.
  */
-export function comeAgain(failure: unknown, { time }: { time: string }): void {
+export function retryForAnHour(failure: unknown, { time }: { time: string }): void {
   if (failure && Date.now() - Date.parse(time) < HOUR) throw failure;
 }
 
@@ -25,9 +25,11 @@ export type WriteEvent = FirestoreAuthEvent<Change<DocumentSnapshot> | undefined
 export type FindWriter = (event: WriteEvent) => Promise<string | undefined>;
 
 /** One function for each kind of document, by its name. What takes long has one of its own. */
-export function followers(host: () => Host, reactions: Reaction[], writer: FindWriter) {
+export function writeTriggers(host: () => Host, reactions: Reaction[], writer: FindWriter) {
   const groups = Object.entries(Object.groupBy(reactions, nameOf)) as [string, Reaction[]][];
-  return Object.fromEntries(groups.map(([name, group]) => [name, follower(host, group, writer)]));
+  return Object.fromEntries(
+    groups.map(([name, group]) => [name, writeTrigger(host, group, writer)]),
+  );
 }
 
 /** `productsOptions` for `products/{id}/options/{oid}`. */
@@ -38,12 +40,12 @@ function nameOf({ on, isLong }: Reaction): string {
     .join('');
 }
 
-function follower(host: () => Host, group: Reaction[], writer: FindWriter) {
+function writeTrigger(host: () => Host, group: Reaction[], writer: FindWriter) {
   const [{ on: document }] = group as [Reaction];
   // One after the other: side by side most would fight for the same records.
-  const inTurn = group.every(({ isAlone }) => isAlone)
+  const inTurn = group.every(({ isParallel }) => isParallel)
     ? (work: () => Promise<void>) => work()
-    : turns();
+    : createQueue();
   return onDocumentWrittenWithAuthContext({ document, retry: true, timeoutSeconds: 540 }, (event) =>
     inTurn(async () => follow(host(), group, event, await writer(event))),
   );
@@ -63,7 +65,7 @@ async function follow(
     at: new Date(event.time),
     by,
   });
-  comeAgain(failure, event);
+  retryForAnHour(failure, event);
 }
 
 /**

@@ -4,7 +4,7 @@ import { openPort } from '../../protocol/test-port.ts';
 import type { Change, Reaction } from '../../reactions/reaction.ts';
 import { TestHost } from '../local/test-host.ts';
 import { answerCalls } from './calls.ts';
-import { type WriteEvent, followers, writerOf } from './follow.ts';
+import { type WriteEvent, writeTriggers, writerOf } from './follow.ts';
 
 let host: TestHost;
 beforeEach(() => {
@@ -37,7 +37,7 @@ it('hears of each write in turn, with the document as it is by now', async () =>
     },
     ...more,
   });
-  const { orders, ordersLong } = followers(
+  const { orders, ordersLong } = writeTriggers(
     () => host,
     [reaction('quick'), reaction('long', { isLong: true })],
     writerOf,
@@ -66,20 +66,20 @@ it('lets many run at once that have nothing in common', async () => {
   let heard = 0;
   const reaction: Reaction = {
     on: 'orders/{id}',
-    isAlone: true,
+    isParallel: true,
     async run() {
       if (++heard === 2) comes();
       await second;
     },
   };
-  const { orders } = followers(() => host, [reaction], writerOf);
+  const { orders } = writeTriggers(() => host, [reaction], writerOf);
   await Promise.all([orders!.run(written('Pending')), orders!.run(written('Pending'))]);
   expect(heard).toBe(2);
 });
 
 it('asks to hear again of what has failed, for an hour', async () => {
   const reaction: Reaction = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
-  const { orders } = followers(() => host, [reaction], writerOf);
+  const { orders } = writeTriggers(() => host, [reaction], writerOf);
   await expect(orders!.run(written('Pending'))).rejects.toThrow('no line');
   const old = new Date(Date.now() - 3_700_000).toISOString();
   await orders!.run(written('Pending', { time: old }));

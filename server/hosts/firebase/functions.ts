@@ -8,7 +8,7 @@ import { reactions } from '../../reactions/all.ts';
 import { runDaily } from '../../reactions/daily.ts';
 import { runFileReactions } from '../../reactions/run.ts';
 import { answerCalls } from './calls.ts';
-import { comeAgain, followers, writerOf } from './follow.ts';
+import { retryForAnHour, writeTriggers, writerOf } from './follow.ts';
 import { filesRegion, region, zone } from './settings.ts';
 
 export function cloudFunctions(open: () => Host, writer = writerOf) {
@@ -22,7 +22,7 @@ export function cloudFunctions(open: () => Host, writer = writerOf) {
     // Without being told, a later deployment leaves an address shut that the first one could not open to everybody.
     // Phones wait for 70 seconds. What has begun is finished even then: money may have moved.
     api: onRequest({ invoker: 'public', maxInstances: 10, timeoutSeconds: 120 }, answerCalls(host)),
-    after: followers(
+    after: writeTriggers(
       host,
       reactions.filter((reaction) => 'on' in reaction),
       writer,
@@ -38,7 +38,7 @@ export function cloudFunctions(open: () => Host, writer = writerOf) {
       async (event) => {
         const { name: path, contentType = '' } = event.data;
         const failure = await runFileReactions(host(), reactions, { path, contentType });
-        comeAgain(failure, event);
+        retryForAnHour(failure, event);
       },
     ),
     daily: onSchedule(

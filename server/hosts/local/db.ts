@@ -8,13 +8,13 @@ import { type FieldPath, fieldText, withValues } from '../../database/field-path
 import {
   type Query as StoreQuery,
   alternatives,
-  completeOrder,
+  completeSortOrder,
   lastName,
 } from '../../database/query.ts';
 import { type Values, decode, encode, encodeValue } from '../../database/values.ts';
 import type { Transform, Write } from '../../database/writes.ts';
-import { asWhole, turn } from '../../fair-turns.ts';
-import { turns } from '../../turns.ts';
+import { withoutYielding, yieldToOthers } from '../../fair-turns.ts';
+import { createQueue } from '../../queue.ts';
 
 /** Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
@@ -24,14 +24,14 @@ const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
 export class LocalDb implements Db {
   private readonly documents: Documents;
   /** For those who were disturbed: fifty people who want the same goods would disturb each other again. */
-  private readonly inTurn = turns();
+  private readonly inTurn = createQueue();
 
   constructor(documents: Documents) {
     this.documents = documents;
   }
 
   async get<T = Fields>(path: string): Promise<Doc<T> | undefined> {
-    await turn();
+    await yieldToOthers();
     checkPath(path);
     const found = this.documents.read(path);
     return found && (docFrom(found) as Doc<T>);
@@ -39,31 +39,31 @@ export class LocalDb implements Db {
 
   async query<T = Fields>(collection: string, query: Query = {}): Promise<Doc<T>[]> {
     const found: Doc[] = [];
-    await turn();
+    await yieldToOthers();
     for (const piece of this.documents.pieces(queryFor(collection, query))) {
       for (const document of piece) found.push(docFrom(document));
-      await turn();
+      await yieldToOthers();
     }
     return found as Doc<T>[];
   }
 
   async count(collection: string, query: Query = {}): Promise<number> {
-    await turn();
+    await yieldToOthers();
     return this.documents.count(queryFor(collection, query));
   }
 
   async set(path: string, data: Fields, how?: { merge: boolean }): Promise<void> {
-    await turn();
+    await yieldToOthers();
     this.documents.commit([setting(path, data, how?.merge)], null);
   }
 
   async update(path: string, changes: Fields): Promise<void> {
-    await turn();
+    await yieldToOthers();
     this.documents.commit([updating(path, changes)], null);
   }
 
   async delete(path: string): Promise<void> {
-    await turn();
+    await yieldToOthers();
     this.documents.commit([{ kind: 'delete', path }], null);
   }
 
@@ -78,14 +78,14 @@ export class LocalDb implements Db {
   }
 
   async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
-    await turn();
+    await yieldToOthers();
     const first = await this.attempt(work);
     return first ? first.result : this.inTurn(() => this.again(work));
   }
 
   private async again<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
     for (let attempt = 1; attempt < ATTEMPTS; attempt++) {
-      await turn();
+      await yieldToOthers();
       const done = await this.attempt(work);
       if (done) return done.result;
     }
@@ -98,7 +98,7 @@ export class LocalDb implements Db {
   ): Promise<{ result: T } | undefined> {
     const attempted = new Attempt(this.documents);
     try {
-      const result = await asWhole(() => work(attempted));
+      const result = await withoutYielding(() => work(attempted));
       if (!attempted.isUpToDate()) return undefined;
       this.documents.commit(attempted.writes, null);
       return { result };
@@ -185,7 +185,7 @@ function queryFor(
   const start = behind
     ? { before: false, values: [{ referenceValue: `${collection}/${behind}` }] }
     : undefined;
-  return { collection, either, order: completeOrder(order, either), start, limit };
+  return { collection, either, order: completeSortOrder(order, either), start, limit };
 }
 
 function setting(path: string, data: Fields, merge = false): Write {

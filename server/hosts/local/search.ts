@@ -4,7 +4,7 @@ import type { Documents, StoredDocument } from '../../database/documents.ts';
 import { together } from '../../database/file.ts';
 import { everythingIn } from '../../database/query.ts';
 import type { Db } from '../../db.ts';
-import { turn } from '../../fair-turns.ts';
+import { yieldToOthers } from '../../fair-turns.ts';
 import type { Search } from '../../host.ts';
 import { readPlaceRegions, type SearchRecord, searchRecord } from '../../search-record.ts';
 import { docFrom } from './db.ts';
@@ -141,7 +141,7 @@ export class LocalSearch implements Search {
 
   async save(records: SearchRecord[]): Promise<void> {
     for (let first = 0; first < records.length; first += AT_ONCE) {
-      await turn();
+      await yieldToOthers();
       const some = records.slice(first, first + AT_ONCE);
       together(this.sqlite, () => some.forEach((record) => this.put(record)));
     }

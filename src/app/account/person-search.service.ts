@@ -4,7 +4,7 @@ import { latinDigits } from '../../../common/digits.ts';
 import { accountNumber } from '../../../common/phone-number.ts';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { Part } from '../core/parts';
 import { recordsFrom } from '../core/records-from';
@@ -30,13 +30,13 @@ export class PersonSearch {
     return this.searchUserByNumber(whole || begun, size);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async searchUserByName(text: string, size?: number): Promise<Part<StoredUser>> {
     return recordsFrom<User>(this.users, 'lowercaseName', text.toLowerCase(), size);
   }
 
   /** The number has its country code. */
-  @logged(toCaller)
+  @logged(rethrow)
   async searchUserByNumber(text: string, size?: number): Promise<Part<StoredUser>> {
     return recordsFrom<User>(this.users, 'phoneNo', text, size);
   }

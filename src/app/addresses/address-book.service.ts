@@ -15,7 +15,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
 import { followList } from '../core/live-query';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { isSame } from '../core/merge';
 import { PhoneMemory } from '../core/phone-memory';
@@ -110,7 +110,7 @@ export class AddressBookService {
   }
 
   /** A customer's addresses for the staff, the newest first. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getUserAddresses(uid: string): Promise<SavedAddress[]> {
     const addresses = collection(this.db, `users/${uid}/addresses`);
     return convertSnaps<UserAddress>(await getDocsFromServer(newestFirst(addresses)));
@@ -152,7 +152,7 @@ export class AddressBookService {
   // ---- changing; who asks is told of a failure
 
   /** `isChosen`: the checkout goes on with it, default or not. */
-  @logged(toCaller)
+  @logged(rethrow)
   async saveNewAddress(
     edit: Edit<UserAddress>,
     address: UserAddress,
@@ -163,7 +163,7 @@ export class AddressBookService {
     if (isChosen && type !== 'billing') await this.choose(saved);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async editSavedAddress(
     edit: Edit<UserAddress>,
     address: UserAddress,
@@ -203,7 +203,7 @@ export class AddressBookService {
   }
 
   /** The newest of the others takes the default's place. */
-  @logged(toCaller)
+  @logged(rethrow)
   async deleteAddress(address: SavedAddress): Promise<void> {
     const [addresses, account] = [this.ownAddresses(), this.account()];
     // The address's own mark says less: a billing address can carry it too.

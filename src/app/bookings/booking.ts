@@ -47,7 +47,7 @@ export function bookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment
 }
 
 /** Not so what a tampered phone has written in place of one. */
-export function isWhole({ item, payment, schedule }: Partial<Booking>): boolean {
+export function isCompleteBooking({ item, payment, schedule }: Partial<Booking>): boolean {
   const { start, end } = schedule?.slot ?? {};
   const hasTime = typeof start === 'string' && typeof end === 'string';
   return Boolean(item && payment && (!schedule || hasTime));

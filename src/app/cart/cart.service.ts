@@ -16,7 +16,7 @@ import {
 } from 'firebase/firestore';
 import { filter, firstValueFrom } from 'rxjs';
 import { Database } from '../core/cloud';
-import { isEnoughForToday } from '../core/code-of';
+import { isDailyLimitReached } from '../core/code-of';
 import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -340,7 +340,7 @@ export class CartService {
   private send(write: Promise<unknown>, operation: string): void {
     write.catch((error) => {
       this.logger.log(error, `cart-service:${operation}`);
-      if (isEnoughForToday(error)) this.refuse('SHARED.enough_for_today');
+      if (isDailyLimitReached(error)) this.refuse('SHARED.enough_for_today');
     });
   }
 

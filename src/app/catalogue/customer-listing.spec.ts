@@ -40,14 +40,14 @@ it.each([
       failed: () => {},
       find: async (page) => ({
         products: stored.slice(2 * page, 2 * page + 2),
-        isWhole: page === 2,
+        isComplete: page === 2,
       }),
       order: new ListingOrder({ by: 'discountedPrice', order }),
       misplaced: async () => goods.filter(({ id }) => id.includes('deal')),
       prepare: async (products) =>
         products.map((one) => ({ ...one, ...(one.id.includes('deal') && { discountedPrice: 5 }) })),
     });
-    while (!listing.isWhole()) await listing.more();
+    while (!listing.isComplete()) await listing.more();
     expect(listing.value()!.map(({ id }) => id)).toEqual(expected);
   },
 );

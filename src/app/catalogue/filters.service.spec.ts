@@ -66,7 +66,7 @@ const listed = async (chosen: AppliedFilters, pages: number) => {
     await listing.more();
     seen.push(listing.value()!.map(({ discountedPrice }) => discountedPrice));
   }
-  const end = (listing.isWhole() && 'whole') || (listing.isPaused() && 'paused') || 'open';
+  const end = (listing.isComplete() && 'whole') || (listing.isPaused() && 'paused') || 'open';
   return { seen, end };
 };
 

@@ -4,7 +4,7 @@ import type { ProductOrder } from '../../../common/product-orders.ts';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { readSettings } from '../core/stored-settings';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
@@ -58,46 +58,46 @@ export class FiltersService {
 
   // ---- the store's own filters
 
-  @logged(toCaller)
+  @logged(rethrow)
   async saveFilter(edit: Edit<FilterDefinition>, filter: NewFilter): Promise<void> {
     await edit.save(doc(this.definitions, edit.id), filter);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async toggleSingleFilterActive(active: boolean, id: string): Promise<void> {
     await updateNow(doc(this.definitions, id), { active });
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async deleteFilter(id: string): Promise<void> {
     await deleteNow(doc(this.definitions, id));
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getAllFilters(): Promise<FilterDefinition[]> {
     return convertSnaps(await getDocsFromServer(this.definitions));
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getAllActiveFilters(): Promise<FilterDefinition[]> {
     const active = query(this.definitions, where('active', '==', true));
     return convertSnaps(await getDocsFromServer(active));
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async toggleFiltersActive(active: boolean): Promise<void> {
     await setNow(this.feature, { active });
   }
 
   /** Whether the store offers filters at all. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getActiveStatus(): Promise<boolean> {
     return (await readSettings<{ active?: boolean }>(this.feature))?.active === true;
   }
 
   // ---- what a filter can be linked to; fails when it can't be read, since an empty list would end every link
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getCategoriesWithSubcategories(): Promise<CatalogPickItem[]> {
     const categories = await this.activeOnes<Category>('categories');
     return Promise.all(
@@ -112,7 +112,7 @@ export class FiltersService {
     return this.activeOnes(`categories/${categoryId}/subcategories`);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getBrands(): Promise<CatalogPickItem[]> {
     const brands = await this.activeOnes<Brand>('brands');
     return brands.map((brand) => ({ ...unticked(brand), sublist: [] }));

@@ -3,8 +3,8 @@ import { collection, doc } from 'firebase/firestore';
 import { Database } from '../core/cloud';
 import type { Edit } from '../core/edit';
 import type { ImageUpload } from '../core/image-upload';
-import { LastingId } from '../core/lasting-id';
-import { loggedAs, toCaller } from '../core/logged';
+import { IdempotencyKey } from '../core/idempotency-key';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { deleteNow, updateNow } from '../core/write-now';
@@ -28,35 +28,35 @@ export class ProductService {
   private readonly server = inject(ServerFunctions);
   private readonly writer = inject(ProductWriter);
   private readonly products = collection(this.db, 'products');
-  private readonly copies = new LastingId();
+  private readonly copies = new IdempotencyKey();
 
   /** It stands first. */
-  @logged(toCaller)
+  @logged(rethrow)
   async addProduct(edit: Edit<Product>, product: Product, images: ImageUpload[]): Promise<void> {
     const now = new Date();
     const record = { ...product, createdAt: now, sortedAt: now };
     await this.writer.save(placeOf(edit.id), edit, record, images);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async editProduct(edit: Edit<Product>, product: Product, images: ImageUpload[]): Promise<void> {
     await this.writer.save(placeOf(edit.id), edit, product, images);
   }
 
   /** Its ratings and files stay; the store removes its options. */
-  @logged(toCaller)
+  @logged(rethrow)
   async deleteProduct(id: string): Promise<void> {
     await deleteNow(doc(this.products, id));
   }
 
   /** Moves a product in the store's own order. */
-  @logged(toCaller)
+  @logged(rethrow)
   async updateproductsPosition(id: string, sortedAt: Date): Promise<void> {
     await updateNow(doc(this.products, id), { sortedAt });
   }
 
   /** Asks the store for copies of a product, as options below it. */
-  @logged(toCaller)
+  @logged(rethrow)
   async makeProductCopies(copies: number, product: ProductEntry): Promise<void> {
     const answer = await this.copies.send([copies, product.id], (id) =>
       this.server.call<{ success?: boolean }>('products-makeCopies', { id, copies, product }),

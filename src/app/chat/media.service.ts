@@ -11,7 +11,7 @@ import {
 import type { StorageError } from 'firebase/storage';
 import { Database } from '../core/cloud';
 import type { AddressImageUpload } from '../core/image-upload';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { SingleRequest } from '../core/single-request';
 import { Uploads } from '../core/uploads';
@@ -42,7 +42,7 @@ export class MediaService {
   private readonly broadcast = new SingleRequest();
 
   /** Puts a message for pictures into a conversation, and answers its id, under which `sendPictures` sends them. */
-  @logged(toCaller)
+  @logged(rethrow)
   async addChatImage(
     customerId: string,
     message: NewMessage,
@@ -54,7 +54,7 @@ export class MediaService {
   }
 
   /** Also for a message of an earlier run that the store still waits for. */
-  @logged(toCaller)
+  @logged(rethrow)
   async sendPictures(
     customerId: string,
     messageId: string,
@@ -92,7 +92,7 @@ export class MediaService {
   }
 
   /** The store sends it to everybody once it is there. */
-  @logged(toCaller)
+  @logged(rethrow)
   async broadcastMessage(
     pictures: AddressImageUpload[],
     { title, message }: Pick<BroadcastMessage, 'title' | 'message'>,
@@ -113,7 +113,7 @@ export class MediaService {
   }
 
   /** Answers the newest broadcast, by which `hoursToNextBroadcast` decides. */
-  @logged(toCaller)
+  @logged(rethrow)
   async PermissionToBroadcast(): Promise<BroadcastMessage | undefined> {
     const newest = query(this.broadcasts, orderBy('createdAt', 'desc'), limit(1));
     const [broadcast] = (await getDocsFromServer(newest)).docs;

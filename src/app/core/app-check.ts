@@ -19,6 +19,6 @@ async function provider() {
 }
 
 /** From now on every question to the store says that this app asks. */
-export async function nameApp(): Promise<void> {
+export async function enableAppCheck(): Promise<void> {
   initializeAppCheck(app, { provider: await provider(), isTokenAutoRefreshEnabled: true });
 }

@@ -3,7 +3,7 @@ export const codeOf = (error: unknown): string | undefined =>
   (error as { code?: string } | undefined)?.code;
 
 /** The store has kept as much for this person as it does in a day: records, what its functions write, or files. */
-export const isEnoughForToday = (error: unknown): boolean =>
+export const isDailyLimitReached = (error: unknown): boolean =>
   ['out-of-range', 'functions/out-of-range', 'storage/quota-exceeded'].includes(
     codeOf(error) ?? '',
   );

@@ -4,7 +4,7 @@ import { type Environment, environment } from '../../environments/environment';
 import { Database, localAddress } from './cloud';
 import { FirstScreen } from './first-screen';
 import { isSame } from './merge';
-import { beforeFirstScreen } from './once-there';
+import { loadWithOfflineNotice } from './retry-while-offline';
 import { PhoneMemory } from './phone-memory';
 import { readSettings } from './stored-settings';
 
@@ -44,7 +44,7 @@ export class ConfigService {
       void this.firstScreen.stands.then(() => this.getEnvFromDB()).catch(() => undefined);
       return;
     }
-    await beforeFirstScreen(() => this.getEnvFromDB());
+    await loadWithOfflineNotice(() => this.getEnvFromDB());
   }
 
   async getEnvFromDB(): Promise<void> {

@@ -61,7 +61,7 @@ const closed = () =>
 type Create = (this: object, options?: object) => Promise<HTMLIonModalElement>;
 
 /** Two quick taps open a dialog or ask a question once, whoever opens it: all go through Ionic's one controller. */
-export function openEachOnce(): void {
+export function preventDuplicateDialogs(): void {
   const all = OverlayBaseController.prototype as { create: Create };
   const { create } = all;
   all.create = async function (options = {}) {

@@ -4,9 +4,9 @@ import { computed, signal } from '@angular/core';
 export const language = signal('en');
 
 /** Whether a language is written from right to left. */
-export const runsLeft = (code: string): boolean => ['ar', 'fa', 'sd', 'ur'].includes(code);
+export const isRtlLanguage = (code: string): boolean => ['ar', 'fa', 'sd', 'ur'].includes(code);
 
-export const isRightToLeft = computed(() => runsLeft(language()));
+export const isRightToLeft = computed(() => isRtlLanguage(language()));
 
 /** What has its own direction, as amounts, dates and names do, keeps it among words that run the other way; `<bdi>` for code. */
 export const isolated = (text: string): string =>

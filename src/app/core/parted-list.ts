@@ -1,16 +1,16 @@
 import { computed } from '@angular/core';
-import { Answer } from './answer';
+import { AsyncValue } from './async-value';
 import type { Part } from './parts';
 
 /** A list that is read part by part, as the person scrolls. */
 export class PartedList<T> {
-  private readonly answer: Answer<Part<T>>;
+  private readonly answer: AsyncValue<Part<T>>;
   readonly value = computed(() => this.answer.value()?.found);
-  readonly isWhole = computed(() => !this.answer.value()?.more);
+  readonly isComplete = computed(() => !this.answer.value()?.more);
   readonly hasFailed = computed(() => this.answer.hasFailed());
 
   constructor(read: () => Promise<Part<T>>) {
-    this.answer = new Answer(read);
+    this.answer = new AsyncValue(read);
   }
 
   load(): Promise<void> {

@@ -1,11 +1,11 @@
 import type { DocumentReference } from 'firebase/firestore';
-import { Answer } from './answer';
+import { AsyncValue } from './async-value';
 import { Edit, type Savable, type Saving, saveTogether } from './edit';
 import { type MergeRules, copyOf, isSame } from './merge';
 
 /** The form of one of the store's settings records. The service reads it, and has it saved where it stands. */
 export class SettingsForm<Values extends object> implements Savable {
-  private readonly answer = new Answer(() => this.read());
+  private readonly answer = new AsyncValue(() => this.read());
   /** Undefined until the record has arrived. */
   readonly values = this.answer.value;
   readonly hasFailed = this.answer.hasFailed;

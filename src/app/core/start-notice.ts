@@ -1,4 +1,4 @@
-import { isForLackOfLine } from './no-line';
+import { isConnectionError } from './connection-error';
 import { remember } from './platform/browser-memory';
 
 // Of `index.html`, which tests don't have.
@@ -20,7 +20,7 @@ export function keepStartNotices(texts: Record<string, string>): void {
 
 /** For a start that can't go on: begins again when something only didn't come; else the person may. */
 export function endStart(error: unknown): void {
-  if (isForLackOfLine(error)) return window.waitForLine?.();
+  if (isConnectionError(error)) return window.waitForLine?.();
   console.error(error);
   window.showNotice?.('start-failure', true);
 }

@@ -1,5 +1,5 @@
 import type { Firestore } from 'firebase/firestore';
-import { UnansweredError, untilAnswered } from './until-answered';
+import { UnansweredError, retryUntilAnswered } from './retry-until-answered';
 import { runTransaction } from './write-now';
 
 const tryOnce = vi.hoisted(() => vi.fn());
@@ -40,7 +40,7 @@ it.each([
   const open = [...failures];
   const ask = () => open.shift()?.() ?? Promise.resolve('done');
   let told = 'still waiting';
-  void untilAnswered(ask).then(
+  void retryUntilAnswered(ask).then(
     (answer) => (told = answer),
     (error: unknown) => (told = error instanceof UnansweredError ? 'unanswered' : 'failed'),
   );

@@ -9,7 +9,7 @@ import {
   getDocFromServer,
   runTransaction as tryTransaction,
 } from 'firebase/firestore';
-import { untilAnswered } from './until-answered';
+import { retryUntilAnswered } from './retry-until-answered';
 
 /**
  * Every transaction of the app. The database's client would repeat them itself, but stops working for good when the
@@ -19,7 +19,7 @@ export const runTransaction = <T>(
   db: Firestore,
   steps: (write: Transaction) => Promise<T>,
 ): Promise<T> =>
-  untilAnswered((isLate) => {
+  retryUntilAnswered((isLate) => {
     const inTime = async (write: Transaction) => {
       const done = await steps(write);
       // The next try is under way by now, or the person has been told that this one failed.
@@ -48,7 +48,7 @@ export const updateNow = <T>(ref: DocumentReference<T>, changes: UpdateData<T>):
 
 /** What stands by now, for whoever goes on from there. */
 export const readNow = <T>(ref: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
-  untilAnswered(() => getDocFromServer(ref));
+  retryUntilAnswered(() => getDocFromServer(ref));
 
 /** For a new record whose answer got lost. */
 export const isStored = (ref: DocumentReference): Promise<boolean> =>

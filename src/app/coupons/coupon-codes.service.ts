@@ -18,13 +18,13 @@ import { addDays, toDate } from '../core/dates';
 import { DeletedMeanwhileError, type Edit } from '../core/edit';
 import { LabelService } from '../core/label.service';
 import { followRecords } from '../core/live-query';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { showAmount } from '../core/money';
 import { Session } from '../core/session';
 import { readSettings } from '../core/stored-settings';
-import { ToldFailure } from '../core/told-failure';
+import { UserFacingError } from '../core/user-facing-error';
 import { deleteNow, runTransaction, updateNow } from '../core/write-now';
 import {
   type AppliedCoupon,
@@ -68,13 +68,13 @@ export class CouponCodesService {
   }
 
   /** Refuses a name that another coupon has. */
-  @logged(toCaller)
+  @logged(rethrow)
   async addNewCouponCode(edit: Edit<CouponCode>, coupon: EditedCoupon): Promise<void> {
     const sameName = query(this.codes, where('name', '==', coupon.name), limit(2));
     const found = await getDocsFromServer(sameName);
     if (found.docs.some(({ id }) => id !== edit.id)) {
       const code = coupon.name;
-      throw new ToldFailure(this.labels.text('ADD_COUPON_CODES.already_exists', { code }));
+      throw new UserFacingError(this.labels.text('ADD_COUPON_CODES.already_exists', { code }));
     }
     await edit.save(doc(this.codes, edit.id), {
       ...coupon,
@@ -85,23 +85,23 @@ export class CouponCodesService {
     });
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async editCouponCode(edit: Edit<CouponCode>, coupon: EditedCoupon): Promise<void> {
     await edit.save(doc(this.codes, edit.id), coupon);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async deleteCouponCode(id: string): Promise<void> {
     await deleteNow(doc(this.codes, id));
   }
 
   /** Answers the coupon's products as they stand then; so does the next. */
-  @logged(toCaller)
+  @logged(rethrow)
   async addProductAsNotApplicable(product: ProductEntry, id: string): Promise<ProductEntry[]> {
     return this.changeProducts(id, (products) => [...without(product.id, products), product]);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async removeNotApplicableProduct(productId: string, id: string): Promise<ProductEntry[]> {
     return this.changeProducts(id, (products) => without(productId, products));
   }
@@ -121,7 +121,7 @@ export class CouponCodesService {
     });
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async updateApplicableStatus(
     applicableStatus: NonNullable<CouponCode['applicableStatus']>,
     id: string,
@@ -150,7 +150,7 @@ export class CouponCodesService {
   }
 
   /** Has the store test a coupon and work out what it takes off. */
-  @logged(toCaller)
+  @logged(rethrow)
   async verifyCouponCode(request: CouponRequest): Promise<AppliedCoupon> {
     type Refusal = { success?: boolean; problem?: CouponProblem; amount?: number };
     const userId = this.session.uid();
@@ -159,9 +159,9 @@ export class CouponCodesService {
       { ...request, userId },
     );
     if (answer && answer.success !== false) return answer;
-    if (!answer?.problem) throw new ToldFailure(this.labels.text('SHARED.some_issue_msg'));
+    if (!answer?.problem) throw new UserFacingError(this.labels.text('SHARED.some_issue_msg'));
     const amount = showAmount(answer.amount, this.environment.currencyCode);
-    throw new ToldFailure(this.labels.text(`COUPON_PROBLEMS.${answer.problem}`, { amount }));
+    throw new UserFacingError(this.labels.text(`COUPON_PROBLEMS.${answer.problem}`, { amount }));
   }
 
   /** Whether an order with this coupon can be paid in cash. */

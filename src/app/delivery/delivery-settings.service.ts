@@ -14,7 +14,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { addDays, dayText } from '../core/dates';
 import type { Edit, Savable } from '../core/edit';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
@@ -41,19 +41,19 @@ export class DeliverySettingsService {
   private readonly shop = inject(Shop);
   private readonly settings = doc(this.db, 'features/delivery');
 
-  @logged(toCaller)
+  @logged(rethrow)
   async saveDeliverySettings(form: Savable): Promise<void> {
     await form.save(this.settings);
   }
 
   /** With all pincodes, for who edits them. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getDeliverySettingsData(): Promise<DeliverySettings | undefined> {
     return readSettings(this.settings);
   }
 
   /** Of the store's own delivery, or with what one of its other ways says. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getChoiceRules(option?: string): Promise<DeliveryChoiceRules> {
     return this.functions.call('delivery-getSettings', { option });
   }
@@ -68,13 +68,13 @@ export class DeliverySettingsService {
   }
 
   /** What an order would cost with these choices. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getOrderPaymentDetails<Priced>(choices: object): Promise<Offer<Priced>> {
     return this.functions.call('orders-getOrderPaymentDetails', choices);
   }
 
   /** Whether the store delivers there. */
-  @logged(toCaller)
+  @logged(rethrow)
   async checkPincode(pincode: string): Promise<boolean> {
     const answer = await this.functions.call<{ isServed: boolean }>('delivery-checkPincode', {
       pincode,
@@ -82,12 +82,12 @@ export class DeliverySettingsService {
     return answer.isServed;
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getSlotsWithDate(date: Date): Promise<DeliverySlot[]> {
     return (await readSettings<ManageSlotsDay>(this.dayOf(date)))?.slots ?? [];
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async updateSlot(edit: Edit<ManageSlotsDay>, date: Date, slots: DeliverySlot[]): Promise<void> {
     await edit.save(this.dayOf(date), { slots });
   }
@@ -97,7 +97,7 @@ export class DeliverySettingsService {
   }
 
   /** Of the days that can still be chosen under some of these rules. The others stay stored for good. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getManageSlots(rules: DeliveryChoiceRules[]): Promise<(ManageSlotsDay & { id: string })[]> {
     const furthest = Math.max(...rules.map(({ maxDaysOfDelivery = 0 }) => maxDaysOfDelivery));
     const today = this.shop.now();

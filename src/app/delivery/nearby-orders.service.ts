@@ -14,11 +14,11 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
 import { followList } from '../core/live-query';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
-import { ToldFailure } from '../core/told-failure';
+import { UserFacingError } from '../core/user-facing-error';
 import { deleteNow } from '../core/write-now';
 import type { Order, StoredOrder } from '../orders/order';
 
@@ -71,7 +71,7 @@ export class NearbyOrdersService {
   }
 
   /** Another agent may have been faster; only when the store didn't answer does the offer stay. */
-  @logged(toCaller)
+  @logged(rethrow)
   async acceptNearbyOrder(id: string): Promise<void> {
     const uid = this.session.uid();
     const request = { uid, orderId: id };
@@ -80,10 +80,10 @@ export class NearbyOrdersService {
       request,
     );
     this.removeNearbyOrder(id);
-    if (!status) throw new ToldFailure(this.labels.text('DELIVERY_ORDERS.order_not_accepted'));
+    if (!status) throw new UserFacingError(this.labels.text('DELIVERY_ORDERS.order_not_accepted'));
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async rejectNearbyOrder(id: string): Promise<void> {
     const uid = this.session.uid();
     await deleteNow(doc(this.db, `users/${uid}/nearbyOrders/${id}`));
@@ -94,13 +94,13 @@ export class NearbyOrdersService {
     this.offers.update((offers) => offers.filter((offer) => offer.id !== id));
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getOrderCustomLabels(): Promise<string[]> {
     return (await getDoc(doc(this.db, 'ordersMetaData/customLabel'))).get('labels') ?? [];
   }
 
   /** Everybody's orders with that label, newest first. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getOrdersByLabel(label: string): Promise<StoredOrder[]> {
     const orders = collection(this.db, 'orders');
     const labelled = query(orders, where('label', '==', label), orderBy('createdAt', 'desc'));

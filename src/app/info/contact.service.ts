@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { collection, doc, getDoc, serverTimestamp } from 'firebase/firestore';
 import { Database } from '../core/cloud';
 import type { Edit } from '../core/edit';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 
 const logged = loggedAs('contact-service');
@@ -30,7 +30,7 @@ export class ContactService {
   private contact?: ContactSettings;
 
   /** Read once a run. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getFaqData(): Promise<ContactSettings> {
     if (this.contact) return this.contact;
     const stored = (await getDoc(doc(this.db, 'settings/contactUs'))).data();
@@ -38,7 +38,7 @@ export class ContactService {
     return stored ?? {};
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async send(edit: Edit<ContactMessage>, message: ContactMessage): Promise<void> {
     const ref = doc(collection(this.db, 'contactMessages'), edit.id);
     await edit.save(ref, { ...message, createdAt: serverTimestamp() } as ContactMessage);

@@ -4,7 +4,7 @@ import type { User } from '../account/user';
 import { otherDefaults } from '../addresses/default-address';
 import type { UserAddress } from '../addresses/user-address';
 import { Database } from '../core/cloud';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { runTransaction, updateNow } from '../core/write-now';
 
@@ -23,7 +23,7 @@ export class OrderCustomerService {
   }
 
   /** As the one that the customer's orders go to from now on. */
-  @logged(toCaller)
+  @logged(rethrow)
   async saveUserAddressToCreateOrder(uid: string, address: UserAddress): Promise<void> {
     const account = doc(this.db, `users/${uid}`);
     const addresses = collection(account, 'addresses');

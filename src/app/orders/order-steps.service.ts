@@ -3,14 +3,18 @@ import {
   type Circumstances,
   type OrderTask,
   type Verdict,
-  mayTake,
+  checkOrderStep,
 } from '../../../common/order-steps.ts';
 import { waysToPay } from '../../../common/payment.ts';
 import { isOwnCustomer } from '../../../common/people.ts';
 import type { PlanSettings } from '../../../common/plan.ts';
 import type { PaymentSettings } from '../../../common/records.ts';
 import { cashDue } from '../../../common/taken-off.ts';
-import { type VendorProgress, maySupply, vendorProgress } from '../../../common/vendor-step.ts';
+import {
+  type VendorProgress,
+  checkVendorStep,
+  vendorProgress,
+} from '../../../common/vendor-step.ts';
 import { Busy } from '../core/busy';
 import { ConfigService } from '../core/config.service';
 import { toDate } from '../core/dates';
@@ -67,8 +71,8 @@ export class OrderSteps {
   verdict(order: StoredOrder, task: Task, now = Date.now()): Verdict {
     const person = this.me.person();
     return isSupply(task)
-      ? maySupply(person, order, task)
-      : mayTake(person, order, task, this.circumstances(order, now));
+      ? checkVendorStep(person, order, task)
+      : checkOrderStep(person, order, task, this.circumstances(order, now));
   }
 
   private circumstances(order: StoredOrder, now: number): Circumstances {

@@ -6,8 +6,8 @@ import { CartService } from '../cart/cart.service';
 import { Bus } from '../core/bus';
 import { ConfigService } from '../core/config.service';
 import { LabelService } from '../core/label.service';
-import { LastingId } from '../core/lasting-id';
-import { loggedAs, toCaller } from '../core/logged';
+import { IdempotencyKey } from '../core/idempotency-key';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { showAmount } from '../core/money';
 import { PhoneMemory } from '../core/phone-memory';
@@ -45,12 +45,12 @@ export class OrderService {
   private readonly cart = inject(CartService);
   private readonly nav = inject(NavController);
 
-  private readonly request = new LastingId();
+  private readonly request = new IdempotencyKey();
   /** Where the documents of the order lie that is being placed: tried again, they aren't sent once more. */
   private readonly stored = new Map<string, string>();
 
   /** For stores that confirm an order before it is paid. */
-  @logged(toCaller)
+  @logged(rethrow)
   async placeOrder(
     products: OrderLine[],
     listOfCommentImages: CommentImages,
@@ -71,7 +71,7 @@ export class OrderService {
   refusal?: OrderProblem['reason'];
 
   /** For stores that let customers pay at once: opens the payment screen, which has the order placed. */
-  @logged(toCaller)
+  @logged(rethrow)
   async autoConfirmPlaceOrder(
     products: OrderLine[],
     listOfCommentImages: CommentImages,
@@ -137,13 +137,13 @@ export class OrderService {
   }
 
   /** For the staff; `msgId` names the order over all tries. */
-  @logged(toCaller)
+  @logged(rethrow)
   async placeOrderForUser(order: Order): Promise<OrderProblem | undefined> {
     return this.send(order);
   }
 
   /** Places an order that has neither documents nor pictures. */
-  @logged(toCaller)
+  @logged(rethrow)
   async normalPlaceOrder(orderObj: Partial<NewOrder>): Promise<Placed> {
     const order = await this.getOrderObject(orderObj);
     const problem = await this.write(order);

@@ -1,12 +1,12 @@
 import type { LineTax } from '../../../common/money.ts';
 import {
   type OrderStatus,
-  isOff,
+  hasEndedEarly,
   openStatuses,
   orderStatuses,
 } from '../../../common/order-status.ts';
 import type { UserAddress } from '../addresses/user-address';
-import { hasCome } from '../../../common/payment.ts';
+import { isPaymentReceived } from '../../../common/payment.ts';
 import type { OrderMetaData, OrderRecord, PaymentRecord } from '../../../common/records.ts';
 import { hasGoods, isPacked, isStorePickup } from '../../../common/supplied.ts';
 import { outsideAmount } from '../../../common/taken-off.ts';
@@ -16,7 +16,7 @@ import type { Label } from '../core/label.service';
 import type { StoredImage } from '../core/image-upload';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
 
-export { type OrderStatus, isOff, isStorePickup, openStatuses, orderStatuses };
+export { type OrderStatus, hasEndedEarly, isStorePickup, openStatuses, orderStatuses };
 
 export const completedStatuses: OrderStatus[] = ['Rejected', 'Cancelled', 'Delivered', 'Returned'];
 
@@ -177,7 +177,7 @@ export function linePrice({ pack, price, quantity }: OrderLine): number | undefi
 
 /** Of a subscription or membership that was bought with an order and waits for its money. */
 export function whyNotBegun(order: Order, line: OrderLine): Label | undefined {
-  if (isPacked(order, line) || isOff(order) || hasCome(order)) return undefined;
+  if (isPacked(order, line) || hasEndedEarly(order) || isPaymentReceived(order)) return undefined;
   if (order.payment.completed) return 'SHARED.plan_starts_when_seen';
   return line.orderType === 'subscription' && order.status !== 'Delivered'
     ? 'SHARED.subscription_starts_when_paid'
@@ -209,6 +209,6 @@ export function isPayable(order: Order, payCashOnline = true): boolean {
 /** What a customer reads who can't pay any more. */
 export function whyNotPayable(order: Order): Label | undefined {
   if (isPayable(order)) return undefined;
-  if (isOff(order)) return `ORDER_NOW.${order.status}`;
+  if (hasEndedEarly(order)) return `ORDER_NOW.${order.status}`;
   return order.payment.completed ? 'ORDER_NOW.already_paid' : 'ORDER_DETAILS.order_changed_msg';
 }

@@ -1,11 +1,11 @@
-import { type LinkKind, linkKind, linkType } from './banner-link';
+import { type LinkKind, linkKind, linkKindText } from './banner-link';
 
 const german = { none: 'Nichts', product: 'Produkt', refer_and_earn: 'Freunde einladen' };
 const kinds: LinkKind[] = ['none', 'product', 'category', 'search', 'refer_and_earn', 'page'];
 
 describe('a link', () => {
   it.each(kinds)('to "%s" leads there in every language', (kind) => {
-    expect(linkKind({ type: linkType(kind) }, german)).toBe(kind);
+    expect(linkKind({ type: linkKindText(kind) }, german)).toBe(kind);
   });
 
   it.each([

@@ -17,7 +17,7 @@ import type { PaymentSettings } from '../../../common/records.ts';
 import { ConfigService } from '../core/config.service';
 import { LabelService } from '../core/label.service';
 import { showAmount } from '../core/money';
-import { ToldFailure } from '../core/told-failure';
+import { UserFacingError } from '../core/user-facing-error';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
 import type { PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
@@ -162,11 +162,11 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     read: Pick<PayParts, 'due' | 'online'>,
   ): Promise<void> {
     await this.load(uid);
-    if (this.hasFailed()) throw new ToldFailure(this.labels.text('SHARED.some_issue_msg'));
+    if (this.hasFailed()) throw new UserFacingError(this.labels.text('SHARED.some_issue_msg'));
     const isOffered = !way || this.offered().some(({ choice }) => choice === way.choice);
     if (!isOffered) {
       this.way.set(undefined);
-      throw new ToldFailure(this.labels.text('SHARED.way_to_pay_gone'));
+      throw new UserFacingError(this.labels.text('SHARED.way_to_pay_gone'));
     }
     const now = this.chosen(way);
     // Of a payment in two parts, the one that is paid now may have grown.
@@ -175,7 +175,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     // The next tap agrees to it.
     this.way.set(way);
     const price = showAmount(more, this.environment.currencyCode);
-    throw new ToldFailure(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
+    throw new UserFacingError(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
   }
 
   feeOf(chosen: PaymentWay): ExtraCharge | undefined {

@@ -7,7 +7,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
 import { SharedService } from '../core/shared.service';
-import { UnansweredError } from '../core/until-answered';
+import { UnansweredError } from '../core/retry-until-answered';
 import { Uploads } from '../core/uploads';
 import { type GatewayWay, Gateways } from './gateways/gateways';
 import type { ChosenPayment } from './payment-record';

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { amountLeft } from '../../../common/taken-off.ts';
 import { ConfigService } from '../core/config.service';
 import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
-import { type StoredOrder, isOff, whyNotPayable } from '../orders/order';
+import { type StoredOrder, hasEndedEarly, whyNotPayable } from '../orders/order';
 import { OrderRecordsService } from '../orders/order-records.service';
 import type { PayableOrder } from './payable-order';
 import { PaymentOutcomeService } from './payment-outcome.service';
@@ -17,7 +17,7 @@ import { PaymentOutcomeService } from './payment-outcome.service';
       <div class="note warn" role="alert">
         <div>
           <p>{{ why | translate }}</p>
-          @if (isOff()) {
+          @if (hasEndedEarly()) {
             <p>{{ 'TRANSFER.sent_already_msg' | translate }}</p>
           }
         </div>
@@ -66,7 +66,7 @@ export class SumToPayComponent implements OnInit {
     return order && this.outcome.begun === this.begun ? whyNotPayable(order) : undefined;
   });
   /** Whoever has sent the money by then gets it back. */
-  protected readonly isOff = computed(() => isOff(this.stored()!));
+  protected readonly hasEndedEarly = computed(() => hasEndedEarly(this.stored()!));
 
   ngOnInit(): void {
     const { id, orderDocId = id } = this.order() ?? {};

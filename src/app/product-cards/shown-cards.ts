@@ -1,7 +1,7 @@
 import { computed, effect, inject, signal } from '@angular/core';
 import { type LineInCart, hasMinQty } from '../cart/cart-line';
 import { SharedNewService } from '../core/shared-new.service';
-import { Drawn } from '../core/drawn';
+import { RenderedRows } from '../core/rendered-rows';
 import type { CardProduct } from './card-actions';
 
 /** What a list, a grid and a slider of cards have in common. For a field of theirs. */
@@ -29,7 +29,7 @@ export function shownCards(
       ),
   );
 
-  const drawn = new Drawn(products, 4);
+  const drawn = new RenderedRows(products, 4);
 
   return { showProductPrices, lines, drawn };
 }

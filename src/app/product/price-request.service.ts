@@ -7,7 +7,7 @@ import { Busy } from '../core/busy';
 import { Database } from '../core/cloud';
 import { type KeyOf, LabelService } from '../core/label.service';
 import { followRecords } from '../core/live-query';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
 import { Session } from '../core/session';
@@ -39,7 +39,7 @@ export class PriceRequestService {
   }
 
   /** Answers what to tell the customer. */
-  @logged(toCaller)
+  @logged(rethrow)
   async sendPriceRequest(uid: string): Promise<string> {
     const texts: Record<string, KeyOf<'PRICE_REQUEST_SERVICE'>> = {
       sent: 'request_send_succesfully',
@@ -61,7 +61,7 @@ export class PriceRequestService {
   }
 
   /** The customer sees no prices from now on. */
-  @logged(toCaller)
+  @logged(rethrow)
   async rejectPriceRequest(uid: string): Promise<void> {
     await runTransaction(this.db, async (write) => {
       write.update(doc(this.db, `priceRequests/${uid}`), { active: false });
@@ -70,7 +70,7 @@ export class PriceRequestService {
   }
 
   /** Answers what to tell the staff. */
-  @logged(toCaller)
+  @logged(rethrow)
   async acceptPriceRequest(uid: string): Promise<string> {
     const isAccepted = (await this.ask('products-acceptPriceRequest', uid)) === 'accepted';
     return this.labels.text(

@@ -12,7 +12,7 @@ import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
 import { followRecords } from '../core/live-query';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { readSettings } from '../core/stored-settings';
 import { Uploads } from '../core/uploads';
@@ -30,7 +30,7 @@ export class BannersService {
   private readonly feature = doc(this.db, 'features/banners');
   private readonly banners = collection(this.feature, 'images');
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getBanners(): Promise<StoredBanner[]> {
     return convertSnaps<StoredBanner>(await getDocsFromServer(this.banners));
   }
@@ -42,19 +42,19 @@ export class BannersService {
     );
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getBannersActiveStatus(): Promise<boolean> {
     const settings = await readSettings<{ isActive?: boolean }>(this.feature, getDocFromServer);
     return settings?.isActive === true;
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async changeBannersStatus(isActive: boolean): Promise<void> {
     await setNow(this.feature, { isActive });
   }
 
   /** A new one gets the first free number from `index` on. `org` is given when the picture was changed. */
-  @logged(toCaller)
+  @logged(rethrow)
   async saveBanner(
     edit: Edit<HomeBanner>,
     { org, ...banner }: Omit<HomeBanner, 'org'> & { org?: string },
@@ -87,7 +87,7 @@ export class BannersService {
   }
 
   /** Its picture stays. */
-  @logged(toCaller)
+  @logged(rethrow)
   async removeBanner(index: number): Promise<void> {
     await deleteNow(doc(this.banners, `image${index}`));
   }

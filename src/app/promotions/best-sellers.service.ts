@@ -13,9 +13,9 @@ import { ProductPages } from '../catalogue/product-pages';
 import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
 import { followRecords } from '../core/live-query';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { ToldFailure } from '../core/told-failure';
+import { UserFacingError } from '../core/user-facing-error';
 import { readSettings } from '../core/stored-settings';
 import { deleteNow, setNow, updateNow } from '../core/write-now';
 import type { BestSellerEntry } from './best-seller';
@@ -43,33 +43,33 @@ export class BestSellersService {
   }
 
   /** A product that is in the list already moves to its top. */
-  @logged(toCaller)
+  @logged(rethrow)
   async addBestSellerProduct({ id, data }: ProductEntry): Promise<void> {
     const { docs, size } = await getDocsFromServer(this.entries);
     if (size >= mostEntries && !docs.some((entry) => entry.id === id)) {
-      throw new ToldFailure(this.labels.text('BEST_SELLERS_MODAL.full'));
+      throw new UserFacingError(this.labels.text('BEST_SELLERS_MODAL.full'));
     }
     await setNow(doc(this.entries, id), { data, sortedAt: serverTimestamp() });
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async deleteBestSellerProduct(id: string): Promise<void> {
     await deleteNow(doc(this.entries, id));
   }
 
   /** Moves a product in the list's own order. */
-  @logged(toCaller)
+  @logged(rethrow)
   async updateBestSellersPosition(id: string, sortedAt: Date): Promise<void> {
     await updateNow(doc(this.entries, id), { sortedAt });
   }
 
   /** On until it is switched off. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getBestSellersActiveStatus(): Promise<boolean> {
     return (await readSettings<{ isActive?: boolean }>(this.feature))?.isActive === true;
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async changeBestSellersStatus(isActive: boolean): Promise<void> {
     await setNow(this.feature, { isActive });
   }

@@ -1,5 +1,5 @@
 import { Component, computed, inject } from '@angular/core';
-import { Answer } from '../core/answer';
+import { AsyncValue } from '../core/async-value';
 import { BannerSliderComponent } from '../widgets/banner-slider/banner-slider.component';
 import { Links } from '../page-records/links.service';
 import { readAgain } from '../page-records/widget-records.service';
@@ -22,8 +22,8 @@ export class HomeBannersComponent {
   private readonly service = inject(BannersService);
   protected readonly links = inject(Links);
 
-  protected readonly isActive = new Answer(() => this.service.getBannersActiveStatus());
-  private readonly banners = new Answer(() => this.service.getBanners());
+  protected readonly isActive = new AsyncValue(() => this.service.getBannersActiveStatus());
+  private readonly banners = new AsyncValue(() => this.service.getBanners());
   protected readonly slides = computed(() =>
     inOrder(this.banners.value() ?? []).flatMap(({ active = true, org, link = noLink }) =>
       active && org ? [{ image: { org }, link }] : [],

@@ -16,7 +16,7 @@ import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
 import { FirstScreen } from '../core/first-screen';
 import { language } from '../core/language';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { LatLng } from '../core/platform/position';
 import { ServerFunctions } from '../core/server-functions';
@@ -50,18 +50,18 @@ export class MultiRegionService {
   private present?: Promise<boolean>;
 
   /** A saved region moves to the head of the list. */
-  @logged(toCaller)
+  @logged(rethrow)
   async saveRegion(edit: Edit<Region>, region: EditedRegion): Promise<void> {
     await edit.save(doc(this.regions, edit.id), { ...region, createdAt: new Date() });
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async toggleMultiRegionActive(active: boolean): Promise<void> {
     await setNow(this.feature, { active }, { merge: true });
   }
 
   /** How many active categories and brands no customer would see if the store worked with regions. */
-  @logged(toCaller)
+  @logged(rethrow)
   async countWithoutRegion(): Promise<{ categories: number; brands: number }> {
     const count = async (list: string) => {
       const active = await getDocsFromServer(
@@ -118,7 +118,7 @@ export class MultiRegionService {
   }
 
   /** The one saved last comes first. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getAllRegions(): Promise<StoredRegion[]> {
     const all = query(this.regions, orderBy('createdAt', 'desc'));
     return convertSnaps<Region>(await getDocsFromServer(all));
@@ -132,13 +132,13 @@ export class MultiRegionService {
     return found.sort((a, b) => a.name.localeCompare(b.name, language(), { numeric: true }));
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async toggleRegionActive(active: boolean, id: string): Promise<void> {
     await updateNow(doc(this.regions, id), { active });
   }
 
   /** Customers who shop there choose anew at their next start. */
-  @logged(toCaller)
+  @logged(rethrow)
   async deleteRegion(id: string): Promise<void> {
     await deleteNow(doc(this.regions, id));
   }

@@ -66,9 +66,9 @@ it('has Algolia find what fits, page by page', async () => {
   }));
   const list = listing({ algolia });
   await list.more();
-  expect([list.value()?.length, list.isWhole()]).toEqual([1, false]);
+  expect([list.value()?.length, list.isComplete()]).toEqual([1, false]);
   await list.more();
-  expect([list.value()?.map(({ id }) => id), list.isWhole()]).toEqual([['p0', 'p1'], true]);
+  expect([list.value()?.map(({ id }) => id), list.isComplete()]).toEqual([['p0', 'p1'], true]);
   expect(algolia.mock.lastCall).toMatchObject([
     {
       filters: `status:true AND ptype:"parent" AND categories:"home" AND (brands:"hill" OR brands:"lake") AND traits:'Size=12"' AND discountedPrice<=90 AND rating.average>=4`,
@@ -85,9 +85,12 @@ it('has Typesense find what fits, page by page', async () => {
   const client = { collections: () => ({ documents: () => ({ search }) }) };
   const list = listing({ usesTypesense: true, typesense: async () => client });
   await list.more();
-  expect([list.value(), list.isWhole()]).toMatchObject([[{ priceList: [{ price: 80 }] }], false]);
+  expect([list.value(), list.isComplete()]).toMatchObject([
+    [{ priceList: [{ price: 80 }] }],
+    false,
+  ]);
   await list.more();
-  expect([list.value()?.map(({ id }) => id), list.isWhole()]).toEqual([['p1', 'p2'], true]);
+  expect([list.value()?.map(({ id }) => id), list.isComplete()]).toEqual([['p1', 'p2'], true]);
   expect(search.mock.lastCall![0]).toMatchObject({
     filter_by:
       'status:=true && ptype:=`parent` && categories:=`home` && (brands:=`hill` || brands:=`lake`) && traits:=`Size=12"` && discountedPrice:<=90 && rating.average:>=4',

@@ -87,7 +87,7 @@ export async function algoliaPage(
   order?: ProductOrder,
 ): Promise<ProductPage> {
   const { hits, nbPages = 0 } = await clients.algolia(question, order);
-  return { products: hits.map(productOf), isWhole: question.page + 1 >= nbPages };
+  return { products: hits.map(productOf), isComplete: question.page + 1 >= nbPages };
 }
 
 /** The same of Typesense. */
@@ -112,7 +112,7 @@ export async function typesensePage(
       {},
     );
   const products = hits.map(({ document }) => parseArrayOfObjects(document));
-  return { products, isWhole: (page + 1) * hitsPerPage >= found };
+  return { products, isComplete: (page + 1) * hitsPerPage >= found };
 }
 
 /** Typesense keeps a list of records as text. */

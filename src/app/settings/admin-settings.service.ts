@@ -4,7 +4,7 @@ import type { PlanSettings } from '../../../common/plan.ts';
 import type { InvoiceSettings, PaymentSettings } from '../../../common/records.ts';
 import { Database } from '../core/cloud';
 import { type Savable, saveTogether } from '../core/edit';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import type { SettingsForm } from '../core/settings-form';
@@ -42,7 +42,7 @@ export class AdminSettingsService {
   // ---- the store
 
   /** All or none. */
-  @logged(toCaller)
+  @logged(rethrow)
   async saveSettingsData(
     store: SettingsPart,
     invoice: SettingsPart,
@@ -55,25 +55,25 @@ export class AdminSettingsService {
     ]);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getSettingsData(): Promise<StoreSettings | undefined> {
     return this.read('settings/store');
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getInvoiceData(): Promise<InvoiceSettings | undefined> {
     return this.read('settings/invoice');
   }
 
   /** Keeps the phone's copy fresh. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getAppData(): Promise<AppLinks | undefined> {
     const app = await this.read<AppLinks>('settings/app');
     if (app) void this.memory.set('appUrls', app);
     return app;
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getStatesData(): Promise<StateCode[]> {
     const states = await this.read<{ codes: StateCode[] }>('settings/states');
     if (!states) throw new Error('The store has no list of states.');
@@ -83,7 +83,7 @@ export class AdminSettingsService {
   // ---- payment
 
   /** All or none. Other fields that the forms don't hold stay as they are. */
-  @logged(toCaller)
+  @logged(rethrow)
   async savePaymentSettingsData(
     info: SettingsForm<PaymentInfoForm>,
     gateways: GatewayPart[],
@@ -119,13 +119,13 @@ export class AdminSettingsService {
   }
 
   /** What the store offers of subscriptions; nothing when it has never offered any. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getPlanSettings(): Promise<PlanSettings | undefined> {
     return this.read('settings/subscription');
   }
 
   /** Of the provider with this name; empty when the store hasn't set it up. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getPaymentGateway(name: string): Promise<GatewaySettings> {
     return (await this.read<GatewaySettings>(`payment/${name}`)) ?? {};
   }
@@ -141,12 +141,12 @@ export class AdminSettingsService {
 
   // ---- policies
 
-  @logged(toCaller)
+  @logged(rethrow)
   async saveTermsAndPrivacy(form: Savable): Promise<void> {
     await form.save(doc(this.db, 'settings/policies'));
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getTermsAndPrivacyData(): Promise<StorePolicies> {
     return (await this.read<StorePolicies>('settings/policies')) ?? {};
   }

@@ -15,7 +15,7 @@ import {
 import type { Product, ProductWithId } from '../catalogue/product';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { type Part, onlyWanted, readPart } from '../core/parts';
 import { PhoneMemory } from '../core/phone-memory';
@@ -100,7 +100,7 @@ export class WishlistService {
   }
 
   /** The products on the wishlist, as they are stored, so many at a time; those that are gone are left out. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getWishlistProducts(atOnce: number): Promise<Part<ProductWithId>> {
     const entries = await readPart<WishlistEntry>(this.entries(), atOnce);
     return onlyWanted(await this.productsOf(entries), () => true);

@@ -16,7 +16,7 @@ import { convertSnaps } from '../core/convert-snaps';
 import { Dialogs } from '../core/dialogs';
 import type { Edit } from '../core/edit';
 import { FirstScreen } from '../core/first-screen';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
@@ -72,31 +72,31 @@ export class VendorService {
   // ---- for the store's staff
 
   /** A saved vendor moves to the head of the list. */
-  @logged(toCaller)
+  @logged(rethrow)
   async saveVendor(edit: Edit<Vendor>, vendor: EditedVendor): Promise<void> {
     await edit.save(doc(this.vendors, edit.id), { ...vendor, createdAt: new Date() });
   }
 
   /** What the vendor sold and ordered stays. */
-  @logged(toCaller)
+  @logged(rethrow)
   async deleteVendor(id: string): Promise<void> {
     await deleteNow(doc(this.vendors, id));
   }
 
   /** The one saved last comes first. */
-  @logged(toCaller)
+  @logged(rethrow)
   async getAllVendors(): Promise<StoredVendor[]> {
     const all = await getDocsFromServer(query(this.vendors, orderBy('createdAt', 'desc')));
     return convertSnaps<Vendor>(all);
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async getAllActiveVendors(): Promise<StoredVendor[]> {
     const active = query(this.vendors, where('active', '==', true));
     return convertSnaps(await getDocsFromServer(active));
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async toggleMultiVendorActive(active: boolean): Promise<void> {
     await setNow(this.feature, { active }, { merge: true });
   }
@@ -189,7 +189,7 @@ export class VendorService {
     return (await getDoc(doc(this.vendors, vendorId))).data() as Vendor | undefined;
   }
 
-  @logged(toCaller)
+  @logged(rethrow)
   async updateVendorInfo(vendorId: string, details: Partial<Vendor>): Promise<void> {
     await updateNow(doc(this.vendors, vendorId), details);
   }

@@ -5,7 +5,7 @@ import { ProductDisplayService } from '../catalogue/product-display.service';
 import type { Product } from '../catalogue/product';
 import { Database } from '../core/cloud';
 import type { Edit } from '../core/edit';
-import { loggedAs, toCaller } from '../core/logged';
+import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { recordsById } from '../core/records-by-id';
 import { Session } from '../core/session';
@@ -84,7 +84,7 @@ export class WidgetsService {
 
   // ---- forms
 
-  @logged(toCaller)
+  @logged(rethrow)
   async submitForm(edit: Edit<FormSubmission>, submission: FormSubmission): Promise<void> {
     const formData = { ...submission.formData };
     for (const [field, answer] of Object.entries(formData)) {

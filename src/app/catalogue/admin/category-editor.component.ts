@@ -36,7 +36,7 @@ import { CategoriesService } from '../categories.service';
 import type { Category } from '../category';
 import { ProductListsService } from '../product-lists.service';
 import { ContentsComponent } from './contents.component';
-import { ProductOrderComponent } from './product-order.component';
+import { ProductSortingComponent } from './product-sorting.component';
 import { RegionChoiceComponent } from '../../regions/region-choice.component';
 
 /** Where the two differ in words, and where the editor leads back to. */
@@ -97,7 +97,7 @@ const wordsOf = {
     IonToolbar,
     NgTemplateOutlet,
     PageHeaderComponent,
-    ProductOrderComponent,
+    ProductSortingComponent,
     RegionChoiceComponent,
     RichTextComponent,
     SaveBarComponent,

@@ -32,7 +32,7 @@ import { onKeyboard } from '../../core/platform/keyboard';
 import { PhoneMemory } from '../../core/phone-memory';
 import { Session } from '../../core/session';
 import { SharedService } from '../../core/shared.service';
-import { ToldFailure } from '../../core/told-failure';
+import { UserFacingError } from '../../core/user-facing-error';
 import {
   type Author,
   type ChatEntry,
@@ -190,7 +190,7 @@ export class ConversationComponent {
     } catch (error) {
       this.isAttaching.set(false);
       if (!this.session.uid()) return;
-      const reason = error instanceof ToldFailure ? error.message : undefined;
+      const reason = error instanceof UserFacingError ? error.message : undefined;
       await this.shared.presentAlert(reason ?? this.labels.text('SHARED.some_issue_msg'));
     }
   }

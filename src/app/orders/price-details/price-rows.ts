@@ -1,6 +1,6 @@
 import { rounded } from '../../../../common/money.ts';
 import { amountLeft } from '../../../../common/taken-off.ts';
-import { type Order, isOff, isStorePickup, itemsTax, listPrice } from '../order';
+import { type Order, hasEndedEarly, isStorePickup, itemsTax, listPrice } from '../order';
 
 /** The screens that show what an order costs, by the section of their labels. */
 export type PriceSection =
@@ -100,7 +100,7 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
   ].filter(hasAmount);
   // Of what is off, nobody has to pay the rest; a transfer may never have come.
   const hasPaid = payment.completed && payment.received !== false;
-  if (parts.length === 0 || (isOff(order) && !hasPaid)) return parts;
+  if (parts.length === 0 || (hasEndedEarly(order) && !hasPaid)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
   if (rounded(rest) === 0) return parts;
   // Of a part that was paid before goods were missing, the wallet has got some back.

@@ -1,7 +1,7 @@
 import { type Signal, computed, inject, linkedSignal } from '@angular/core';
 import { isSameSpan } from '../../../../common/clock.ts';
 import { isTimeOffered, needsTime } from '../../../../common/delivery-times.ts';
-import { Answer } from '../../core/answer';
+import { AsyncValue } from '../../core/async-value';
 import { chosenTime, dayText, timeOn, toDate } from '../../core/dates';
 import { deliveryDays, isFree } from '../../delivery/delivery-schedule';
 import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
@@ -14,7 +14,7 @@ import type { PayableOrder } from '../payable-order';
 export class DeliveryChoice {
   private readonly service = inject(DeliverySettingsService);
   private readonly shop = inject(Shop);
-  private readonly rules = new Answer(async () => {
+  private readonly rules = new AsyncValue(async () => {
     const settings = await this.service.getChoiceRules(this.order()?.deliveryOption);
     const limits = isTimeOffered(settings) ? await this.service.getManageSlots([settings]) : [];
     return { settings, limits };

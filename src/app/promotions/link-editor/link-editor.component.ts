@@ -12,7 +12,7 @@ import {
   type BannerLink,
   type LinkKind,
   linkKind,
-  linkType,
+  linkKindText,
   noLink,
 } from '../../page-records/banner-link';
 
@@ -77,7 +77,7 @@ export class LinkEditorComponent {
   protected async selectLinkType(position: number): Promise<void> {
     const kind = this.linkTypes()[position];
     const { id, name } = this.link();
-    const type = linkType(kind);
+    const type = linkKindText(kind);
     if (picked.includes(kind)) this.follow(type, await this.presentModal(kind));
     else if (kind === 'search') this.follow(type, await this.searchTextAlert());
     else this.link.set({ type, id, name });

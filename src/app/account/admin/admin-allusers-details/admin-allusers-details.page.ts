@@ -26,20 +26,20 @@ import {
   lockOpenOutline,
   personOutline,
 } from 'ionicons/icons';
-import { isOwnCustomer, worksWith } from '../../../../../common/people.ts';
+import { hasPageAccess, isOwnCustomer } from '../../../../../common/people.ts';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import { AddressComponent } from '../../../addresses/address.component';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
-import { Answer } from '../../../core/answer';
+import { AsyncValue } from '../../../core/async-value';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { RowsDirective } from '../../../core/rows.directive';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
-import { opened } from '../../../core/opened';
+import { routeParam } from '../../../core/route-param';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
@@ -114,7 +114,7 @@ export default class AdminAllusersDetailsPage {
   protected readonly priceForRetail = this.environment.priceForRetail;
 
   private readonly opened = inject(Router).currentNavigation()?.extras.state;
-  protected readonly uid = opened('uid');
+  protected readonly uid = routeParam('uid');
   private readonly stored = computed(() => {
     const customer = this.wallet.customer();
     return customer?.id === this.uid ? customer : undefined;
@@ -136,25 +136,27 @@ export default class AdminAllusersDetailsPage {
   protected readonly section = signal(sections[this.opened?.['activeTabIndex'] ?? 0]);
 
   protected readonly orders = this.records.getOrders(() => this.uid);
-  protected readonly drawnOrders = new Drawn(() => this.orders.value() ?? [], 8);
-  protected readonly agents = new Followed<DeliveryAgent[]>((hear) =>
+  protected readonly drawnOrders = new RenderedRows(() => this.orders.value() ?? [], 8);
+  protected readonly agents = new LiveValue<DeliveryAgent[]>((hear) =>
     this.orderStatus.getAllDeliveryAgents(hear),
   );
-  protected readonly addresses = new Answer(() => this.addressBook.getUserAddresses(this.uid));
-  protected readonly transactions = new Answer(() => this.wallet.getWalletTrans(this.uid));
+  protected readonly addresses = new AsyncValue(() => this.addressBook.getUserAddresses(this.uid));
+  protected readonly transactions = new AsyncValue(() => this.wallet.getWalletTrans(this.uid));
   protected readonly balance = computed(() => {
     const user = this.stored();
     return user && purseOf(user).balance;
   });
 
   /** Managers who come here from a conversation may lack the right to move money and to give roles. */
-  protected readonly managesUsers = computed(() => worksWith(this.me.person(), 'admin-allusers'));
+  protected readonly managesUsers = computed(() =>
+    hasPageAccess(this.me.person(), 'admin-allusers'),
+  );
   /** Nobody but the administrator moves the own money. */
   protected readonly movesMoney = computed(
     () => this.managesUsers() && !isOwnCustomer(this.me.person(), this.uid),
   );
   protected readonly givesAgents = computed(() =>
-    worksWith(this.me.person(), 'admin-allusers', 'admin-home'),
+    hasPageAccess(this.me.person(), 'admin-allusers', 'admin-home'),
   );
 
   private readonly content = viewChild.required(IonContent);

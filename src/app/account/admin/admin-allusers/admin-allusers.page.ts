@@ -23,7 +23,7 @@ import {
   personOutline,
 } from 'ionicons/icons';
 import { ConfigService } from '../../../core/config.service';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { RowsDirective } from '../../../core/rows.directive';
 import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
@@ -78,7 +78,7 @@ export default class AdminAllusersPage {
   protected readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
   /** Undefined until they have arrived. */
   protected readonly people = computed(() => this.shown().value());
-  protected readonly drawn = new Drawn(() => this.people() ?? [], 15);
+  protected readonly drawn = new RenderedRows(() => this.people() ?? [], 15);
   protected readonly hasFailed = computed(() => this.shown().hasFailed());
 
   private readonly rows = viewChild(IonList);

@@ -32,7 +32,7 @@ import { SharedService } from '../../../core/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { givenName, isEmail } from '../../user';
-import { AuthService, type SignedIn, isUsedUp } from '../../auth.service';
+import { AuthService, type SignedIn, isCodeExpired } from '../../auth.service';
 import { UserService } from '../../user.service';
 import { PhoneFieldComponent } from './phone-field.component';
 import { Shop } from '../../../settings/shop.service';
@@ -274,7 +274,7 @@ export default class HomePage {
       await steps();
     } catch (error) {
       this.otpValue.set('');
-      if (isUsedUp(error)) this.offerNewCode();
+      if (isCodeExpired(error)) this.offerNewCode();
       await this.shared.presentToast(this.auth.reason(error, otherwise));
     }
     this.work.set(undefined);

@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { givenName } from '../../../account/user';
 import { Busy } from '../../../core/busy';
 import { LabelService } from '../../../core/label.service';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { RowsDirective } from '../../../core/rows.directive';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -44,7 +44,11 @@ import { AppointmentService } from '../../appointment.service';
           <app-waiting [isLate]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
       }
-      <app-list-end [rows]="drawn" [more]="appointments.more" [disabled]="appointments.isWhole()" />
+      <app-list-end
+        [rows]="drawn"
+        [more]="appointments.more"
+        [disabled]="appointments.isComplete()"
+      />
     </ion-content>
   `,
   imports: [
@@ -65,7 +69,7 @@ export default class AdminAppointmentsPage {
   private readonly shared = inject(SharedService);
 
   protected readonly appointments = this.service.getAllAppointments();
-  protected readonly drawn = new Drawn(() => this.appointments.value() ?? [], 8);
+  protected readonly drawn = new RenderedRows(() => this.appointments.value() ?? [], 8);
   protected readonly givenName = givenName;
 
   ionViewWillEnter(): void {

@@ -30,7 +30,7 @@ import { AppointmentService } from '../../appointment.service';
           <app-waiting [isLate]="appointments.hasFailed()" (retry)="appointments.load()" />
         }
       }
-      <app-list-end [more]="appointments.more" [disabled]="appointments.isWhole()" />
+      <app-list-end [more]="appointments.more" [disabled]="appointments.isComplete()" />
     </ion-content>
   `,
   imports: [

@@ -9,7 +9,7 @@ import { closeOutline } from 'ionicons/icons';
 import type { BookingSchedule } from '../../../../../common/records.ts';
 import { Busy } from '../../../core/busy';
 import { LabelService } from '../../../core/label.service';
-import { Meanwhile } from '../../../core/meanwhile';
+import { ConflictWatcher } from '../../../core/conflict-watcher';
 import { SharedService } from '../../../core/shared.service';
 import type { Booking } from '../../booking';
 import { BookingService } from '../../booking.service';
@@ -33,7 +33,7 @@ export default class ChangeBookingSlotPage implements OnInit {
   private readonly shared = inject(SharedService);
 
   private readonly steps = inject(BookingSteps);
-  private readonly meanwhile = new Meanwhile(
+  private readonly conflicts = new ConflictWatcher(
     (gone) => this.steps.follow(this.booking(), 'move', gone),
     () => this.closeModal(),
   );
@@ -48,7 +48,7 @@ export default class ChangeBookingSlotPage implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
-    this.meanwhile.start();
+    this.conflicts.start();
     const product = await this.bookings.getProductDataWithId(this.item().id).catch(() => undefined);
     this.week.set(product?.scheduleData?.active ? product.scheduleData : null);
   }
@@ -56,7 +56,7 @@ export default class ChangeBookingSlotPage implements OnInit {
   protected async changeSlot({ schedule }: ChosenSlot): Promise<void> {
     let hasSeat: boolean | undefined;
     const move = () => this.bookings.changeBookingSlot(this.booking(), schedule);
-    const isMoved = await this.meanwhile.during(async () => {
+    const isMoved = await this.conflicts.during(async () => {
       hasSeat = await this.busy.answer(move);
       return hasSeat === true;
     });

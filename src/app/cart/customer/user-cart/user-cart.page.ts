@@ -26,7 +26,7 @@ import { informationCircleOutline, repeatOutline, trashOutline } from 'ionicons/
 import { lineName } from '../../../../../common/line-name.ts';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import { ConfigService } from '../../../core/config.service';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { LabelService } from '../../../core/label.service';
 import { ListEndComponent } from '../../../core/list-end.component';
@@ -136,7 +136,7 @@ export default class UserCartPage {
     () => !this.seesPrices() && this.shown().some(hasShelfPrice),
   );
 
-  protected readonly drawn = new Drawn(this.shown, 8);
+  protected readonly drawn = new RenderedRows(this.shown, 8);
 
   /** Something in the cart isn't as it was when it was put there. */
   protected readonly isCartUpdated = signal(false);

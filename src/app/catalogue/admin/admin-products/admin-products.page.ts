@@ -15,7 +15,7 @@ import { isSoldOut, stocksOf } from '../../../../../common/stock.ts';
 import { Busy } from '../../../core/busy';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { LabelService } from '../../../core/label.service';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
@@ -71,7 +71,7 @@ export default class AdminProductsPage {
   );
   /** Who sees only their own goods. */
   protected readonly isVendor = inject(Session).role() === 'vendor';
-  private readonly count = new Followed<number | null>((hear) =>
+  private readonly count = new LiveValue<number | null>((hear) =>
     this.extras.getAnalyticsProductsCount(hear),
   );
   protected readonly totalProducts = this.count.value;

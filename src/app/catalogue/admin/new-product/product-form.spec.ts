@@ -1,5 +1,5 @@
 import type { Product } from '../../product';
-import { asTyped, faultOf, newProduct, toBeSaved } from './product-form';
+import { findValidationError, fromFormValue, newProduct, toFormValue } from './product-form';
 import { withDiscount } from '../../price-list';
 
 const row = (price: number | null, discountedPrice: number | null = null) => ({
@@ -49,13 +49,16 @@ it.each<[string | undefined, Partial<Product>]>([
   ['please_select_any_category_or_brand', { brands: [] }],
   ['value_must_be_less_than_100', { gst: 100.5 }],
 ])('finds the fault %s', (fault, fields) => {
-  expect(faultOf({ ...newProduct(), ...whole, ...fields }, [])).toBe(fault);
+  expect(findValidationError({ ...newProduct(), ...whole, ...fields }, [])).toBe(fault);
 });
 
 it('saves a price that was left open as none', () => {
-  const { prodPrice, discountedPrice } = toBeSaved({ ...newProduct(), prodName: 'Flowers' }, []);
+  const { prodPrice, discountedPrice } = fromFormValue(
+    { ...newProduct(), prodName: 'Flowers' },
+    [],
+  );
   expect([prodPrice, discountedPrice]).toEqual([0, 0]);
-  const rows = toBeSaved(
+  const rows = fromFormValue(
     { ...newProduct(), prodName: 'Flowers', ...list(row(null)) },
     [],
   ).priceList;
@@ -64,15 +67,19 @@ it('saves a price that was left open as none', () => {
 
 it('asks for a cover only when there are pictures', () => {
   const product = { ...newProduct(), ...whole };
-  expect(faultOf(product, [picture])).toBe('please_make_any_one_image_as_cover_picture');
-  expect(faultOf(product, [picture, { ...picture, cover: true }])).toBeUndefined();
-  expect(faultOf({ ...product, coverPic: { url: 'stored' } }, [picture])).toBeUndefined();
+  expect(findValidationError(product, [picture])).toBe(
+    'please_make_any_one_image_as_cover_picture',
+  );
+  expect(findValidationError(product, [picture, { ...picture, cover: true }])).toBeUndefined();
+  expect(
+    findValidationError({ ...product, coverPic: { url: 'stored' } }, [picture]),
+  ).toBeUndefined();
 });
 
 it('a selling price that a save has filled in follows the price', () => {
   const saved = withDiscount({ ...newProduct(), prodName: 'Tea', prodPrice: 100 });
   expect(saved.discountedPrice).toBe(100);
-  expect(withDiscount({ ...asTyped(saved), prodPrice: 120 }).discountedPrice).toBe(120);
+  expect(withDiscount({ ...toFormValue(saved), prodPrice: 120 }).discountedPrice).toBe(120);
   const reduced = { ...saved, discountedPrice: 90 };
-  expect(withDiscount({ ...asTyped(reduced), prodPrice: 120 }).discountedPrice).toBe(90);
+  expect(withDiscount({ ...toFormValue(reduced), prodPrice: 120 }).discountedPrice).toBe(90);
 });

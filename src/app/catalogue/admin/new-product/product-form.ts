@@ -30,7 +30,7 @@ export const newProduct = (): Product => ({
 });
 
 /** A selling price that only repeats the price was filled in by a save, and goes on following the price. */
-export function asTyped(product: Product): Product {
+export function toFormValue(product: Product): Product {
   const { discountedPrice, isPriceList, priceList, prodPrice } = product;
   return {
     ...product,
@@ -45,7 +45,7 @@ export function asTyped(product: Product): Product {
 }
 
 /** The record as the form leaves it. What is worked out from all prices, the save adds. */
-export function toBeSaved(product: Product, newImages: ImageUpload[]): Product {
+export function fromFormValue(product: Product, newImages: ImageUpload[]): Product {
   const { discount: _, discountedPrice, ...fields } = withDiscount(product);
   const { coverPic, images = [], isPriceList, prodName, variantType } = product;
   // A new picture follows after the record.
@@ -67,7 +67,7 @@ function discountsOf(product: Product): (number | undefined)[] {
   return [deal?.discount, retail, dailyDiscount, weeklyDiscount, monthlyDiscount];
 }
 
-function faultOfDeal(deal: Deal): KeyOf<'NEW_PRODUCT'> | undefined {
+function findDealError(deal: Deal): KeyOf<'NEW_PRODUCT'> | undefined {
   const [start, end] = dealTimes(deal);
   if (!(start < end)) return 'deal_never_runs';
   if (end <= clock(new Date())) return 'deal_is_over';
@@ -77,7 +77,7 @@ function faultOfDeal(deal: Deal): KeyOf<'NEW_PRODUCT'> | undefined {
 }
 
 /** The first thing that keeps the product from being saved. */
-export function faultOf(
+export function findValidationError(
   product: Product,
   newImages: ImageUpload[],
   /** An old deal that is over is no fault. */
@@ -111,7 +111,7 @@ export function faultOf(
   if (prices.some((row) => (row.discountedPrice ?? 0) > row.price)) return 'discounted_above_price';
   if (discountsOf(product).some((discount) => discount! > 100)) return 'discount_above_100';
   if (maxQty && minQty > maxQty) return 'min_above_max';
-  const dealFault = hasNewDeal && deal?.isAllowed && faultOfDeal(deal);
+  const dealFault = hasNewDeal && deal?.isAllowed && findDealError(deal);
   if (dealFault) return dealFault;
   if (!prodDesc) return 'please_enter_product_description';
   if (categories.length + brands.length === 0) return 'please_select_any_category_or_brand';

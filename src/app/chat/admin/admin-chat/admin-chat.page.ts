@@ -18,7 +18,7 @@ import { type User, givenName } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import type { Moment } from '../../../core/dates';
 import { LabelService } from '../../../core/label.service';
-import { opened } from '../../../core/opened';
+import { routeParam } from '../../../core/route-param';
 import { DateAgoPipe } from '../../../core/pipes/date-ago.pipe';
 import { dial } from '../../../core/platform/browser';
 import { Session } from '../../../core/session';
@@ -57,7 +57,7 @@ export default class AdminChatPage {
   private readonly users = inject(UserService);
 
   /** The customer. */
-  protected readonly userid = opened('userId');
+  protected readonly userid = routeParam('userId');
   protected readonly userDetails = signal<User | undefined>(undefined);
   protected readonly lastAccessAt = computed(
     () => this.userDetails()?.lastAccessAt as Moment | undefined,

@@ -13,7 +13,7 @@ import { StoredSentencePipe } from '../../../core/pipes/stored-sentence.pipe';
 import { givenName } from '../../../account/user';
 import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/label.service';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { RowsDirective } from '../../../core/rows.directive';
 import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
@@ -56,7 +56,7 @@ export default class AdminHomePage {
   protected readonly list = computed(() => (this.search.isActive() ? this.search : this.inbox));
   /** Undefined until they have arrived. */
   protected readonly conversations = computed(() => this.list().value());
-  protected readonly drawn = new Drawn(() => this.conversations() ?? [], 15);
+  protected readonly drawn = new RenderedRows(() => this.conversations() ?? [], 15);
   protected readonly hasFailed = computed(() => this.list().hasFailed());
 
   protected readonly givenName = givenName;

@@ -14,7 +14,7 @@ import { latinDigits } from '../../../../../common/digits.ts';
 import { settingsFrom } from '../../../../../common/settings.ts';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { LabelService } from '../../../core/label.service';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { RowsDirective } from '../../../core/rows.directive';
@@ -92,7 +92,7 @@ export default class DeliverySettingsPage {
   protected readonly time = signal<{ start: string; end: string }>({ start: '', end: '' });
   /** Begins the pincodes that are looked for. */
   protected readonly wanted = signal('');
-  protected readonly drawnPincodes = new Drawn(
+  protected readonly drawnPincodes = new RenderedRows(
     () =>
       this.form()?.deliveryPincodes.filter(({ pincode }) =>
         `${pincode}`.startsWith(latinDigits(this.wanted().trim())),

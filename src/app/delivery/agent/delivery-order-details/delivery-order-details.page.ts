@@ -11,10 +11,10 @@ import { roleOn } from '../../../../../common/order-steps.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { LabelService } from '../../../core/label.service';
 import { Me } from '../../../core/me';
-import { opened } from '../../../core/opened';
+import { routeParam } from '../../../core/route-param';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import type { LatLng } from '../../../core/platform/position';
 import { SharedService } from '../../../core/shared.service';
@@ -64,14 +64,14 @@ export default class DeliveryOrderDetailsPage {
   private readonly environment = inject(ConfigService).environment;
 
   /** The number that people see. */
-  protected readonly orderId = Number(opened('orderId'));
+  protected readonly orderId = Number(routeParam('orderId'));
   protected readonly orderIdPrefix = this.environment.orderIdPrefix;
 
-  protected readonly order = new Followed<StoredOrder>((hear) =>
+  protected readonly order = new LiveValue<StoredOrder>((hear) =>
     this.records.followOrder(this.orderId, hear),
   );
   /** To whom the order can be handed over. */
-  protected readonly agents = new Followed<DeliveryAgent[]>((hear) =>
+  protected readonly agents = new LiveValue<DeliveryAgent[]>((hear) =>
     this.status.getAllDeliveryAgents(hear),
   );
 

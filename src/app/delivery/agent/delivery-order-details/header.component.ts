@@ -12,7 +12,7 @@ import { MapsApp } from '../../../addresses/maps-app.service';
 import { LabelService } from '../../../core/label.service';
 import { CashToCollectComponent } from '../../../orders/cash-to-collect.component';
 import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
-import { type StoredOrder, hasSchedule, isOff } from '../../../orders/order';
+import { type StoredOrder, hasEndedEarly, hasSchedule } from '../../../orders/order';
 import { OrderSteps } from '../../../orders/order-steps.service';
 import { PaymentRequestComponent } from '../../../payment/payment-request.component';
 import { StoreQuestionsComponent } from '../../../orders/store-questions.component';
@@ -60,7 +60,9 @@ export class HeaderComponent {
   readonly done = output<string>();
 
   /** Nobody is asked for money for goods that won't come. */
-  protected readonly isDue = computed(() => !isOff(this.order()) && cashDue(this.order()) > 0);
+  protected readonly isDue = computed(
+    () => !hasEndedEarly(this.order()) && cashDue(this.order()) > 0,
+  );
 
   /** The goods stay with the agent until then, or until the staff say otherwise. */
   protected readonly waitsForMoney = computed(

@@ -12,7 +12,7 @@ import type { CartLine } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
 import type { Product } from '../../../catalogue/product';
-import { Answer } from '../../../core/answer';
+import { AsyncValue } from '../../../core/async-value';
 import { toDate } from '../../../core/dates';
 import { LabelService } from '../../../core/label.service';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -53,7 +53,7 @@ export default class MembershipPage {
   private readonly session = inject(Session);
   private readonly users = inject(UserService);
 
-  protected readonly answer = new Answer(async () => {
+  protected readonly answer = new AsyncValue(async () => {
     const [programme, user] = await Promise.all([
       this.memberships.getMembershipSettings(),
       this.session.uid() ? this.users.getUserDetails() : undefined,

@@ -14,11 +14,11 @@ import { addIcons } from 'ionicons';
 import { addOutline, closeCircleOutline, repeat } from 'ionicons/icons';
 import { givenName } from '../../../account/user';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
-import { Answer } from '../../../core/answer';
+import { AsyncValue } from '../../../core/async-value';
 import { ConfigService } from '../../../core/config.service';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { RowsDirective } from '../../../core/rows.directive';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
@@ -77,7 +77,7 @@ export default class AdminOrdersPage {
   protected readonly section = signal<Section>('pending');
   protected readonly search = new StoreSearch((text) => this.lists.findOrders(text));
 
-  protected readonly toDeliver = new Answer<StoredOrder[]>((begin) =>
+  protected readonly toDeliver = new AsyncValue<StoredOrder[]>((begin) =>
     this.lists.getProductsNeedToDeliverForAdmin(begin),
   );
 
@@ -86,7 +86,7 @@ export default class AdminOrdersPage {
   );
   protected readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
   protected readonly orders = computed(() => this.shown().value());
-  protected readonly drawn = new Drawn(() => this.orders() ?? [], 8);
+  protected readonly drawn = new RenderedRows(() => this.orders() ?? [], 8);
   private readonly allProducts = computed(() =>
     productsToDeliver((this.toDeliver.value() ?? []).map(asAvailable)),
   );
@@ -95,7 +95,7 @@ export default class AdminOrdersPage {
       this.isWanted(name, ...quantityPerOrder.map(({ orderId }) => this.numberOf(orderId))),
     ),
   );
-  protected readonly drawnProducts = new Drawn(this.products, 8);
+  protected readonly drawnProducts = new RenderedRows(this.products, 8);
   protected readonly hasFailed = computed(() =>
     (this.section() === 'products' ? this.toDeliver : this.shown()).hasFailed(),
   );

@@ -1,6 +1,6 @@
 import type { OrderQuantity } from '../../products-to-deliver';
-import { isCalledOff } from '../../../../../common/order-status.ts';
-import { hasCome, isClaimed } from '../../../../../common/payment.ts';
+import { isCancelledOrRejected } from '../../../../../common/order-status.ts';
+import { isClaimed, isPaymentReceived } from '../../../../../common/payment.ts';
 import type { KeyOf } from '../../../core/label.service';
 import type { Order } from '../../order';
 
@@ -10,8 +10,8 @@ type Paid = Pick<Order, 'heldBack' | 'payment' | 'status' | 'totalAmountToPaid'>
 export function getPaymentStatus(order: Paid): KeyOf<'ADMIN_ORDERS'> | undefined {
   if (order.heldBack) return 'payment_cash_to_check';
   if (isClaimed(order)) return 'payment_claimed';
-  if (!order.totalAmountToPaid || isCalledOff(order)) return undefined;
-  if (hasCome(order)) return 'payment_paid';
+  if (!order.totalAmountToPaid || isCancelledOrRejected(order)) return undefined;
+  if (isPaymentReceived(order)) return 'payment_paid';
   return order.payment?.mode === 'cash' ? 'payment_unpaid_cash' : 'payment_unpaid';
 }
 

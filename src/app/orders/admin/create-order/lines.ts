@@ -13,8 +13,8 @@ import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { ProductOptionsService } from '../../../catalogue/product-options.service';
 import { pricesFor } from '../../../catalogue/display-product';
 import type { ProductWithId } from '../../../catalogue/product';
-import { Answer } from '../../../core/answer';
-import { whileEntered } from '../../../core/bus';
+import { AsyncValue } from '../../../core/async-value';
+import { subscribeWhileVisible } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
@@ -58,7 +58,7 @@ export class OrderLines {
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
   /** Whether the shop takes tax. */
-  readonly payments = new Answer(() => this.settings.getPaymentInfoData());
+  readonly payments = new AsyncValue(() => this.settings.getPaymentInfoData());
 
   readonly search = new ProductSearch(async (text) =>
     changed(await this.engine.alogoliaSearchProductsToCreateOrder(text), (products) =>
@@ -110,7 +110,7 @@ export class OrderLines {
     private readonly customer: Signal<StoredUser | undefined>,
     private readonly changed: (hasLines: boolean) => void,
   ) {
-    whileEntered({
+    subscribeWhileVisible({
       productVariantSubscribed: (line) => this.addSubscription(line),
     });
   }

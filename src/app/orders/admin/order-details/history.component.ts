@@ -9,7 +9,7 @@ import { Busy } from '../../../core/busy';
 import { LabelService } from '../../../core/label.service';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 import { SharedService } from '../../../core/shared.service';
-import { ToldFailure } from '../../../core/told-failure';
+import { UserFacingError } from '../../../core/user-facing-error';
 import { InvoiceRowsComponent } from '../../invoice-rows.component';
 import type { StoredOrder } from '../../order';
 import { OrderRatingComponent } from '../../order-rating.component';
@@ -54,7 +54,7 @@ export class HistoryComponent {
     const make = async () => {
       const { status } = await this.records.generateInvoice(this.order().id);
       if (status !== 'generated')
-        throw new ToldFailure(this.labels.text('ORDER_DETAILS.invoice_gen_failed'));
+        throw new UserFacingError(this.labels.text('ORDER_DETAILS.invoice_gen_failed'));
     };
     if (await this.busy.while(make, this.labels.text('ORDER_DETAILS.generating_invoice'))) {
       await this.shared.presentAlert(this.labels.text('ORDER_DETAILS.invoice_gen_success'));

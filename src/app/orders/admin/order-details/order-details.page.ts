@@ -12,7 +12,7 @@ import { addIcons } from 'ionicons';
 import { chatboxOutline } from 'ionicons/icons';
 import { totalPieces } from '../../../../../common/line-name.ts';
 import { hasNoPrice } from '../../../../../common/order-steps.ts';
-import { worksWith } from '../../../../../common/people.ts';
+import { hasPageAccess } from '../../../../../common/people.ts';
 import { isBrought } from '../../../../../common/supplied.ts';
 import { outsideAmount } from '../../../../../common/taken-off.ts';
 import type { DeliveryAgent } from '../../../account/user';
@@ -20,16 +20,16 @@ import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { type KeyOf, LabelService } from '../../../core/label.service';
 import { Me } from '../../../core/me';
 import { showAmount } from '../../../core/money';
-import { opened } from '../../../core/opened';
+import { routeParam } from '../../../core/route-param';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { askWhenLeft } from '../../../core/unsaved';
 import { LastItem } from '../../last-item';
-import { type OrderStatus, type StoredOrder, isOff, isStorePickup } from '../../order';
+import { type OrderStatus, type StoredOrder, hasEndedEarly, isStorePickup } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -96,13 +96,13 @@ export default class OrderDetailsPage {
   private readonly users = inject(UserService);
 
   /** The number that people see. */
-  protected readonly orderId = Number(opened('orderId'));
+  protected readonly orderId = Number(routeParam('orderId'));
   protected readonly environment = inject(ConfigService).environment;
 
-  protected readonly stored = new Followed<StoredOrder>((hear) =>
+  protected readonly stored = new LiveValue<StoredOrder>((hear) =>
     this.records.followOrder(this.orderId, hear),
   );
-  protected readonly agents = new Followed<DeliveryAgent[]>((hear) =>
+  protected readonly agents = new LiveValue<DeliveryAgent[]>((hear) =>
     this.status.getAllDeliveryAgents(hear),
   );
   /** Kept while others change the order, until it is confirmed with them. */
@@ -129,7 +129,7 @@ export default class OrderDetailsPage {
   });
 
   protected readonly isBrought = isBrought;
-  protected readonly isOff = isOff;
+  protected readonly hasEndedEarly = hasEndedEarly;
   protected readonly isStorePickup = isStorePickup;
   protected readonly outsideAmount = outsideAmount;
 
@@ -150,7 +150,7 @@ export default class OrderDetailsPage {
   }
 
   protected mayOpen(page: string): boolean {
-    return worksWith(this.me.person(), page);
+    return hasPageAccess(this.me.person(), page);
   }
 
   protected buttonsOn(order: StoredOrder): OrderStatus[] {

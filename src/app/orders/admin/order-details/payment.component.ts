@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { TransferProofComponent } from '../../../payment/transfer-proof.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { CashToCollectComponent } from '../../cash-to-collect.component';
-import { type StoredOrder, isOff } from '../../order';
+import { type StoredOrder, hasEndedEarly } from '../../order';
 import { PaymentRequestComponent } from '../../../payment/payment-request.component';
 import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
 
@@ -37,5 +37,5 @@ export class PaymentComponent {
       : undefined;
   });
 
-  protected readonly isOff = isOff;
+  protected readonly hasEndedEarly = hasEndedEarly;
 }

@@ -1,13 +1,13 @@
-import { hasCome } from '../../../../../common/payment.ts';
+import { isPaymentReceived } from '../../../../../common/payment.ts';
 import { cashDue, outsideAmount } from '../../../../../common/taken-off.ts';
 import type { Label } from '../../../core/label.service';
-import { type Told, moneyTold } from '../../../payment/money-told';
-import { type Order, isOff, isStorePickup, statusLabel } from '../../order';
+import { type LabelledAmount, paymentNotes } from '../../../payment/payment-notes';
+import { type Order, hasEndedEarly, isStorePickup, statusLabel } from '../../order';
 
 const toPay = 'USER_ORDER_DETAILS.to_pay_msg';
 
 /** How things stand, in a few words. `mustPay`: nothing happens before the customer has paid. */
-export function headingOf(order: Order, mustPay: boolean): Told {
+export function headingOf(order: Order, mustPay: boolean): LabelledAmount {
   const label = mustPay && order.status !== 'Dispatched' ? toPay : stateOf(order);
   return { label, amount: cashDue(order) };
 }
@@ -28,18 +28,20 @@ function stateOf(order: Order): Label {
 export const paid = 'USER_ORDER_DETAILS.payment_is_successful';
 
 /** What was paid, is to be paid or went back, with the sum, but for what the heading says. */
-export function moneyOf(order: Order, mustPay: boolean): Told[] {
+export function moneyOf(order: Order, mustPay: boolean): LabelledAmount[] {
   const { heldBack, payment } = order;
   const amount = outsideAmount(order);
-  const told = moneyTold(payment, 'customer', { amount, isOff: isOff(order) });
+  const told = paymentNotes(payment, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
   if (mustPay && order.status === 'Dispatched') told.push({ label: toPay, amount: cashDue(order) });
-  if (payment.mode === 'cash' && !payment.completed && !isOff(order)) {
+  if (payment.mode === 'cash' && !payment.completed && !hasEndedEarly(order)) {
     told.push({ label: cashLabel(order), amount });
   }
   if (heldBack) {
     told.push({ label: 'USER_ORDER_DETAILS.refund_after_cash_msg', amount: heldBack.amount });
   }
-  return hasCome(order) && !isOff(order) ? [{ label: paid, amount }, ...told] : told;
+  return isPaymentReceived(order) && !hasEndedEarly(order)
+    ? [{ label: paid, amount }, ...told]
+    : told;
 }
 
 function cashLabel(order: Order): Label {

@@ -19,8 +19,8 @@ import { LinkedTextComponent } from '../../../core/linked-text.component';
 import {
   type OrderRating,
   type StoredOrder,
+  hasEndedEarly,
   hasSchedule,
-  isOff,
   isStorePickup,
   openStatuses,
 } from '../../order';
@@ -72,10 +72,12 @@ export class ProgressComponent {
 
   /** Of an order that was called off, what was noted before stays to be read. */
   protected readonly canResale = computed(
-    () => this.environment.resellingFeature && (!isOff(this.order()) || this.order().resale),
+    () =>
+      this.environment.resellingFeature && (!hasEndedEarly(this.order()) || this.order().resale),
   );
   protected readonly hasSignature = computed(
-    () => this.environment.userSignature && (!isOff(this.order()) || this.order().userSignUrl),
+    () =>
+      this.environment.userSignature && (!hasEndedEarly(this.order()) || this.order().userSignUrl),
   );
   protected readonly isSigning = signal(false);
   /** Subscriptions are rated with their deliveries. */
@@ -90,7 +92,7 @@ export class ProgressComponent {
     if (invoice?.status === 'generated') return true;
     // The store makes it when the order is agreed on, and none for what was off before, or for a subscription's days.
     const isMade = this.makesInvoices() && orderType !== 'subscription';
-    if (!isMade || status === 'Pending' || isOff(this.order())) return false;
+    if (!isMade || status === 'Pending' || hasEndedEarly(this.order())) return false;
     const isUnderWay = payment.status === 'failed' || payment.status === 'pending';
     const isPaid = payment.completed || payment.mode === 'cash';
     return isPaid || (payment.status && !isUnderWay);

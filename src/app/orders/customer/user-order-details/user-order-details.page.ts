@@ -22,9 +22,9 @@ import type { AgentRecord } from '../../../../../common/records.ts';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { LabelService } from '../../../core/label.service';
-import { opened } from '../../../core/opened';
+import { routeParam } from '../../../core/route-param';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { OrderRecordsService } from '../../order-records.service';
@@ -68,11 +68,11 @@ export default class UserOrderDetailsPage {
   private readonly steps = inject(OrderSteps);
 
   /** Of an order that was placed just now; all others are known by their visible number. */
-  private readonly orderDocId = opened('orderDocId');
-  private readonly orderId = Number(opened('orderId'));
+  private readonly orderDocId = routeParam('orderDocId');
+  private readonly orderId = Number(routeParam('orderId'));
   protected readonly environment = inject(ConfigService).environment;
 
-  protected readonly order = new Followed<StoredOrder>((hear) =>
+  protected readonly order = new LiveValue<StoredOrder>((hear) =>
     this.orderDocId
       ? this.records.followNewOrder(this.orderDocId, hear)
       : this.records.followOrder(this.orderId, hear),

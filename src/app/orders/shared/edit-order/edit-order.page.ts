@@ -9,10 +9,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { packText } from '../../../../../common/line-name.ts';
 import { rounded } from '../../../../../common/money.ts';
 import { amountsWith } from '../../../../../common/order-amounts.ts';
-import { hasCome } from '../../../../../common/payment.ts';
+import { isPaymentReceived } from '../../../../../common/payment.ts';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { Busy } from '../../../core/busy';
-import { Meanwhile } from '../../../core/meanwhile';
+import { ConflictWatcher } from '../../../core/conflict-watcher';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
@@ -65,16 +65,16 @@ export default class EditOrderPage implements OnInit {
     return rounded(unavailablePrice - (order.unavailablePrice ?? 0));
   });
   private readonly steps = inject(OrderSteps);
-  private readonly meanwhile = new Meanwhile(
+  private readonly conflicts = new ConflictWatcher(
     (gone) => this.steps.follow(this.order(), 'takeOff', gone),
     () => this.closeModal(),
   );
-  protected readonly hasCome = hasCome;
+  protected readonly isPaymentReceived = isPaymentReceived;
   protected readonly isRunning = isRunning;
   protected readonly packText = packText;
 
   ngOnInit(): void {
-    this.meanwhile.start();
+    this.conflicts.start();
   }
 
   /** These can't be taken back: the customer may have got the money. */
@@ -91,7 +91,7 @@ export default class EditOrderPage implements OnInit {
     if (unavailable === this.order().unavailable) return this.closeModal();
     if (!(await this.lastItem.mayGo(this.order(), 'takeOff', unavailable))) return;
     const save = () => this.records.saveUnavailableProducts(this.order().id, unavailable);
-    const isSaved = await this.meanwhile.during(() => this.busy.while(save));
+    const isSaved = await this.conflicts.during(() => this.busy.while(save));
     if (isSaved) this.closeModal();
   }
 

@@ -9,9 +9,9 @@ import { callOutline } from 'ionicons/icons';
 import { roadKm } from '../../../../../common/places.ts';
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { defaultPicture } from '../../../account/user';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { MapComponent } from '../../../core/map/map.component';
-import { opened } from '../../../core/opened';
+import { routeParam } from '../../../core/route-param';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import type { LatLng } from '../../../core/platform/position';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -64,14 +64,14 @@ export default class LocationMapPage {
   private readonly status = inject(OrderStatusService);
 
   /** The visible number. */
-  private readonly orderId = Number(opened('orderId'));
-  protected readonly order = new Followed<StoredOrder>((hear) =>
+  private readonly orderId = Number(routeParam('orderId'));
+  protected readonly order = new LiveValue<StoredOrder>((hear) =>
     this.records.followOrder(this.orderId, hear),
   );
   /** The staff may name another one on the way. */
   private readonly agentId = computed(() => this.order.value()?.deliveryAgentId);
   protected readonly agent = signal<AgentRecord | undefined>(undefined);
-  protected readonly position = new Followed<LatLng>((hear) =>
+  protected readonly position = new LiveValue<LatLng>((hear) =>
     this.locations.getLatestLatLngOfDeliveryAgent(this.agentId()!, hear),
   );
 

@@ -15,7 +15,7 @@ import { AddressComponent } from '../../../addresses/address.component';
 import { ProductAddonsComponent } from '../../../cart/product-addons/product-addons.component';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { type KeyOf, LabelService } from '../../../core/label.service';
 import { LinkOpener } from '../../../core/link-opener.service';
 import { isSame } from '../../../core/merge';
@@ -25,7 +25,7 @@ import { SharedService } from '../../../core/shared.service';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { LastItem } from '../../last-item';
 import { LineCommentComponent } from '../../line-comment.component';
-import { type StoredOrder, isOff, isStorePickup, linePrice } from '../../order';
+import { type StoredOrder, hasEndedEarly, isStorePickup, linePrice } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderLineComponent } from '../../order-line.component';
 import { OrderSteps } from '../../order-steps.service';
@@ -92,7 +92,7 @@ export default class VendorOrderDetailsPage {
   protected readonly vendorId = this.session.uid;
   private readonly opened: VendorOrderView | undefined =
     inject(Router).currentNavigation()?.extras.state?.['order'];
-  private readonly followed = new Followed<StoredOrder>((hear) =>
+  private readonly followed = new LiveValue<StoredOrder>((hear) =>
     this.records.followOrder(this.opened?.orderId, hear),
   );
   protected readonly order = computed(() => {
@@ -109,7 +109,7 @@ export default class VendorOrderDetailsPage {
   );
 
   protected readonly getStatusColor = getVendorStatusColor;
-  protected readonly isOff = isOff;
+  protected readonly hasEndedEarly = hasEndedEarly;
   protected readonly isStorePickup = isStorePickup;
   protected readonly acceptedQuantity = acceptedQuantity;
   protected readonly linePrice = linePrice;

@@ -8,7 +8,7 @@ import { ConfigService } from '../../../core/config.service';
 import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
 import { loggedAs } from '../../../core/logged';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 import { NumberFieldComponent } from '../../../core/number-field.component';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
@@ -87,7 +87,7 @@ export default class AdminPaymentSettingsPage {
     name,
     title,
     fields,
-    missing: new Followed<string[]>((hear) => this.settings.followMissing(name, hear)),
+    missing: new LiveValue<string[]>((hear) => this.settings.followMissing(name, hear)),
     ...this.partsOf(name, fields),
   }));
   private readonly forms = [this.infoForm, ...this.providers.map(({ form }) => form)];

@@ -9,10 +9,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/label.service';
-import { Meanwhile } from '../../../core/meanwhile';
+import { ConflictWatcher } from '../../../core/conflict-watcher';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
-import { inTime } from '../../../core/until-answered';
+import { withTimeout } from '../../../core/retry-until-answered';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { whyNotPayable } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
@@ -74,7 +74,7 @@ export default class OrderPaymentPage {
   /** Hears of the order for the first time, or that the store can't be reached. */
   private found = () => {};
   /** It may be paid on another phone, or called off, while this screen stands open. */
-  private readonly meanwhile = new Meanwhile(
+  private readonly conflicts = new ConflictWatcher(
     (gone) => {
       const { begun } = this.outcome;
       return this.records.followOrder(this.orderId, (order) => {
@@ -93,15 +93,15 @@ export default class OrderPaymentPage {
     if (!orderId || !userId) return this.showLoader.set(false);
     this.showLoader.set(this.amounts.ways().length === 0);
     const found = new Promise<void>((resolve) => (this.found = resolve));
-    this.meanwhile.start();
+    this.conflicts.start();
     // Its choice stands above the ways to pay, which would move under a finger.
-    const time = found.then(() => inTime(() => this.deliveryChoice.load())).catch(() => {});
+    const time = found.then(() => withTimeout(() => this.deliveryChoice.load())).catch(() => {});
     await this.amounts.load(userId, time);
     this.showLoader.set(false);
   }
 
   ionViewWillLeave(): void {
-    this.meanwhile.stop();
+    this.conflicts.stop();
   }
 
   // ---- paying

@@ -12,7 +12,7 @@ import { BookingService } from '../../../bookings/booking.service';
 import { type CartLine, hasMinQty } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
-import { Answer } from '../../../core/answer';
+import { AsyncValue } from '../../../core/async-value';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
@@ -105,7 +105,7 @@ export class Ordering {
   });
   readonly hasQuantity = computed(() => this.way() === 'buy' || this.way() === 'quote');
   /** What the store offers of subscriptions. */
-  readonly subSettings = new Answer(() => this.subscriptions.getSettings());
+  readonly subSettings = new AsyncValue(() => this.subscriptions.getSettings());
   readonly isSubscriptionActive = computed(
     () =>
       this.environment.subscriptionFeature &&

@@ -17,7 +17,7 @@ import { ProductOptionsService } from '../../../catalogue/product-options.servic
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type Unit, shortly } from '../../../core/date-words';
-import { opened } from '../../../core/opened';
+import { routeParam } from '../../../core/route-param';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { Session } from '../../../core/session';
 import { SharedNewService } from '../../../core/shared-new.service';
@@ -74,9 +74,9 @@ export default class ProductDetailsPage {
   private readonly vendors = inject(VendorService);
 
   /** The main product's, also while one of its options is shown. */
-  private readonly productId = signal(opened('productId'));
+  private readonly productId = signal(routeParam('productId'));
   /** The option's that is shown, such as another colour; empty while it is the main product. */
-  protected readonly oid = signal(opened('oid'));
+  protected readonly oid = signal(routeParam('oid'));
   protected readonly mainProduct = signal<Product | undefined>(undefined);
   /** What is shown, at this customer's prices. Undefined until it is read, null when there is no such product. */
   protected readonly data = signal<CardProduct | null | undefined>(undefined);

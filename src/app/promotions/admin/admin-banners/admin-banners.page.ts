@@ -14,7 +14,7 @@ import { Busy } from '../../../core/busy';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { FeatureSwitch } from '../../../core/feature-switch';
 import { LabelService } from '../../../core/label.service';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
@@ -50,7 +50,7 @@ export default class AdminBannersPage {
   private readonly service = inject(BannersService);
   private readonly shared = inject(SharedService);
 
-  protected readonly followed = new Followed<StoredBanner[]>((hear) =>
+  protected readonly followed = new LiveValue<StoredBanner[]>((hear) =>
     this.service.getSubscribedBanners(hear),
   );
   protected readonly banners = computed(() => {

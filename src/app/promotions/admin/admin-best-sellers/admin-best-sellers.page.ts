@@ -13,7 +13,7 @@ import type { Moment } from '../../../core/dates';
 import { Dialogs } from '../../../core/dialogs';
 import { FeatureSwitch } from '../../../core/feature-switch';
 import { LabelService } from '../../../core/label.service';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { SharedService } from '../../../core/shared.service';
 import { SwitchFieldComponent } from '../../../core/switch-field.component';
@@ -46,7 +46,7 @@ export default class AdminBestSellersPage {
     (isActive) => this.service.changeBestSellersStatus(isActive),
     'ADMIN_BEST_SELLERS.status_changed_successfully',
   );
-  protected readonly products = new Followed<(Product & { id: string; sortedAt: Moment })[]>(
+  protected readonly products = new LiveValue<(Product & { id: string; sortedAt: Moment })[]>(
     (hear) =>
       this.service.getBestSellers((entries) =>
         hear(entries?.map(({ id, data, sortedAt }) => ({ ...data, id, sortedAt }))),

@@ -12,7 +12,7 @@ import { addIcons } from 'ionicons';
 import { radioButtonOff, radioButtonOn } from 'ionicons/icons';
 import { BrandsService } from '../../../catalogue/brands.service';
 import { CategoriesService } from '../../../catalogue/categories.service';
-import { Answer } from '../../../core/answer';
+import { AsyncValue } from '../../../core/async-value';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { LabelService } from '../../../core/label.service';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
@@ -69,7 +69,7 @@ export default class BannerLinkingModalPage {
     return this.catalogue.value()?.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
   });
 
-  protected readonly catalogue = new Answer(async (): Promise<LinkTarget[] | undefined> => {
+  protected readonly catalogue = new AsyncValue(async (): Promise<LinkTarget[] | undefined> => {
     if (this.kind() === 'category') {
       const categories = await this.categories.getAllCategories();
       return categories.map(({ id, name, isSubcategories = false }) => ({

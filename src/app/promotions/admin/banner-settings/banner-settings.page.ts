@@ -9,7 +9,7 @@ import { Busy } from '../../../core/busy';
 import { Edit } from '../../../core/edit';
 import { formValues } from '../../../core/form-values';
 import { LabelService } from '../../../core/label.service';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
 import { PicturePicker } from '../../../core/picture-picker.service';
 import { PictureTileComponent } from '../../../core/picture-tile.component';
@@ -59,7 +59,7 @@ export default class BannerSettingsPage {
   );
 
   /** As it stands by now: the store files a new picture some seconds after the save. */
-  private readonly banners = new Followed<StoredBanner[]>((hear) =>
+  private readonly banners = new LiveValue<StoredBanner[]>((hear) =>
     this.service.getSubscribedBanners(hear),
   );
   /** Chosen here; empty when the picture was taken off. */

@@ -8,7 +8,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { ProductEntry } from '../../../catalogue/product';
 import { ProductChoicesComponent } from '../../../catalogue/product-choices.component';
 import { Busy } from '../../../core/busy';
-import { Followed } from '../../../core/followed';
+import { LiveValue } from '../../../core/live-value';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
 import { WaitingComponent } from '../../../core/waiting.component';
@@ -48,7 +48,7 @@ export default class BestSellersModalPage {
   );
   protected readonly isFirst = signal(true);
   protected readonly isLast = signal(false);
-  private readonly list = new Followed<BestSellerEntry[]>((hear) =>
+  private readonly list = new LiveValue<BestSellerEntry[]>((hear) =>
     this.service.getBestSellers(hear),
   );
   protected readonly addedIds = computed(() => (this.list.value() ?? []).map(({ id }) => id));

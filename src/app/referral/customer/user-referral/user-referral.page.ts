@@ -9,7 +9,7 @@ import { addIcons } from 'ionicons';
 import { copyOutline, shareSocialOutline } from 'ionicons/icons';
 import type { ReferralSettings } from '../../../../../common/records.ts';
 import { UserService } from '../../../account/user.service';
-import { Answer } from '../../../core/answer';
+import { AsyncValue } from '../../../core/async-value';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/label.service';
@@ -19,7 +19,7 @@ import { copyText } from '../../../core/platform/clipboard';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/shared.service';
 import { SharingService } from '../../../core/sharing.service';
-import { ToldFailure } from '../../../core/told-failure';
+import { UserFacingError } from '../../../core/user-facing-error';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { Shop } from '../../../settings/shop.service';
 import { ReferralService } from '../../referral.service';
@@ -53,7 +53,7 @@ export default class UserReferralPage {
   private readonly shop = inject(Shop);
 
   /** Null when the store has none. */
-  protected readonly settings = new Answer(
+  protected readonly settings = new AsyncValue(
     async () => (await this.referrals.getReferralSettings()) ?? null,
   );
   /** Empty until the customer shares it for the first time. */
@@ -98,7 +98,7 @@ export default class UserReferralPage {
   private async makeLink(): Promise<string> {
     await this.busy.while(async () => {
       const { status, referralLink } = await this.sharing.generateReferralLinkForSingleUser();
-      if (!status) throw new ToldFailure(this.labels.text('USER_REFERRAL.app_sharing_error'));
+      if (!status) throw new UserFacingError(this.labels.text('USER_REFERRAL.app_sharing_error'));
       this.referralLink.set(referralLink);
     });
     return this.referralLink();

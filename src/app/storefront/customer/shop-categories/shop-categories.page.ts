@@ -23,13 +23,13 @@ import type { PageSection } from '../../../../../common/home.ts';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
-import { whileOpen } from '../../../core/bus';
+import { subscribeUntilDestroyed } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
 import { FirstScreen } from '../../../core/first-screen';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { isLoaded } from '../../../core/image-preloader.directive';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { Session } from '../../../core/session';
@@ -110,7 +110,7 @@ export default class ShopCategoriesPage {
   protected readonly shop = inject(Shop);
   /** Undefined: not here yet. */
   protected readonly sections = signal<PageSection[] | undefined>(undefined);
-  protected readonly drawnSections = new Drawn(() => this.sections() ?? [], 1);
+  protected readonly drawnSections = new RenderedRows(() => this.sections() ?? [], 1);
   protected readonly isUnreachable = signal(false);
   protected readonly promoVideo = signal<PromoVideo | undefined>(undefined);
   protected readonly regionId = signal('');
@@ -135,7 +135,7 @@ export default class ShopCategoriesPage {
       pricetagOutline,
       searchOutline,
     });
-    whileOpen({
+    subscribeUntilDestroyed({
       'auth:logoutSuccess': (reason) => void this.logoutAlert(reason !== undefined),
       // A sign-in that an earlier run left has brought the server's present word on this customer.
       'auth:roleOnAuthState': (role) => {

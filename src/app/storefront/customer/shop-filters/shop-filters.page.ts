@@ -24,7 +24,7 @@ import {
 import { BrandsService } from '../../../catalogue/brands.service';
 import { CategoriesService } from '../../../catalogue/categories.service';
 import { FiltersService } from '../../../catalogue/filters.service';
-import { Answer } from '../../../core/answer';
+import { AsyncValue } from '../../../core/async-value';
 import { ConfigService } from '../../../core/config.service';
 import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
 import { FilterSectionComponent } from './filter-section.component';
@@ -125,7 +125,7 @@ export default class ShopFiltersPage {
   });
 
   /** Nothing while the store doesn't offer its own filters. */
-  private readonly offered = new Answer(async () =>
+  private readonly offered = new AsyncValue(async () =>
     (await this.filters.getActiveStatus()) ? this.filters.getAllActiveFilters() : [],
   );
 

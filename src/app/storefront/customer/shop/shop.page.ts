@@ -146,8 +146,8 @@ export default class ShopPage {
   /** Brings the next page, as long as there is one. */
   protected readonly more = computed(() => {
     const isAtEnd = this.search.isActive()
-      ? this.search.isWhole()
-      : this.listing().isWhole() || this.listing().isPaused();
+      ? this.search.isComplete()
+      : this.listing().isComplete() || this.listing().isPaused();
     return isAtEnd ? undefined : this.loadMoreProducts;
   });
 

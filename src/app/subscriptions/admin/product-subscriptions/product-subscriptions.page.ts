@@ -10,7 +10,7 @@ import { addIcons } from 'ionicons';
 import { trashOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Drawn } from '../../../core/drawn';
+import { RenderedRows } from '../../../core/rendered-rows';
 import { ListEndComponent } from '../../../core/list-end.component';
 import { RowsDirective } from '../../../core/rows.directive';
 import { formValues } from '../../../core/form-values';
@@ -94,7 +94,7 @@ export default class ProductSubscriptionsPage {
     formValues(noSettings, await this.service.getSettings()),
   );
   protected readonly subscriptions = this.service.getSubscriptions();
-  protected readonly drawn = new Drawn(() => this.subscriptions.value() ?? [], 8);
+  protected readonly drawn = new RenderedRows(() => this.subscriptions.value() ?? [], 8);
 
   protected readonly plans = plans;
 

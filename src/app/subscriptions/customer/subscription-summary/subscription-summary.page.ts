@@ -11,7 +11,7 @@ import { AddressBookService } from '../../../addresses/address-book.service';
 import { ChosenAddressesComponent } from '../../../addresses/chosen-addresses.component';
 import type { AddressType } from '../../../addresses/user-address';
 import type { SubscriptionSchedule } from '../../../cart/subscription-plan';
-import { Answer } from '../../../core/answer';
+import { AsyncValue } from '../../../core/async-value';
 import { Busy } from '../../../core/busy';
 import { ImagePreloader } from '../../../core/image-preloader.directive';
 import { ConfigService } from '../../../core/config.service';
@@ -24,7 +24,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/waiting.component';
 import { deliveryCounts } from '../../../cart/subscription-plan';
 import { Gateways, type PaymentWay } from '../../../payment/gateways/gateways';
-import { PayQuestion } from '../../../payment/pay-question.service';
+import { PaymentConfirmation } from '../../../payment/payment-confirmation.service';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
@@ -67,7 +67,7 @@ export default class SubscriptionSummaryPage {
   private readonly gateways = inject(Gateways);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
-  private readonly question = inject(PayQuestion);
+  private readonly confirmation = inject(PaymentConfirmation);
   private readonly settings = inject(AdminSettingsService);
   private readonly shared = inject(SharedService);
   private readonly memory = inject(PhoneMemory);
@@ -79,7 +79,7 @@ export default class SubscriptionSummaryPage {
   protected readonly address = this.addressBook.address;
   protected readonly billingAddress = this.addressBook.billingAddress;
 
-  protected readonly offer = new Answer(async () => {
+  protected readonly offer = new AsyncValue(async () => {
     const [ways, info, plans] = await Promise.all([
       this.gateways.forAnything(),
       this.settings.getPaymentInfoData(),
@@ -109,7 +109,7 @@ export default class SubscriptionSummaryPage {
     if (!schedule) return;
     // Without one, nothing could ever be delivered.
     if (!address) return this.onClickChangeOrAddAddress('shipping');
-    if (!(await this.question.isSure(schedule.amountPayable, way))) return;
+    if (!(await this.confirmation.isSure(schedule.amountPayable, way))) return;
     const to = { address, billingAddress: this.billingAddress() };
     const answer = await this.busy.answer(() => this.subscriptions.subscribe(schedule, to, way));
     if (!answer) return;

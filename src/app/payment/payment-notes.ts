@@ -1,10 +1,10 @@
-import { isByProof } from '../../../common/payment.ts';
+import { isManualTransfer } from '../../../common/payment.ts';
 import type { Label } from '../core/label.service';
 
 export type Reader = 'customer' | 'staff' | 'vendor';
 
 /** How an order or a booking was paid, as far as there is more to say of it than that it is. */
-export interface ToldPayment {
+export interface PaymentSummary {
   completed?: boolean;
   mode?: string | null;
   /** Of a transfer: whether the store has seen the money. */
@@ -15,7 +15,7 @@ export interface ToldPayment {
   isWithVendor?: boolean;
 }
 
-export interface Told {
+export interface LabelledAmount {
   label: Label;
   amount: number;
 }
@@ -24,7 +24,7 @@ export interface Told {
 export interface OutsideMoney {
   amount: number;
   /** Nothing comes of what it was paid for. */
-  isOff: boolean;
+  hasEndedEarly: boolean;
   /** Of the store's people: whether they can look for the money. */
   canWork?: boolean;
 }
@@ -36,34 +36,39 @@ const withVendor: Record<Reader, Label> = {
 };
 
 /** All that somebody has to know of money that the store looks for, and of money that went back or is to. */
-export function moneyTold(payment: ToldPayment, reader: Reader, money: OutsideMoney): Told[] {
+export function paymentNotes(
+  payment: PaymentSummary,
+  reader: Reader,
+  money: OutsideMoney,
+): LabelledAmount[] {
   const { isWithVendor, returned = 0 } = payment;
   const label =
-    money.isOff && isWithVendor ? withVendor[reader] : ofTransfer(payment, reader, money);
+    money.hasEndedEarly && isWithVendor ? withVendor[reader] : transferNote(payment, reader, money);
   return [
     ...(returned > 0 ? [{ label: 'TRANSFER.went_back_msg' as const, amount: returned }] : []),
     ...(label ? [{ label, amount: money.amount }] : []),
   ];
 }
 
-export const isTransfer = ({ completed, mode }: ToldPayment, amount: number): boolean =>
-  completed === true && isByProof(mode) && amount > 0;
+export const isTransfer = ({ completed, mode }: PaymentSummary, amount: number): boolean =>
+  completed === true && isManualTransfer(mode) && amount > 0;
 
 /** The customer has only told of it. The store counts it when the staff have seen the money; of what is off by then, it goes back. */
-function ofTransfer(
-  payment: ToldPayment,
+function transferNote(
+  payment: PaymentSummary,
   reader: Reader,
-  { amount, isOff, canWork }: OutsideMoney,
+  { amount, hasEndedEarly, canWork }: OutsideMoney,
 ): Label | undefined {
   const { received } = payment;
   const isForCustomer = reader === 'customer';
   if (!isTransfer(payment, amount) || received === true) return undefined;
   if (received === false) {
-    if (!isOff) return undefined;
+    if (!hasEndedEarly) return undefined;
     return isForCustomer ? 'TRANSFER.nothing_left_msg' : 'TRANSFER.nothing_to_give_back';
   }
-  if (isForCustomer) return isOff ? 'TRANSFER.comes_back_msg' : 'TRANSFER.your_transfer_msg';
+  if (isForCustomer)
+    return hasEndedEarly ? 'TRANSFER.comes_back_msg' : 'TRANSFER.your_transfer_msg';
   // A vendor doesn't see the store's account.
   if (!canWork) return 'TRANSFER.store_checks_msg';
-  return isOff ? 'TRANSFER.owed_msg' : 'TRANSFER.check_msg';
+  return hasEndedEarly ? 'TRANSFER.owed_msg' : 'TRANSFER.check_msg';
 }

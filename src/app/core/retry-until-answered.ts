@@ -27,20 +27,22 @@ const passing = new Set([
   'functions/unknown',
 ]);
 
-export const isPassing = (error: unknown): boolean =>
+export const isTransientError = (error: unknown): boolean =>
   passing.has((error as { code?: string } | undefined)?.code ?? '');
 
 /**
  * Asks the store until it answers, or until nobody would wait any longer. So whatever is asked here has to come to the same
  * when it arrives twice. `isLate` tells a try whether it has been given up.
  */
-export async function untilAnswered<T>(ask: (isLate: () => boolean) => Promise<T>): Promise<T> {
+export async function retryUntilAnswered<T>(
+  ask: (isLate: () => boolean) => Promise<T>,
+): Promise<T> {
   const begun = Date.now();
   for (let tries = 1; ; tries++) {
     try {
-      return await inTime(ask);
+      return await withTimeout(ask);
     } catch (cause) {
-      if (!isPassing(cause)) throw cause;
+      if (!isTransientError(cause)) throw cause;
       if (tries === mostTries || Date.now() - begun > patience.inAll) {
         throw new UnansweredError('The store has not answered.', { cause });
       }
@@ -52,7 +54,7 @@ export async function untilAnswered<T>(ask: (isLate: () => boolean) => Promise<T
 }
 
 /** Fails when there is no answer in time. */
-export async function inTime<T>(ask: (isLate: () => boolean) => Promise<T>): Promise<T> {
+export async function withTimeout<T>(ask: (isLate: () => boolean) => Promise<T>): Promise<T> {
   let isLate = false;
   let clock: ReturnType<typeof setTimeout> | undefined;
   const end = new Promise<never>((_, fail) => {

@@ -5,7 +5,7 @@ import { Bus } from './bus';
  * What a screen shows as it changes: from `load` on until it calls `stop`, is gone, or the person signs out. What was there
  * last stays on the screen until there is something newer. For a field.
  */
-export class Followed<T> {
+export class LiveValue<T> {
   readonly value = signal<T | undefined>(undefined);
   /** Undefined as long as nobody knows: without a network the store just doesn't answer. */
   readonly hasFailed = signal<true | undefined>(undefined);

@@ -1,4 +1,4 @@
-import { movedByHand } from './manual-order';
+import { movedByHand } from './drag-sorting';
 
 const at = (time: string) => new Date(`2026-05-04T${time}Z`);
 const listOf = (times: string) =>

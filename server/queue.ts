@@ -1,5 +1,5 @@
 /** Answers a function that runs one work after the other. None may wait for another of its own kind. */
-export function turns(): <T>(work: () => Promise<T>) => Promise<T> {
+export function createQueue(): <T>(work: () => Promise<T>) => Promise<T> {
   let last: Promise<unknown> = Promise.resolve();
   return (work) => {
     const turn = last.then(work, work);

@@ -7,7 +7,7 @@ const anHour = 60 * 60 * 1000;
  * What a request is called until the store has answered it. It outlives the page: who asks for the same again, not knowing
  * whether it has arrived, does so under the same id, and the store does it once.
  */
-export class LastingId {
+export class IdempotencyKey {
   private sent = { request: '', id: '', at: 0 };
 
   /** `own` is the id of another request. */

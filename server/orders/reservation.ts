@@ -1,5 +1,5 @@
 // What an order takes from the store: its goods, its place in a delivery window, and one use of its coupon.
-import { isCalledOff } from '../../common/order-status.ts';
+import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { supplied } from '../../common/supplied.ts';
 import { isId } from '../calls/arguments.ts';
 import { increment, type Transaction } from '../db.ts';
@@ -9,18 +9,18 @@ import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
 import { prepareSlotChange, slotOf } from './slots.ts';
 import { prepareStock } from './stock.ts';
 
-export interface Taking {
+export interface Reservation {
   missing: Line[];
   take: () => Partial<Ledger>;
 }
 
 /** Looks at all that the order needs, which `take` then gives it; what its book says that it has already goes back first. */
-export async function prepareTaking(
+export async function prepareReservation(
   host: Host,
   documents: Transaction,
   order: Order,
   book: Ledger,
-): Promise<Taking> {
+): Promise<Reservation> {
   const couponAt = async (code?: string) =>
     isId(code) ? documents.get(`features/coupons/codes/${code}`) : undefined;
   const [earlier, coupon] = [await couponAt(book.coupon), await couponAt(order.couponId)];
@@ -44,7 +44,7 @@ export async function prepareTaking(
  * For orders that took nothing when they were written: a day of a subscription, and a request for a price that is agreed on by
  * now. False when goods are missing.
  */
-export function takeOnce(host: Host, id: string): Promise<boolean> {
+export function reserveOnce(host: Host, id: string): Promise<boolean> {
   return host.db.transaction(async (documents) => {
     const [order, book] = await Promise.all([
       documents.get<Order>(`orders/${id}`),
@@ -52,8 +52,8 @@ export function takeOnce(host: Host, id: string): Promise<boolean> {
     ]);
     if (book?.data.stock) return true;
     // One that is over gives nothing back any more.
-    if (!order || isCalledOff(order.data) || isPriceRequest(order.data)) return false;
-    const goods = await prepareTaking(host, documents, order.data, book?.data ?? {});
+    if (!order || isCancelledOrRejected(order.data) || isPriceRequest(order.data)) return false;
+    const goods = await prepareReservation(host, documents, order.data, book?.data ?? {});
     // What the staff have agreed to takes what is there.
     if (goods.missing.length > 0 && order.data.orderType !== 'quotation') return false;
     documents.set(ledgerPath(id), goods.take(), { merge: true });

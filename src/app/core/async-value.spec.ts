@@ -1,8 +1,8 @@
-import { Answer } from './answer';
+import { AsyncValue } from './async-value';
 
 it('shows a beginning until all is there, and never in place of a whole answer', async () => {
   let [begin, end]: ((value: string) => void)[] = [];
-  const answer = new Answer<string>((show) => {
+  const answer = new AsyncValue<string>((show) => {
     begin = show;
     return new Promise((resolve) => (end = resolve));
   });

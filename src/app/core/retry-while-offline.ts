@@ -1,10 +1,10 @@
-import { isForLackOfLine } from './no-line';
+import { isConnectionError } from './connection-error';
 import { showOfflineNotice } from './start-notice';
 
 const retryAfter = 3000;
 
 /** For what nothing works without: a connection that breaks just then is waited for. */
-export async function onceThere<Answer>(
+export async function retryWhileOffline<Answer>(
   read: () => Promise<Answer>,
   whileWaiting = () => {},
 ): Promise<Answer> {
@@ -13,7 +13,7 @@ export async function onceThere<Answer>(
       return await read();
     } catch (error) {
       // It would fail for ever.
-      if (!isForLackOfLine(error)) throw error;
+      if (!isConnectionError(error)) throw error;
       whileWaiting();
       await new Promise((resolve) => setTimeout(resolve, retryAfter));
     }
@@ -21,7 +21,7 @@ export async function onceThere<Answer>(
 }
 
 /** For what there is nothing to see without: says that there is no connection until there is one. */
-export async function beforeFirstScreen(read: () => Promise<unknown>): Promise<void> {
-  await onceThere(read, () => showOfflineNotice(true));
+export async function loadWithOfflineNotice(read: () => Promise<unknown>): Promise<void> {
+  await retryWhileOffline(read, () => showOfflineNotice(true));
   showOfflineNotice(false);
 }

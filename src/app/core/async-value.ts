@@ -2,7 +2,7 @@ import { signal } from '@angular/core';
 import { type Failure, failureOf } from './failure';
 
 /** What a screen asks of the store when it is opened. The last answer stays on the screen until there is a newer one. */
-export class Answer<T> {
+export class AsyncValue<T> {
   readonly value = signal<T | undefined>(undefined);
   readonly hasFailed = signal<Failure | false>(false);
   /** What is shown is a beginning, and the rest on its way. */

@@ -1,2 +1,2 @@
 /** What the server refuses, or the person has to mend. Its message is written for them, and it isn't logged. */
-export class ToldFailure extends Error {}
+export class UserFacingError extends Error {}

@@ -1,5 +1,5 @@
 import type { Query } from 'firebase/firestore';
-import { FollowedList } from './followed-list';
+import { LiveList } from './live-list';
 
 interface Task {
   id: string;
@@ -72,12 +72,12 @@ const tell = async () => {
   await vi.waitFor(() => {});
 };
 const listOfTwo = () =>
-  new FollowedList<Task>(() => ({}) as Query, {
+  new LiveList<Task>(() => ({}) as Query, {
     pageSize: () => 2,
     failed: () => {},
     isShown: ({ isArchived }) => !isArchived,
   });
-const shown = (list: FollowedList<Task>) =>
+const shown = (list: LiveList<Task>) =>
   list
     .value()
     ?.map(({ id }) => id)
@@ -92,12 +92,12 @@ it('follows its first page, and reads each further one once', async () => {
   store.tasks = write('abcdefg');
   const list = listOfTwo();
   await Promise.all([list.load(), list.more()]);
-  expect([shown(list), list.isWhole(), store.sent]).toEqual(['ab', false, 2]);
+  expect([shown(list), list.isComplete(), store.sent]).toEqual(['ab', false, 2]);
   await Promise.all([list.more(), list.more()]);
   await list.more();
-  expect([shown(list), list.isWhole(), store.sent]).toEqual(['abcdef', false, 6]);
+  expect([shown(list), list.isComplete(), store.sent]).toEqual(['abcdef', false, 6]);
   await list.more();
-  expect([shown(list), list.isWhole(), store.sent]).toEqual(['abcdefg', true, 7]);
+  expect([shown(list), list.isComplete(), store.sent]).toEqual(['abcdefg', true, 7]);
 });
 
 it('misses no record and lists none twice when they move meanwhile', async () => {
@@ -166,7 +166,7 @@ it('reads past what is not shown', async () => {
   store.tasks = write('ABCDeFGhi');
   const list = listOfTwo();
   await list.load();
-  expect([shown(list), list.isWhole()]).toEqual(['eh', false]);
+  expect([shown(list), list.isComplete()]).toEqual(['eh', false]);
 });
 
 it('says when it failed, and keeps nobody waiting who leaves', async () => {

@@ -5,7 +5,7 @@ import { type Gone, SharedService } from './shared.service';
  * For a screen or a dialog where one thing is done that others may do first, or make pointless: then what is asked there closes,
  * and the person reads why before they `leave`. For a field.
  */
-export class Meanwhile {
+export class ConflictWatcher {
   private readonly shared = inject(SharedService);
   private end = () => {};
 

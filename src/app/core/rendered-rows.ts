@@ -4,10 +4,10 @@ import { computed, signal } from '@angular/core';
  * A long list, of which only so much is drawn as has been scrolled to: all rows together would hold up the finger.
  * `app-list-end` stands below the rows, and goes on when it comes near.
  */
-export class Drawn<T> {
+export class RenderedRows<T> {
   private readonly count = signal(0);
   readonly rows = computed(() => this.list().slice(0, this.count() || this.atOnce));
-  readonly isWhole = computed(() => this.rows().length === this.list().length);
+  readonly isComplete = computed(() => this.rows().length === this.list().length);
   readonly isEmpty = computed(() => this.list().length === 0);
 
   /** `atOnce` rows fill the first screen. */
