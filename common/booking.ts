@@ -154,7 +154,7 @@ export type BookingStepProblem =
 export type BookingVerdict = 'yes' | 'done' | 'never' | BookingStepProblem;
 export type BookingStepAnswer = { status: 'done' } | { status: 'changed'; why: BookingStepProblem };
 
-export interface StandingBooking extends Payable {
+export interface BookingState extends Payable {
   user?: { id: string };
   vendor?: { id?: string };
 }
@@ -180,7 +180,7 @@ export type BookingTask = keyof typeof rules;
 /** Who leads a booking on its way. What a vendor receives by hand, the store doesn't hold. */
 export function workerOn(
   person: Person,
-  { user, vendor }: Pick<StandingBooking, 'user' | 'vendor'>,
+  { user, vendor }: Pick<BookingState, 'user' | 'vendor'>,
 ): 'staff' | 'vendor' | undefined {
   if (isOwnCustomer(person, user?.id)) return undefined;
   if (hasPageAccess(person, 'booking-orders')) return 'staff';
@@ -190,7 +190,7 @@ export function workerOn(
 /** Whether this person can do that with the booking as it stands, and if not, why. Screens and store both ask it. */
 export function checkBookingStep(
   person: Person,
-  booking: StandingBooking,
+  booking: BookingState,
   task: BookingTask,
 ): BookingVerdict {
   const { payment = {}, user } = booking;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isInTime } from './cancel-window.ts';
+import { canStillCancel } from './cancel-window.ts';
 
 const cash = { payment: { mode: 'cash' } };
 const unpaid = { payment: { mode: null } };
@@ -13,5 +13,5 @@ it.each([
   [unpaid, '1:30', 1e9, true],
   [{ payment: { completed: true, mode: 'stripe' } }, '1:30', 90, false],
 ])('%j, window %s, %d seconds after the order: %s', (order, window, seconds, may) => {
-  expect(isInTime(order, seconds * 1000, window)).toBe(may);
+  expect(canStillCancel(order, seconds * 1000, window)).toBe(may);
 });

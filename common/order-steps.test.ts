@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import {
   checkOrderStep,
   type Circumstances,
+  type OrderState,
   type OrderTask,
-  type Standing,
 } from './order-steps.ts';
 import type { Person } from './people.ts';
 
@@ -17,7 +17,7 @@ const people: Record<string, Person> = {
   stranger: { uid: 'rahul', role: 'user' },
 };
 
-const order: Standing = {
+const order: OrderState = {
   userId: 'meera',
   status: 'Confirmed',
   products: [{ productId: 'tea', quantity: 2, price: 50 }],
@@ -34,7 +34,7 @@ const counter = { charges: 0 };
 const heldBack = { amount: 50, cash: 140, agentId: 'dev', paidWith: 'o1' };
 
 /** What each of them hears; of who isn't named, that it isn't theirs to do. */
-it.each<[OrderTask, Partial<Standing>, Record<string, string>, Circumstances?]>([
+it.each<[OrderTask, Partial<OrderState>, Record<string, string>, Circumstances?]>([
   ['Confirmed', { status: 'Pending' }, { admin: 'yes', manager: 'yes' }],
   ['Confirmed', { status: 'Cancelled' }, { admin: 'Cancelled', manager: 'Cancelled' }],
   ['Confirmed', request, { admin: 'noPrice', manager: 'noPrice' }],

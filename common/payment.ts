@@ -65,7 +65,7 @@ export const isPaymentReceived = ({ payment }: Paid): boolean =>
   payment?.completed === true && (!isManualTransfer(payment.mode) || payment.received === true);
 
 /** The customer has told of a transfer, and nobody has looked for the money yet. What is off by then has to give it back. */
-export const isClaimed = ({ payment }: Paid): boolean =>
+export const isTransferUnchecked = ({ payment }: Paid): boolean =>
   payment?.completed === true && isManualTransfer(payment.mode) && payment.received === undefined;
 
 interface Priced {

@@ -14,7 +14,7 @@ interface Stocked extends Limits {
   productQty?: string;
 }
 
-export const isUsedUp = (stock: string | undefined): boolean => stock === '0';
+export const isStockEmpty = (stock: string | undefined): boolean => stock === '0';
 
 /** Fewer are left than one has to take, and it can't be had without stock. */
 export const isSoldOut = ({ minQty, stopWhenNoQty }: Limits, stock: string | undefined): boolean =>

@@ -11,7 +11,7 @@ export const unitsLeft = <Line extends { quantity: number }>({
   products.map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }));
 
 /** What is left of it. */
-export const supplied = <Line extends { quantity: number }>(order: Ordered<Line>): Line[] =>
+export const suppliedLines = <Line extends { quantity: number }>(order: Ordered<Line>): Line[] =>
   unitsLeft(order).filter(({ quantity }) => quantity > 0);
 
 /** Goods that come day by day, and memberships. */

@@ -39,14 +39,14 @@ export const amountLeft = ({
 }: Amounts): number => totalAmountToPaid - walletAmount - cashbackAmount;
 
 /** What the customer pays outside the app: in cash, or by a transfer. */
-export const outsideAmount = (order: Amounts & Paid): number =>
+export const amountOutsideApp = (order: Amounts & Paid): number =>
   order.payment?.details?.amount ?? amountLeft(order);
 
 /** What is still to be collected in cash, also from a customer who hasn't chosen yet how to pay. */
 export function cashDue(order: Amounts & Paid & { walletDeducted?: boolean }): number {
   const { payment, totalAmountToPaid, walletDeducted } = order;
   if (payment?.completed) return 0;
-  if (payment?.mode === 'cash') return Math.max(0, rounded(outsideAmount(order)));
+  if (payment?.mode === 'cash') return Math.max(0, rounded(amountOutsideApp(order)));
   // Until the wallet has given its part, that is only a wish.
   return Math.max(0, rounded(walletDeducted ? amountLeft(order) : totalAmountToPaid));
 }

@@ -15,7 +15,7 @@ type Records = Record<string, Fields>;
 const OWNER = 'secrets/owner';
 
 /** Writes the records that are missing, and nothing over what is there. */
-export const begin = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void> =>
+export const createMissingRecords = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void> =>
   db.transaction(async (documents) => {
     const entries = Object.entries(records);
     const known = await Promise.all(entries.map(([path]) => documents.get(path)));
@@ -25,8 +25,11 @@ export const begin = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void>
   });
 
 /** Opens the store or brings it up to date. Answers what its owner has not set up yet, a sentence each. */
-export async function open(host: Host & { search: Engines }, records: Records): Promise<string[]> {
-  await begin(host, records);
+export async function openStore(
+  host: Host & { search: Engines },
+  records: Records,
+): Promise<string[]> {
+  await createMissingRecords(host, records);
   await tellClock(host);
   await keepHome(host);
   const { phoneNo: phone } = await read<{ phoneNo: string }>(host.db, OWNER);

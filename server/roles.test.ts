@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { TestHost } from './hosts/local/test-host.ts';
-import { begin } from './owner.ts';
+import { createMissingRecords } from './owner.ts';
 import { firstRecords } from './seed/first.ts';
 import { Calendar } from './seed/sample.ts';
 import { giveRole } from './roles.ts';
@@ -22,7 +22,10 @@ test("a new store belongs to whoever proves its owner's number, and keeps what i
   const host = new TestHost();
   await host.db.set('settings/store', { storeName: 'Hill Grocery' });
   const calendar = new Calendar(host.now(), host.zone);
-  await begin(host, await firstRecords(calendar, { name: 'Another', owner: '+91 90000 00009' }));
+  await createMissingRecords(
+    host,
+    await firstRecords(calendar, { name: 'Another', owner: '+91 90000 00009' }),
+  );
   expect((await host.db.get('settings/store'))!.data).toMatchObject({ storeName: 'Hill Grocery' });
   expect((await host.db.get('settings/states'))!.data['codes']).toHaveLength(36);
 

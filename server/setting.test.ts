@@ -5,10 +5,10 @@ import { expect, it } from 'vitest';
 import { clockOf } from '../common/clock.ts';
 import { LocalHost } from './hosts/local/host.ts';
 import { TestHost } from './hosts/local/test-host.ts';
-import { setting } from './setting.ts';
+import { readOrChangeSetting } from './setting.ts';
 
 const set = (host: TestHost, path: string, changes?: object) =>
-  setting(host.db, { path, changes: JSON.stringify(changes) });
+  readOrChangeSetting(host.db, { path, changes: JSON.stringify(changes) });
 
 it('writes what is given, takes away what is null, and leaves all else', async () => {
   const host = new TestHost();
@@ -65,7 +65,7 @@ it('a shop keeps the clock that it began with, whichever machine it is moved to'
   expect(host.zone).toBe(Intl.DateTimeFormat().resolvedOptions().timeZone);
   await host.db.set('settings/store', { clock: clockOf('Pacific/Chatham') });
   expect(host.zone).toBe('Pacific/Chatham');
-  await setting(host.db, {
+  await readOrChangeSetting(host.db, {
     path: 'settings/environment',
     changes: '{"timeZone":"Europe/Berlin"}',
   });

@@ -14,7 +14,7 @@ export interface SettingCommand {
 }
 
 /** Dates come as texts. As everywhere, their names tell them. */
-export const dated = (name: string, value: unknown): unknown =>
+export const reviveDate = (name: string, value: unknown): unknown =>
   name.endsWith('At') && typeof value === 'string' ? new Date(value) : value;
 
 export const isZone = (name: unknown): boolean => {
@@ -100,13 +100,16 @@ async function namesIn(db: Db, collection: string): Promise<Fields> {
 }
 
 /** Changes a document, or only looks at it. Answers how it stands then. */
-export async function setting(db: Db, { path, changes }: SettingCommand): Promise<Fields> {
+export async function readOrChangeSetting(
+  db: Db,
+  { path, changes }: SettingCommand,
+): Promise<Fields> {
   const place = path.split('/');
   if (place.includes('')) {
     throw new ToolError(`"${path}" names no document: "settings/environment" would.`);
   }
   if (place.length % 2 === 1) return namesIn(db, path);
-  const changed = JSON.parse(changes ?? '{}', dated) as Fields;
+  const changed = JSON.parse(changes ?? '{}', reviveDate) as Fields;
   for (const [name, [isRight, example]] of Object.entries(CHECKS)) {
     const value = changed[name] ?? undefined;
     if (value !== undefined && !isRight(value)) {

@@ -2,7 +2,7 @@
 import { goodsValue, isAgreedPrice, rounded } from '../../common/money.ts';
 import type { PlanAnswer, PlanWish } from '../../common/plan.ts';
 import { type Book, bookPath } from '../book.ts';
-import { refused } from '../calls/callers.ts';
+import { permissionDenied } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import { catalogueLine, readBuyer } from '../orders/catalogue-line.ts';
 import { waysFor } from '../orders/pay-rules.ts';
@@ -26,7 +26,7 @@ export function subscribe(host: Host, { id, wish, uid }: Request): Promise<PlanA
       documents.get<Book & { order?: string }>(bookPath(path)),
     ]);
     // One that was bought with an order begins with that alone.
-    if ((known && known.data.user.id !== uid) || earlier?.data.order) throw refused();
+    if ((known && known.data.user.id !== uid) || earlier?.data.order) throw permissionDenied();
     const { amountPayable, orderCreated, payment } = known?.data ?? {};
     if (payment?.completed || orderCreated) return { price: amountPayable, isPaid: true };
     const { productId, parentProductId, variant, terms } = wish;

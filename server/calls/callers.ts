@@ -10,10 +10,10 @@ export interface Person extends User {
   pages?: string[];
 }
 
-export async function signedIn(host: Host, caller: Caller): Promise<Person> {
+export async function expectSignedIn(host: Host, caller: Caller): Promise<Person> {
   if (!caller) throw new CallError('unauthenticated', 'Sign in first.');
   const user = await host.db.get<User>(`users/${caller.uid}`);
-  if (user?.data.active === false) throw refused();
+  if (user?.data.active === false) throw permissionDenied();
   return withPages(host, { role: 'user', ...user?.data, uid: caller.uid });
 }
 
@@ -28,35 +28,35 @@ async function withPages(host: Host, person: Person): Promise<Person> {
 }
 
 /** Only the customer whom the call is about. */
-export async function owner(host: Host, caller: Caller, uid: unknown): Promise<Person> {
-  const person = await signedIn(host, caller);
-  if (person.uid !== uid) throw refused();
+export async function expectSelf(host: Host, caller: Caller, uid: unknown): Promise<Person> {
+  const person = await expectSignedIn(host, caller);
+  if (person.uid !== uid) throw permissionDenied();
   return person;
 }
 
 /** An administrator, or a manager who was given the page. */
-export async function staff(host: Host, caller: Caller, page: string): Promise<Person> {
-  const person = await signedIn(host, caller);
-  if (!(await isStaff(host, person, page))) throw refused();
+export async function expectStaff(host: Host, caller: Caller, page: string): Promise<Person> {
+  const person = await expectSignedIn(host, caller);
+  if (!(await isStaff(host, person, page))) throw permissionDenied();
   return person;
 }
 
 export const isStaff = async (host: Host, person: Person, page: string): Promise<boolean> =>
   hasPageAccess(await withPages(host, person), page);
 
-export async function agent(host: Host, caller: Caller): Promise<Person> {
-  const person = await signedIn(host, caller);
-  if (person.role !== 'deliveryAgent') throw refused();
+export async function expectAgent(host: Host, caller: Caller): Promise<Person> {
+  const person = await expectSignedIn(host, caller);
+  if (person.role !== 'deliveryAgent') throw permissionDenied();
   return person;
 }
 
-export const refused = () => new CallError('permission-denied', 'You may not do this.');
+export const permissionDenied = () => new CallError('permission-denied', 'You may not do this.');
 
 /** What people hear who can't take a step: who may never do it is refused, and all others are told what stands in the way. */
 export function answerOf<Why extends string>(
   verdict: Why | 'done' | 'never',
 ): { status: 'done' } | { status: 'changed'; why: Exclude<Why, 'done' | 'never'> } {
-  if (verdict === 'never') throw refused();
+  if (verdict === 'never') throw permissionDenied();
   if (verdict === 'done') return { status: 'done' };
   return { status: 'changed', why: verdict as Exclude<Why, 'done' | 'never'> };
 }

@@ -15,13 +15,20 @@ import indexFile from '../../firestore.indexes.json' with { type: 'json' };
 import type { Requester } from './access.ts';
 import { timeAfter, timeText } from './clock.ts';
 import { invalid } from './errors.ts';
-import { together } from './file.ts';
+import { runInTransaction } from './file.ts';
 import { type IndexFile, Indexes } from './indexes.ts';
 import { keysOf } from './keys.ts';
 import { Lookup, type Row } from './lookup.ts';
-import { type Query, behind, collectionOf, comparePlaces, lastName, orderKeys } from './query.ts';
+import {
+  type Query,
+  collectionOf,
+  comparePlaces,
+  cursorAfter,
+  lastName,
+  orderKeys,
+} from './query.ts';
 import type { Value, Values } from './values.ts';
-import { type Write, applyWrite, demand } from './writes.ts';
+import { type Write, applyWrite, checkPrecondition } from './writes.ts';
 
 export interface StoredDocument {
   path: string;
@@ -122,7 +129,7 @@ export class Documents {
       );
       yield piece;
       if (piece.length < BATCH_SIZE) return;
-      start = behind(query, piece.at(-1)!);
+      start = cursorAfter(query, piece.at(-1)!);
     }
   }
 
@@ -152,7 +159,7 @@ export class Documents {
         const before = this.read(write.path);
         change = { path: write.path, before, after: before };
       }
-      demand(write, change.after);
+      checkPrecondition(write, change.after);
       if (write.kind === 'verify') return { transforms: [] };
       touched.set(write.path, change);
       if (write.kind === 'delete') {
@@ -221,7 +228,7 @@ export class Documents {
       if (keys) this.lookup.knowFields(lastName(collectionOf(path)), Object.keys(keys));
       return { path, after, data, keys: JSON.stringify(keys) };
     });
-    together(this.sqlite, () => {
+    runInTransaction(this.sqlite, () => {
       for (const { path, after, data, keys } of rows) {
         const parent = collectionOf(path);
         if (after) {
@@ -257,7 +264,7 @@ export class Documents {
   private replace(change: string, ...more: string[]): void {
     const time = timeAfter(this.time);
     const id = randomUUID();
-    together(this.sqlite, () => {
+    runInTransaction(this.sqlite, () => {
       this.sqlite.prepare(change).run(time);
       for (const sql of more) this.sqlite.exec(sql);
       this.sqlite.prepare('UPDATE store SET id = ?, time = ?').run(id, time);

@@ -80,7 +80,7 @@ function textOf(file: string): string | undefined {
 }
 
 /** Everything that `work` writes is stored, or nothing. */
-export function together(sqlite: DatabaseSync, work: () => void): void {
+export function runInTransaction(sqlite: DatabaseSync, work: () => void): void {
   sqlite.exec('BEGIN IMMEDIATE');
   try {
     work();

@@ -10,9 +10,9 @@ import {
 import {
   type Cursor,
   type Query,
-  behind,
   collectionOf,
   comparePlaces,
+  cursorAfter,
   lastName,
   matches,
   orderKeys,
@@ -29,7 +29,7 @@ export interface Difference {
   pushedOut: string[];
 }
 
-export class Live {
+export class LiveQueries {
   private readonly documents: Documents;
   /** By the last name of the collection, then by what is asked. */
   private readonly queries = new Map<string, Map<string, LiveQuery>>();
@@ -198,7 +198,7 @@ class LiveQuery {
     return {
       path: document.path,
       keys: orderKeys(query, document)!,
-      behind: behind(query, document),
+      behind: cursorAfter(query, document),
     };
   }
 }

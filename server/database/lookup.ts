@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { fieldPath, valueAt } from './field-path.ts';
-import { together } from './file.ts';
+import { runInTransaction } from './file.ts';
 import { NULL_KEY, compareKeys, endOfKind, keyName, keyOf } from './keys.ts';
 import {
   type Bound,
@@ -144,7 +144,7 @@ export class Lookup {
     const places = [collection, NO_LIST, endOfKind(NO_LIST)];
     // Where nobody has a list there is nothing to keep, whoever asks.
     if (!this.sqlite.prepare(`SELECT 1 ${lists} LIMIT 1`).get(...places)) return;
-    together(this.sqlite, () => {
+    runInTransaction(this.sqlite, () => {
       const rows = this.sqlite.prepare(`SELECT path, parent, data ${lists}`).iterate(...places);
       for (const { path, parent, data } of rows as Iterable<Record<string, string>>) {
         this.addElements(path!, parent!, field, JSON.parse(data!) as Values);

@@ -3,7 +3,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { Documents, type StoredDocument } from './documents.ts';
-import { type Difference, Live } from './live.ts';
+import { type Difference, LiveQueries } from './live.ts';
 import {
   type Condition,
   type Cursor,
@@ -144,7 +144,7 @@ it('finds exactly the matching documents, in order', () => {
 
 it('live queries always show what a new query would find', () => {
   const { documents, set } = filled();
-  const live = new Live(documents);
+  const live = new LiveQueries(documents);
   const queries = Array.from({ length: 60 }, () => anyQuery(documents.query(whole)));
   const shown = queries.map((query) => {
     const versions = new Versions();
@@ -179,7 +179,9 @@ it.each([undefined, 450, 700])(
     const order = completeSortOrder([{ field: 'a', descending: false }], [[]]);
     const query: Query = { collection: 'c', either: [[]], order, limit };
     const versions = new Versions();
-    const { answer } = new Live(documents).watchQuery(query, (news) => versions.change(news));
+    const { answer } = new LiveQueries(documents).watchQuery(query, (news) =>
+      versions.change(news),
+    );
     let pieces = 0;
     for (const piece of answer) {
       versions.show(piece);

@@ -197,7 +197,7 @@ export const cursorKeys = (query: Query, { values }: Cursor) =>
   });
 
 /** The place right behind a document that is in the order. */
-export const behind = ({ order }: Query, { path, fields }: Document): Cursor => ({
+export const cursorAfter = ({ order }: Query, { path, fields }: Document): Cursor => ({
   before: false,
   values: order.map(({ field }) =>
     field === NAME ? { referenceValue: path } : valueAt(fields, fieldPath(field))!,

@@ -28,7 +28,10 @@ export type Write = {
   | { kind: 'verify' }
 );
 
-export function demand({ path, expect = {} }: Write, stored?: { updated: number }): void {
+export function checkPrecondition(
+  { path, expect = {} }: Write,
+  stored?: { updated: number },
+): void {
   if (expect.exists === true && !stored) {
     throw new DatabaseError('NOT_FOUND', `No document to update: ${path}`);
   }

@@ -5,7 +5,7 @@ import type { Caller, Host } from '../host.ts';
 import { type Order, read } from '../records.ts';
 import { expectId, expectRecord, expectText, isRecord } from '../calls/arguments.ts';
 import { rulesFor } from '../orders/checkout.ts';
-import { agent, refused } from '../calls/callers.ts';
+import { expectAgent, permissionDenied } from '../calls/callers.ts';
 
 const settings = (host: Host) => read<DeliveryRules>(host.db, 'features/delivery');
 
@@ -26,9 +26,9 @@ export async function checkPincode(host: Host, argument: unknown) {
 /** The first agent who accepts an offered order gets it; the others' offers go by themselves. */
 export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
-  const person = await agent(host, caller);
+  const person = await expectAgent(host, caller);
   const { uid } = person;
-  if (asked['uid'] !== uid) throw refused();
+  if (asked['uid'] !== uid) throw permissionDenied();
   const path = `orders/${expectId(asked['orderId'], 'The order')}`;
   const offer = `users/${uid}/nearbyOrders/${expectId(asked['orderId'], 'The order')}`;
   const status = await host.db.transaction(async (documents) => {

@@ -1,11 +1,17 @@
 import type { Caller, Host } from '../host.ts';
 import type { Product } from '../records.ts';
 import { expectId, expectNumber, expectRecord, isId } from '../calls/arguments.ts';
-import { isStaff, owner, refused, signedIn, staff } from '../calls/callers.ts';
+import {
+  expectSelf,
+  expectSignedIn,
+  expectStaff,
+  isStaff,
+  permissionDenied,
+} from '../calls/callers.ts';
 
 /** A customer asks to see prices, once. */
 export async function sendPriceRequest(host: Host, uid: unknown, caller: Caller) {
-  const person = await owner(host, caller, uid);
+  const person = await expectSelf(host, caller, uid);
   const path = `priceRequests/${person.uid}`;
   return host.db.transaction(async (documents) => {
     if (await documents.get(path)) return { status: 'already_sent' };
@@ -20,7 +26,7 @@ export async function sendPriceRequest(host: Host, uid: unknown, caller: Caller)
 }
 
 export async function acceptPriceRequest(host: Host, uid: unknown, caller: Caller) {
-  await staff(host, caller, 'price-requests');
+  await expectStaff(host, caller, 'price-requests');
   const customer = expectId(uid, 'The customer');
   return host.db.transaction(async (documents) => {
     const [request, user] = await Promise.all([
@@ -39,12 +45,12 @@ const MOST_COPIES = 10;
 /** Makes options of a product that start as copies of it, to be given their own colour. */
 export async function makeCopies(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord<{ id: unknown; copies: unknown; product: unknown }>(argument);
-  const person = await signedIn(host, caller);
+  const person = await expectSignedIn(host, caller);
   const copies = expectNumber(asked.copies, 'The number of copies');
   const path = `products/${expectId(expectRecord(asked.product, 'The product')['id'], 'The product')}`;
   const product = await host.db.get<Product>(path);
   const isOwn = person.role === 'vendor' && product?.data.vendorId === person.uid;
-  if (!isOwn && !(await isStaff(host, person, 'admin-products'))) throw refused();
+  if (!isOwn && !(await isStaff(host, person, 'admin-products'))) throw permissionDenied();
   if (!product || !Number.isInteger(copies) || copies < 1 || copies > MOST_COPIES) {
     return { success: false };
   }

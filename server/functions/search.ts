@@ -1,8 +1,8 @@
 import type { Caller, Host } from '../host.ts';
-import { signedIn } from '../calls/callers.ts';
+import { expectSignedIn } from '../calls/callers.ts';
 
 /** A key for the search engine that can search and nothing else. */
 export async function getSearchKey(host: Host, _: unknown, caller: Caller) {
-  const { uid } = await signedIn(host, caller);
+  const { uid } = await expectSignedIn(host, caller);
   return { key: await host.search.searchKey(uid) };
 }

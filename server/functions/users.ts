@@ -1,6 +1,6 @@
 import type { Caller, Host } from '../host.ts';
 import type { User } from '../records.ts';
-import { owner } from '../calls/callers.ts';
+import { expectSelf } from '../calls/callers.ts';
 
 /** Whether somebody has signed up with the number, and how they sign in; asked before there is a sign-in. */
 export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
@@ -22,7 +22,7 @@ export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
 
 /** The link with which a customer invites others. */
 export async function generateReferralLinkForSingleUser(host: Host, uid: unknown, caller: Caller) {
-  const person = await owner(host, caller, uid);
+  const person = await expectSelf(host, caller, uid);
   const referralLink = person.referralLink ?? `${host.publicAddress}/invite/${person.uid}/`;
   if (!person.referralLink) await host.db.update(`users/${person.uid}`, { referralLink });
   return { status: true, referralLink };

@@ -1,9 +1,9 @@
 import { toWallet } from '../book.ts';
 import type { Caller, Host } from '../host.ts';
-import { claimFrom, namesOf, proofOf } from '../gateways/proof.ts';
+import { claimFrom, findConfirmedPayment, namesOf } from '../gateways/confirmed-payment.ts';
 import { type Movement, prepareMoves } from '../wallet.ts';
 import { expectId, expectNumber, expectRecord, expectText, isId } from '../calls/arguments.ts';
-import { owner, type Person, refused, staff } from '../calls/callers.ts';
+import { expectSelf, expectStaff, permissionDenied, type Person } from '../calls/callers.ts';
 import { isOwnCustomer } from '../../common/people.ts';
 
 /** Orders that are paid while they are placed ask for it here. */
@@ -12,10 +12,10 @@ export { completePaymentWithWallet as orderPaymentWithWallet } from './payments.
 /** Credits what the gateway confirms, whatever amount the client names. */
 export async function addMoneyToWalletByUser(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
-  const { uid } = await owner(host, caller, asked['uid']);
+  const { uid } = await expectSelf(host, caller, asked['uid']);
   const txnId = expectId(asked['txnId'], 'The transaction');
   const [mode, details] = claimFrom(asked['mode'], asked['txnDetails']);
-  const proof = await proofOf(host, uid, mode, details, namesOf(txnId));
+  const proof = await findConfirmedPayment(host, uid, mode, details, namesOf(txnId));
   if (!proof) return { status: 'failed' };
   // Not by the phone's id: two payments for one booking that failed would count as one.
   const credit = { key: `topup-${mode}-${proof.ref}`, message: 'Money added' };
@@ -26,7 +26,7 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
 /** The staff gives a customer money or cashback. */
 export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
-  const person = await staff(host, caller, 'admin-allusers');
+  const person = await expectStaff(host, caller, 'admin-allusers');
   return byStaff(host, person, asked, {
     purse: asked['type'] === 'cashback' ? 'cashback' : 'balance',
     amount: expectNumber(asked['amount'], 'The amount'),
@@ -37,7 +37,7 @@ export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, 
 /** The staff takes money from a customer's wallet, if there is enough. */
 export async function chargeUser(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
-  const person = await staff(host, caller, 'admin-allusers');
+  const person = await expectStaff(host, caller, 'admin-allusers');
   return byStaff(host, person, asked, {
     purse: 'balance',
     amount: -expectNumber(asked['amount'], 'The amount'),
@@ -53,7 +53,7 @@ async function byStaff(
   movement: Omit<Movement, 'key'>,
 ): Promise<{ status: boolean; isRepeated?: boolean }> {
   const uid = expectId(asked['uid'], 'The customer');
-  if (isOwnCustomer(person, uid)) throw refused();
+  if (isOwnCustomer(person, uid)) throw permissionDenied();
   if (!(expectNumber(asked['amount'], 'The amount') > 0)) return { status: false };
   // Without an id a second tap is known by its minute.
   const minute = Math.floor(host.now().getTime() / 60_000);

@@ -1,6 +1,6 @@
 import { rounded } from '../../common/money.ts';
 import { expectId, expectRecord } from '../calls/arguments.ts';
-import { owner, signedIn } from '../calls/callers.ts';
+import { expectSelf, expectSignedIn } from '../calls/callers.ts';
 import type { StoreFunction } from '../calls/function.ts';
 import { read, storeCurrency, type User } from '../records.ts';
 import { ask } from './ask.ts';
@@ -9,14 +9,14 @@ import type { Provider } from './provider.ts';
 
 const createOrderCashfree: StoreFunction = async (host, argument, caller) => {
   const asked = expectRecord(argument);
-  const { uid } = await owner(host, caller, asked['userId']);
+  const { uid } = await expectSelf(host, caller, asked['userId']);
   const { orderAmnt: amount, purpose } = asked;
   const order = await openOrderFor(host, 'cashfree', uid, { amount, purpose });
   return { payment_link: order.page, order_id: order.id };
 };
 
 const getOrderDetailsCashfree: StoreFunction = async (host, argument, caller) => {
-  await signedIn(host, caller);
+  await expectSignedIn(host, caller);
   const reference = expectId(expectRecord(argument)['cashfreeOrderId'], 'The order');
   const { raw } = await host.gateways.cashfree.payment(reference, await storeCurrency(host.db));
   const { order_status, cf_order_id, created_at, order_id, order_amount } = raw;

@@ -1,6 +1,6 @@
 import { rounded } from '../../common/money.ts';
 import { expectNumber, expectRecord } from '../calls/arguments.ts';
-import { signedIn } from '../calls/callers.ts';
+import { expectSignedIn } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { Gateway, Host } from '../host.ts';
 import { storeCurrency } from '../records.ts';
@@ -29,7 +29,7 @@ export async function openOrderFor(
 export const openOrder =
   (name: GatewayName): StoreFunction =>
   async (host, argument, caller) => {
-    const { uid } = await signedIn(host, caller);
+    const { uid } = await expectSignedIn(host, caller);
     const { amount, purpose } = expectRecord(argument);
     const { id } = await openOrderFor(host, name, uid, { amount, purpose });
     return { id };

@@ -6,7 +6,7 @@ import {
 } from '../../common/paytm.ts';
 import type { Db } from '../db.ts';
 import { expectId, expectNumber, expectRecord, expectText } from '../calls/arguments.ts';
-import { owner } from '../calls/callers.ts';
+import { expectSelf } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import { read } from '../records.ts';
 import { ask } from './ask.ts';
@@ -26,7 +26,7 @@ async function settingsOf(db: Db): Promise<PaytmSettings> {
 /** Signs what the phone hands to the checkout, and begins the payment that the token opens. */
 const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
   const asked = expectRecord(argument);
-  const { uid: userId } = await owner(host, caller, asked['customerId']);
+  const { uid: userId } = await expectSelf(host, caller, asked['customerId']);
   const [{ active, merchantId: mid }, { key }, settings] = await Promise.all([
     read<{ active: boolean; merchantId: string }>(host.db, 'payment/paytm'),
     read<{ key: string }>(host.db, 'paymentSecrets/paytm'),

@@ -1,6 +1,6 @@
 import { fromSmallest, toSmallest } from '../../common/currency.ts';
 import { expectId, expectNumber, expectRecord } from '../calls/arguments.ts';
-import { signedIn } from '../calls/callers.ts';
+import { expectSignedIn } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { Gateway, GatewayPayment } from '../host.ts';
 import { storeCurrency } from '../records.ts';
@@ -12,7 +12,7 @@ const DECLINED_CARD = '4000000000000002';
 
 /** Charges a card once. Where its bank wants to ask the customer, the phone has that done and calls again. */
 const payWithStripe: StoreFunction = async (host, argument, caller) => {
-  const { uid } = await signedIn(host, caller);
+  const { uid } = await expectSignedIn(host, caller);
   const asked = expectRecord(argument);
   const amount = Math.round(expectNumber(asked['amount'], 'The amount'));
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');

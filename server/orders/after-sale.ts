@@ -1,7 +1,7 @@
 // Papers for what becomes of an order later: money that went back, goods that the customer has sold on.
 import { type ResaleRecord, type ResaleWish, resaleOrder } from '../../common/resale.ts';
 import { unitsLeft } from '../../common/supplied.ts';
-import { refused } from '../calls/callers.ts';
+import { permissionDenied } from '../calls/callers.ts';
 import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
 import { addressLines, letterhead } from '../papers/letterhead.ts';
@@ -38,7 +38,7 @@ type Resale = ResaleRecord<Date>;
 export const noteResale = (host: Host, id: string, uid: string, wish: ResaleWish): Promise<void> =>
   host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
-    if (order?.data.userId !== uid) throw refused();
+    if (order?.data.userId !== uid) throw permissionDenied();
     if (order.data.resale) return;
     const { reseller, customer, prices } = wish;
     const sold = resaleOrder(unitsLeft(order.data), prices);

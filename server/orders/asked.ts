@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { isStorePickup } from '../../common/supplied.ts';
 import { expectAmount, expectId, expectText } from '../calls/arguments.ts';
-import { type Person, refused } from '../calls/callers.ts';
+import { type Person, permissionDenied } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import { type Order, read, type StoreSettings, type User } from '../records.ts';
 import type { OrderChoices } from './agreed-order.ts';
@@ -38,7 +38,7 @@ export async function askedFor(host: Host, request: Request): Promise<Asked> {
   const isByStaff = staff !== undefined;
   const isQuotation = sent.orderType === 'quotation';
   // What has no price yet can't be agreed on.
-  if (isQuotation && isCash) throw refused();
+  if (isQuotation && isCash) throw permissionDenied();
   const isPaidAtOnce = isCash || (sent.autoConfirmOrder === true && (isByStaff || !isQuotation));
   const customer = isByStaff ? expectId(sent.userId, 'The customer') : uid;
   const [store, isRegional, { name = '' }] = await Promise.all([

@@ -18,7 +18,7 @@ import type { Book } from '../book.ts';
 import { planSettings } from '../plan.ts';
 import { isId } from '../calls/arguments.ts';
 import { type GatewayName, providers } from '../gateways/all.ts';
-import type { Proof } from '../gateways/proof.ts';
+import type { ConfirmedPayment } from '../gateways/confirmed-payment.ts';
 import type { Host } from '../host.ts';
 import { type Order, type PaymentSettings, read, type User } from '../records.ts';
 import { walletOf } from '../wallet.ts';
@@ -100,7 +100,7 @@ export async function payRules(
   host: Host,
   mode: 'cash' | 'wallet' | 'none' | GatewayName,
   bought: Bought,
-  proof?: Proof,
+  proof?: ConfirmedPayment,
 ): Promise<PayRules> {
   const isOnline = mode !== 'wallet' && mode !== 'none' && mode !== 'cash';
   const [info, wallet, gateway, { cash, cashPart }] = await Promise.all([

@@ -6,13 +6,13 @@ import type { Fields } from '../db.ts';
 import type { Order, Payment } from '../records.ts';
 import type { PayParts } from '../../common/payment.ts';
 import { amountsWith } from '../../common/order-amounts.ts';
-import type { Proof } from '../gateways/proof.ts';
+import type { ConfirmedPayment } from '../gateways/confirmed-payment.ts';
 
 /** "cash", "wallet", or what a gateway has confirmed. */
-export type Means = 'cash' | 'wallet' | Proof;
+export type Means = 'cash' | 'wallet' | ConfirmedPayment;
 
 /** Or a transfer, of which the customer has shown a proof. */
-type Paid = Exclude<Means, Proof> | { mode: string; details: Fields };
+type Paid = Exclude<Means, ConfirmedPayment> | { mode: string; details: Fields };
 
 export function orderChanges(
   order: Order,

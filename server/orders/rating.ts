@@ -1,4 +1,4 @@
-import { refused } from '../calls/callers.ts';
+import { permissionDenied } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 
@@ -12,7 +12,8 @@ export function noteRating(
   return host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     const { userId, status, products = [] } = order?.data ?? {};
-    if (!order || userId !== uid || status !== 'Delivered' || !products[index]) throw refused();
+    if (!order || userId !== uid || status !== 'Delivered' || !products[index])
+      throw permissionDenied();
     const rated = products.map((line, position) =>
       position === index ? { ...line, rating } : line,
     );

@@ -1,6 +1,6 @@
 // What an order takes from the store: its goods, its place in a delivery window, and one use of its coupon.
 import { isCancelledOrRejected } from '../../common/order-status.ts';
-import { supplied } from '../../common/supplied.ts';
+import { suppliedLines } from '../../common/supplied.ts';
 import { isId } from '../calls/arguments.ts';
 import { increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
@@ -24,7 +24,7 @@ export async function prepareReservation(
   const couponAt = async (code?: string) =>
     isId(code) ? documents.get(`features/coupons/codes/${code}`) : undefined;
   const [earlier, coupon] = [await couponAt(book.coupon), await couponAt(order.couponId)];
-  const stock = await prepareStock(documents, supplied(order), book.stock);
+  const stock = await prepareStock(documents, suppliedLines(order), book.stock);
   const slot = slotOf(order, host.zone);
   const countInWindow = await prepareSlotChange(documents, book.slot, slot);
   return {

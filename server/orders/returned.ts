@@ -4,7 +4,7 @@ import { rounded } from '../../common/money.ts';
 import type { Refundable } from '../../common/order-steps.ts';
 import { hasGoods } from '../../common/supplied.ts';
 import { heldInAll, prepareRefund } from '../book.ts';
-import { tellOfOrder } from '../chat.ts';
+import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { prepareEnd } from './binding.ts';
 import { returnedWith } from './give-back.ts';
@@ -14,7 +14,7 @@ import { type OrderAccount, elsewhere, readOrderAccount } from './worth.ts';
 /** False when it can't be returned, or the store doesn't hold that much for it. */
 export async function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
   const isReturned = await takeBack(host, id, refund);
-  if (isReturned) await tellOfOrder(host, id, 'Returned');
+  if (isReturned) await sendOrderMessage(host, id, 'Returned');
   return isReturned;
 }
 

@@ -1,6 +1,6 @@
 // Goods on the shelf. Stocks are texts: "0" means none, empty text that the store doesn't count them.
 import { mostPieces } from '../../common/stock.ts';
-import { supplied } from '../../common/supplied.ts';
+import { suppliedLines } from '../../common/supplied.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Line, Order, Product } from '../records.ts';
@@ -90,7 +90,7 @@ function stockOf(product: Product, weight: string | undefined): string | undefin
 
 /** Of what an order took, the units that were really there. */
 export function withoutMissing(taken: ReservedStock[], order: Order): ReservedStock[] {
-  const there = supplied(order);
+  const there = suppliedLines(order);
   return taken.map((entry) => {
     const same = there.filter(
       (line) => productPath(line) === entry.path && line.pack?.weight === entry.weight,

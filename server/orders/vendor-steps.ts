@@ -4,11 +4,11 @@ import { isDeepStrictEqual } from 'node:util';
 import type { StepAnswer } from '../../common/order-steps.ts';
 import { checkVendorStep, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
 import type { Units } from '../../common/order-amounts.ts';
-import { answerOf, type Person, refused } from '../calls/callers.ts';
-import { tellOfOrder } from '../chat.ts';
+import { answerOf, permissionDenied, type Person } from '../calls/callers.ts';
+import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { areOff, prepareTakingOff } from './take-off.ts';
+import { areRemoved, prepareRemoval } from './take-off.ts';
 import { readOrderAccount } from './worth.ts';
 
 /** The lines and vendors of an order once this vendor has taken a step. */
@@ -46,7 +46,7 @@ export async function takeStep(
   const answer = await host.db.transaction(async (documents): Promise<StepAnswer> => {
     isCancelled = false;
     const account = await readOrderAccount(documents, id);
-    if (!account) throw refused();
+    if (!account) throw permissionDenied();
     const { data, path } = account.order;
     const { products, vendors } = data;
     const verdict = checkVendorStep(person, data, step.step);
@@ -62,15 +62,15 @@ export async function takeStep(
     if (!isDeepStrictEqual(own, shown)) return answerOf('lines');
     const missing = missingBy(changes.products, vendor);
     // What the customer has got isn't missing.
-    if (data.status === 'Delivered' && !areOff(data, missing)) return answerOf('Delivered');
+    if (data.status === 'Delivered' && !areRemoved(data, missing)) return answerOf('Delivered');
     // What its vendor can't supply is off the order like what the staff take off.
     const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
-    const write = await prepareTakingOff(documents, changed, missing, `${name} (vendor)`);
+    const write = await prepareRemoval(documents, changed, missing, `${name} (vendor)`);
     documents.update(path, { ...changes });
     isCancelled = write();
     return answerOf('done');
   });
-  if (isCancelled) await tellOfOrder(host, id, 'Cancelled');
+  if (isCancelled) await sendOrderMessage(host, id, 'Cancelled');
   return answer;
 }
 

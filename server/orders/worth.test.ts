@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { rounded } from '../../common/money.ts';
 import { hasEndedEarly } from '../../common/order-status.ts';
 import type { Purse } from '../../common/payment.ts';
-import { outsideAmount } from '../../common/taken-off.ts';
+import { amountOutsideApp } from '../../common/taken-off.ts';
 import { type Book, calculateRefund } from '../book.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import type { Line, Order } from '../records.ts';
@@ -146,7 +146,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number) {
     const isTransfer = payment?.mode === 'upiManual' && !payment.received;
     // Cash of what is off was never collected.
     if (!isTransfer && !(isCash && !hasEndedEarly(order))) return;
-    outside += outsideAmount(order);
+    outside += amountOutsideApp(order);
     await set(isCash ? { 'payment.completed': true } : { 'payment.received': true });
   };
   const miss = () =>

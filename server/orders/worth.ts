@@ -4,7 +4,7 @@ import { lineName } from '../../common/line-name.ts';
 import { rounded } from '../../common/money.ts';
 import type { SubscriptionRecord } from '../../common/records.ts';
 import { agreedOf, unitPrices } from '../../common/order-amounts.ts';
-import { outsideAmount } from '../../common/taken-off.ts';
+import { amountOutsideApp } from '../../common/taken-off.ts';
 import { bookPath } from '../book.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Line, Order } from '../records.ts';
@@ -51,7 +51,7 @@ export function withReceived(book: Ledger, order: Order): Ledger {
   const { completed, mode, received } = order.payment ?? {};
   const hasCome = completed === true && (mode === 'cash' || received === true);
   if (book.received !== undefined || !hasCome) return book;
-  return { ...book, received: Math.max(0, rounded(outsideAmount(order))) };
+  return { ...book, received: Math.max(0, rounded(amountOutsideApp(order))) };
 }
 
 export async function readOrderAccount(

@@ -7,11 +7,11 @@ import type { Host } from '../host.ts';
 import { LocalAccounts } from '../hosts/local/accounts.ts';
 import { LocalFiles } from '../hosts/local/files.ts';
 import { Tokens } from '../hosts/local/tokens.ts';
-import { auth } from '../protocol/auth.ts';
-import { firestore } from '../protocol/firestore.ts';
+import { authHandler } from '../protocol/auth.ts';
+import { firestoreHandler } from '../protocol/firestore.ts';
 import { functionsHandler } from '../protocol/functions.ts';
 import { allowOrigin } from '../protocol/http.ts';
-import { storage } from '../protocol/storage.ts';
+import { storageHandler } from '../protocol/storage.ts';
 import { AccessRules, FileRules } from '../database/access.ts';
 import { Notes, openDatabase } from '../database/file.ts';
 import { Documents } from '../database/documents.ts';
@@ -45,7 +45,7 @@ const read = (path: string) => {
   const found = documents.read(path);
   return found && decode(found.fields);
 };
-const database = firestore(documents, new AccessRules(RULES, read), tokens.identify);
+const database = firestoreHandler(documents, new AccessRules(RULES, read), tokens.identify);
 const files = new LocalFiles(sqlite, join(folder, 'files'), `http://127.0.0.1:${Number(port) + 2}`);
 const functions = functionsHandler(
   { log: console.error } as unknown as Host,
@@ -65,8 +65,8 @@ const ports = [
       console.log(asked.get('CI') === '1' ? 'polled' : 'streamed', asked.get('SID'));
     database(request, response);
   }),
-  createServer(auth(accounts, tokens, '123456')),
-  createServer(storage(files, new FileRules(FILE_RULES, read), tokens.identify, () => {})),
+  createServer(authHandler(accounts, tokens, '123456')),
+  createServer(storageHandler(files, new FileRules(FILE_RULES, read), tokens.identify, () => {})),
   createServer((request, response) => {
     if (!allowOrigin(request, response)) void functions(request, response);
   }),

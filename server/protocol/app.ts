@@ -9,7 +9,7 @@ const KEPT: [files: RegExp, how: string][] = [
   [/^\/assets\/img\//, 'public, max-age=86400'],
 ];
 
-export function app(folder: string) {
+export function appHandler(folder: string) {
   const files = sirv(folder, {
     // Looks at the disk each time, so that a new build is there at once.
     dev: true,

@@ -77,7 +77,7 @@ class Codes {
   }
 }
 
-export function auth(accounts: LocalAccounts, tokens: Tokens, fixedCode?: string) {
+export function authHandler(accounts: LocalAccounts, tokens: Tokens, fixedCode?: string) {
   const codes = new Codes(fixedCode);
 
   function signedIn(account: LocalAccount, provider: string, isNewUser: boolean) {

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Documents } from '../database/documents.ts';
 import { encode } from '../database/values.ts';
 import { Allowance } from './allowance.ts';
-import { firestore } from './firestore.ts';
+import { firestoreHandler } from './firestore.ts';
 import type { Access } from './guard.ts';
 import { openPort } from './test-port.ts';
 
@@ -25,7 +25,7 @@ let address: string;
 beforeEach(async () => {
   isBlocked = false;
   documents = new Documents(new DatabaseSync(':memory:'));
-  const port = firestore(documents, access, () => null);
+  const port = firestoreHandler(documents, access, () => null);
   server = createServer(port).on('close', () => port.close());
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const { port: number } = server.address() as AddressInfo;
@@ -289,7 +289,12 @@ it('a query without its index is refused by name', async () => {
 });
 
 it('writes so much for one person in a day, in place of what stands there as often as they like', async () => {
-  const port = firestore(documents, access, () => null, new Allowance(100).follow(documents));
+  const port = firestoreHandler(
+    documents,
+    access,
+    () => null,
+    new Allowance(100).follow(documents),
+  );
   const commit = `${await openPort(port)}/v1/projects/p/databases/(default)/documents:commit`;
   const write = async (id: string) => {
     const update = {

@@ -3,7 +3,7 @@ import type { Requester } from '../database/access.ts';
 import { timeText } from '../database/clock.ts';
 import { BATCH_SIZE, type Documents, type StoredDocument } from '../database/documents.ts';
 import { invalid } from '../database/errors.ts';
-import type { Difference, Live } from '../database/live.ts';
+import type { Difference, LiveQueries } from '../database/live.ts';
 import type { Query } from '../database/query.ts';
 import { pathIn } from '../database/values.ts';
 import type { Guard } from './guard.ts';
@@ -43,14 +43,14 @@ interface Message {
 export class ListenConversation implements Conversation {
   private readonly guard: Guard;
   private readonly documents: Documents;
-  private readonly live: Live;
+  private readonly live: LiveQueries;
   private readonly who: Requester;
   private readonly channel: Channel;
   private readonly targets = new Map<number, Followed>();
   private database: DatabaseName = '';
   private outbox: object[] = [];
 
-  constructor(guard: Guard, live: Live, who: Requester, channel: Channel) {
+  constructor(guard: Guard, live: LiveQueries, who: Requester, channel: Channel) {
     this.guard = guard;
     this.documents = guard.documents;
     this.live = live;

@@ -4,7 +4,7 @@ import type { NewFile } from '../reactions/reaction.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { FileRules } from '../database/access.ts';
 import { Allowance } from './allowance.ts';
-import { storage } from './storage.ts';
+import { storageHandler } from './storage.ts';
 import { openPort } from './test-port.ts';
 
 const RULES = `service firebase.storage {
@@ -25,12 +25,14 @@ beforeEach(async () => {
   owner = { headers: { Authorization: `Firebase ${host.tokens.ownersKey}` } };
   uploaded = [];
   const rules = new FileRules(RULES, () => undefined);
-  const port = storage(host.files, rules, host.tokens.identify, (file) => uploaded.push(file));
+  const port = storageHandler(host.files, rules, host.tokens.identify, (file) =>
+    uploaded.push(file),
+  );
   files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
 });
 
 it('stores so much of one person in a day, and goes on with others', async () => {
-  const port = storage(
+  const port = storageHandler(
     host.files,
     new FileRules(RULES, () => undefined),
     host.tokens.identify,

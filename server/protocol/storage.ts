@@ -33,7 +33,7 @@ const LARGEST_FILE = 32 * 1024 * 1024;
 const MOST_UPLOADS = 20;
 const UPLOAD_AGE = 3_600_000;
 
-export function storage(
+export function storageHandler(
   files: LocalFiles,
   rules: FileRules,
   identify: (token?: string) => Requester,

@@ -1,12 +1,12 @@
 import { isDeepStrictEqual } from 'node:util';
-import { sayTo } from '../chat.ts';
+import { sendChatMessage } from '../chat.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import { forEachOf } from '../people.ts';
 import type { Picture, RatingRecord } from '../../common/records.ts';
 import { sentence } from '../../common/sentences.ts';
-import { isSoldOut, isUsedUp } from '../../common/stock.ts';
-import { supplied } from '../../common/supplied.ts';
+import { isSoldOut, isStockEmpty } from '../../common/stock.ts';
+import { suppliedLines } from '../../common/supplied.ts';
 import { type Order, type Product, read } from '../records.ts';
 import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
 import type { Change, Reaction } from './reaction.ts';
@@ -138,7 +138,8 @@ const listOptions: Reaction = {
   },
 };
 
-const isGone = (product: Product, stock?: string) => isUsedUp(stock) || isSoldOut(product, stock);
+const isGone = (product: Product, stock?: string) =>
+  isStockEmpty(stock) || isSoldOut(product, stock);
 
 /** Whether something of the product can be had again. */
 function isBack({ before, after }: Change): boolean {
@@ -163,7 +164,7 @@ const backInStock = (on: string): Reaction => ({
     const requests = await host.db.query<{ createdAt?: Date }>(`${after.path}/notifications`);
     await forEachOf(requests, host, async (request) => {
       const asked = request.data.createdAt?.getTime() ?? 0;
-      await sayTo(host, request.id, `stock-${after.id}-${asked}`, {
+      await sendChatMessage(host, request.id, `stock-${after.id}-${asked}`, {
         message: sentence('backInStock', { name: prodName }),
         btns: [{ txt: 'View product', task: 'productView' }],
         productId: change.params['id'],
@@ -215,7 +216,7 @@ async function hasBought(host: Host, uid: string, product: string): Promise<bool
     ],
   });
   return orders.some(({ data }) =>
-    supplied(data).some(
+    suppliedLines(data).some(
       ({ productId, parentProductId }) => productId === product || parentProductId === product,
     ),
   );

@@ -1,6 +1,6 @@
 import { noticeLine } from '../../common/order-notice.ts';
 import type { MessageRecord, ThreadRecord } from '../../common/records.ts';
-import { sayTo } from '../chat.ts';
+import { sendChatMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { registered } from '../orders/register.ts';
 import { forEveryCustomer, notify, notifyStaff, type Notice } from '../people.ts';
@@ -116,7 +116,7 @@ const broadcast: Reaction = {
       if (data.active === false) return;
       const { title, message, images, createdAt } = change.after!.data;
       const text = { type: 'broadcast', title, message, images, createdAt };
-      await sayTo(host, id, change.after!.id, text);
+      await sendChatMessage(host, id, change.after!.id, text);
     }),
 };
 

@@ -3,7 +3,7 @@ import type { Host } from '../host.ts';
 import { pay } from '../bookings/payment.ts';
 import { providers } from '../gateways/all.ts';
 import type { Begun } from '../gateways/begun.ts';
-import { proofOf } from '../gateways/proof.ts';
+import { findConfirmedPayment } from '../gateways/confirmed-payment.ts';
 import { useProof } from '../orders/pay.ts';
 import type { Order } from '../records.ts';
 
@@ -32,7 +32,7 @@ async function settle(host: Host, { path, data }: Doc<Begun>): Promise<void> {
   // The phone may still tell.
   if (age < HOUR) return;
   const details = { [providers[mode].reference]: ref };
-  const proof = await proofOf(host, userId, mode, details, [ref]);
+  const proof = await findConfirmedPayment(host, userId, mode, details, [ref]);
   if (!proof) {
     if (age > 24 * HOUR) await host.db.update(path, { isOpen: false });
     return;

@@ -4,7 +4,7 @@ import type { WalletRules } from '../../common/payment.ts';
 import type { WalletBulkCredit } from '../../common/records.ts';
 import { introduceAgent } from '../agents.ts';
 import { takeFromList } from '../db.ts';
-import { forget } from '../farewell.ts';
+import { deletePersonalData } from '../personal-data.ts';
 import { isStaff } from '../calls/callers.ts';
 import type { Account, Host } from '../host.ts';
 import { forEveryCustomer } from '../people.ts';
@@ -114,14 +114,14 @@ const block: Reaction = {
     const deletes = after.data['deleteData'] === true;
     // Who is banned already doesn't get the number free by a farewell.
     if (by === uid && deletes && !before) {
-      await forget(host, uid, 'gone');
+      await deletePersonalData(host, uid, 'gone');
       await host.accounts.delete(uid);
       return;
     }
     const writer = { role: 'user', ...(await read<User>(host.db, `users/${by}`)), uid: by };
     if (!(await isStaff(host, writer, 'admin-allusers'))) return;
     await host.accounts.disable(uid);
-    if (deletes) await forget(host, uid);
+    if (deletes) await deletePersonalData(host, uid);
   },
 };
 

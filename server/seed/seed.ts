@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { isPlain } from '../../common/plain.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { begin } from '../owner.ts';
+import { createMissingRecords } from '../owner.ts';
 import { bookings } from './bookings.ts';
 import { catalogue } from './catalogue.ts';
 import { chats } from './chats.ts';
@@ -40,7 +40,7 @@ export async function seedEmpty(host: Host): Promise<void> {
     owner: process.env['OWNER'],
   });
   Object.assign(records['settings/environment']!, localSearch(host.publicAddress));
-  await begin(host, records);
+  await createMissingRecords(host, records);
 }
 
 /** Fills an empty store. Numbers, totals and the search index follow by the store's own reactions. */

@@ -9,7 +9,7 @@ import { logHandler } from '../../protocol/log.ts';
 import { pushHandler } from '../../protocol/push.ts';
 import { sandboxHandler } from '../../protocol/sandbox.ts';
 import { searchHandler } from '../../protocol/search.ts';
-import { storage } from '../../protocol/storage.ts';
+import { storageHandler } from '../../protocol/storage.ts';
 import type { LocalHost } from '../local/host.ts';
 import { bucketHandler } from './bucket.ts';
 
@@ -134,7 +134,7 @@ export function bucket(host: LocalHost, functions: number, project: string): Req
     }).catch(console.error);
   };
   const forStore = bucketHandler(host.files, uploaded);
-  const forPhones = storage(host.files, noRules as unknown as FileRules, identify, uploaded);
+  const forPhones = storageHandler(host.files, noRules as unknown as FileRules, identify, uploaded);
   return (request, response) =>
     void forStore(request, response).then((isDone) => isDone || forPhones(request, response));
 }

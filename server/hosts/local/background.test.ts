@@ -2,7 +2,7 @@ import { DatabaseSync } from 'node:sqlite';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import type { FileReaction, Reaction } from '../../reactions/reaction.ts';
-import { together } from '../../database/file.ts';
+import { runInTransaction } from '../../database/file.ts';
 import { serve } from '../../fair-turns.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
@@ -135,7 +135,7 @@ it('follows no write that the disk had no room for, and each later one once', as
     background.written([{ path: 'goods/lost' }]);
     throw new Error('The disk is full.');
   };
-  expect(() => together(sqlite, full)).toThrow('full');
+  expect(() => runInTransaction(sqlite, full)).toThrow('full');
   background.written([{ path: 'goods/a' }]);
   await background.settled();
   background.written([{ path: 'goods/b' }]);

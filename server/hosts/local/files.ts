@@ -3,7 +3,7 @@ import { type ReadStream, createReadStream, mkdirSync, rmSync } from 'node:fs';
 import { appendFile, readFile, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
-import { together } from '../../database/file.ts';
+import { runInTransaction } from '../../database/file.ts';
 import type { Files } from '../../host.ts';
 import { ownNames } from './names.ts';
 
@@ -95,7 +95,7 @@ export class LocalFiles implements Files {
     await rename(join(this.arriving, name), stored);
     const { size } = await stat(stored);
     const before = this.find(path);
-    together(this.sqlite, () => {
+    runInTransaction(this.sqlite, () => {
       this.sqlite
         .prepare('INSERT OR REPLACE INTO files VALUES (?, ?, ?, ?, ?, ?, ?)')
         .run(path, name, contentType, size, Date.now(), token, JSON.stringify(notes));

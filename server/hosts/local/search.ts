@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
-import type { ProductOrder } from '../../../common/product-orders.ts';
+import type { ProductSorting } from '../../../common/product-sortings.ts';
 import type { Documents, StoredDocument } from '../../database/documents.ts';
-import { together } from '../../database/file.ts';
+import { runInTransaction } from '../../database/file.ts';
 import { everythingIn } from '../../database/query.ts';
 import type { Db } from '../../db.ts';
 import { yieldToOthers } from '../../fair-turns.ts';
@@ -18,7 +18,7 @@ export interface Question {
   /** Between which numbers some fields lie. */
   ranges?: Range[];
   /** In place of how well they fit, and of their age. */
-  order?: ProductOrder;
+  order?: ProductSorting;
   /** From 0. */
   page: number;
   pageSize: number;
@@ -128,7 +128,7 @@ export class LocalSearch implements Search {
         console.error(`${found.path} can't be searched for:`, error);
       }
     };
-    together(this.sqlite, () => {
+    runInTransaction(this.sqlite, () => {
       for (const products of documents.pieces(everythingIn('products'))) {
         for (const product of products) {
           add(product);
@@ -143,13 +143,13 @@ export class LocalSearch implements Search {
     for (let first = 0; first < records.length; first += AT_ONCE) {
       await yieldToOthers();
       const some = records.slice(first, first + AT_ONCE);
-      together(this.sqlite, () => some.forEach((record) => this.put(record)));
+      runInTransaction(this.sqlite, () => some.forEach((record) => this.put(record)));
     }
   }
 
   async remove(objectID: string): Promise<void> {
     const row = this.rowOf(objectID);
-    if (row) together(this.sqlite, () => this.forget(row.place));
+    if (row) runInTransaction(this.sqlite, () => this.forget(row.place));
   }
 
   clear(): void {

@@ -17,7 +17,7 @@ import { CartService } from '../cart/cart.service';
 import { FirebaseAuth } from '../core/firebase-auth';
 import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
-import { codeOf } from '../core/code-of';
+import { errorCode } from '../core/error-code';
 import { LabelService } from '../core/label.service';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -149,7 +149,7 @@ export class AuthService {
 
   /** What to tell the person; `otherwise` is what a refusal means when the service gives no special reason. */
   reason(error: unknown, otherwise = this.labels.text('SHARED.some_issue_msg')): string {
-    const code = codeOf(error);
+    const code = errorCode(error);
     switch (code) {
       case 'auth/user-disabled':
         return this.labels.text('AUTH_SERVICE.admin_has_blocked_you');
@@ -278,7 +278,7 @@ export class AuthService {
       await updateNow(doc(this.db, `users/${uid}`), { deviceTokens: arrayRemove(token) });
     } catch (error) {
       // A deleted account has none.
-      if (codeOf(error) !== 'auth/user-token-expired') throw error;
+      if (errorCode(error) !== 'auth/user-token-expired') throw error;
     }
   }
 
@@ -336,7 +336,7 @@ export class AuthService {
 
 /** The code is too old, or has arrived already and its answer got lost: only a new one signs in. */
 export const isCodeExpired = (error: unknown): boolean =>
-  ['auth/code-expired', 'auth/invalid-verification-id'].includes(codeOf(error) ?? '');
+  ['auth/code-expired', 'auth/invalid-verification-id'].includes(errorCode(error) ?? '');
 
 /** Whether the browser can still keep a sign-in, which takes some 2 kB. */
 function hasRoom(): boolean {

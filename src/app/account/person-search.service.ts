@@ -7,7 +7,7 @@ import { ConfigService } from '../core/config.service';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { Part } from '../core/parts';
-import { recordsFrom } from '../core/records-from';
+import { recordsStartingWith } from '../core/records-from';
 import type { StoredUser, User } from './user';
 
 const logged = loggedAs('user-service');
@@ -32,12 +32,12 @@ export class PersonSearch {
 
   @logged(rethrow)
   async searchUserByName(text: string, size?: number): Promise<Part<StoredUser>> {
-    return recordsFrom<User>(this.users, 'lowercaseName', text.toLowerCase(), size);
+    return recordsStartingWith<User>(this.users, 'lowercaseName', text.toLowerCase(), size);
   }
 
   /** The number has its country code. */
   @logged(rethrow)
   async searchUserByNumber(text: string, size?: number): Promise<Part<StoredUser>> {
-    return recordsFrom<User>(this.users, 'phoneNo', text, size);
+    return recordsStartingWith<User>(this.users, 'phoneNo', text, size);
   }
 }

@@ -4,7 +4,7 @@ import { accountNumber } from '../../../common/phone-number.ts';
 import { Bus } from '../core/bus';
 import { FirebaseAuth } from '../core/firebase-auth';
 import { Database } from '../core/cloud';
-import { codeOf } from '../core/code-of';
+import { errorCode } from '../core/error-code';
 import { ConfigService } from '../core/config.service';
 import type { Edit } from '../core/edit';
 import { loggedAs, rethrow } from '../core/logged';
@@ -128,7 +128,7 @@ export class UserService {
   @logged()
   private async nameThread(uid: string, names: DocumentData): Promise<void> {
     await this.update(`chats/${uid}`, names).catch((error: unknown) => {
-      if (codeOf(error) !== 'not-found') throw error;
+      if (errorCode(error) !== 'not-found') throw error;
     });
   }
 

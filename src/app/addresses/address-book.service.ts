@@ -14,7 +14,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
-import { followList } from '../core/live-query';
+import { listenToList } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { isSame } from '../core/merge';
@@ -83,7 +83,7 @@ export class AddressBookService {
     const uid = this.session.uid();
     this.stopListing();
     if (!uid) return;
-    this.stopListing = followList(
+    this.stopListing = listenToList(
       newestFirst(collection(this.db, `users/${uid}/addresses`)),
       (found) => void this.take(convertSnaps<UserAddress>(found)),
       (error) => this.logger.log(error, 'user-service:getAllSavedAddresses'),

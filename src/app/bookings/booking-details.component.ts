@@ -29,7 +29,7 @@ import { ShowDatePipe } from '../core/pipes/show-date.pipe';
 import { SharedService } from '../core/shared.service';
 import { WaitingComponent } from '../core/waiting.component';
 import { Invoices } from '../orders/invoices.service';
-import { TransferComponent, sureAbout } from '../payment/transfer.component';
+import { TransferComponent, transferConfirmation } from '../payment/transfer.component';
 import { type Booking, bookingPrices, leftToPay, wayPaid } from './booking';
 import { BookingSteps } from './booking-steps.service';
 import { BookingStateComponent } from './booking-state.component';
@@ -178,7 +178,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   }
 
   protected async noteTransfer(seen: Booking, hasCome: boolean): Promise<void> {
-    if (!(await this.work.isSure(seen, 'noteTransfer', sureAbout(hasCome)))) return;
+    if (!(await this.work.isSure(seen, 'noteTransfer', transferConfirmation(hasCome)))) return;
     await this.busy.while(() => this.bookings.noteTransfer(seen.id, hasCome));
   }
 

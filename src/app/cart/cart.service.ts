@@ -16,7 +16,7 @@ import {
 } from 'firebase/firestore';
 import { filter, firstValueFrom } from 'rxjs';
 import { Database } from '../core/cloud';
-import { isDailyLimitReached } from '../core/code-of';
+import { isDailyLimitReached } from '../core/error-code';
 import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';

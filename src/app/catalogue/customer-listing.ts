@@ -10,7 +10,7 @@ import {
   startAfter,
 } from 'firebase/firestore';
 import { convertSnaps } from '../core/convert-snaps';
-import { followList } from '../core/live-query';
+import { listenToList } from '../core/live-query';
 import type { DisplayProduct } from './display-product';
 import type { ListingOrder } from './listing-order';
 import type { Product, ProductWithId } from './product';
@@ -140,7 +140,7 @@ export class CustomerListing {
         answer(found);
         void this.refresh(found);
       };
-      this.end = followList(first, show, fail);
+      this.end = listenToList(first, show, fail);
     });
   }
 

@@ -1,4 +1,4 @@
-import type { ProductOrder } from '../../../common/product-orders.ts';
+import type { ProductSorting } from '../../../common/product-sortings.ts';
 import type { Product } from './product';
 
 type Value = number | string | null | undefined;
@@ -8,7 +8,7 @@ type Value = number | string | null | undefined;
  * whichever way they are sorted.
  */
 export class ListingOrder {
-  constructor(private readonly by: ProductOrder) {}
+  constructor(private readonly by: ProductSorting) {}
 
   readonly compare = (one: Product, other: Product): number =>
     this.compareValues(this.valueOf(one), this.valueOf(other));

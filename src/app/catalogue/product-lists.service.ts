@@ -10,7 +10,7 @@ import {
   query,
   where,
 } from 'firebase/firestore';
-import type { ProductOrder } from '../../../common/product-orders.ts';
+import type { ProductSorting } from '../../../common/product-sortings.ts';
 import { Database } from '../core/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/convert-snaps';
@@ -44,7 +44,7 @@ export class ProductListsService {
   getProducts(
     id: string,
     type: ListingType,
-    order?: ProductOrder,
+    order?: ProductSorting,
     rules: Partial<ListingRules> = {},
   ): CustomerListing {
     const sorting = order ? orderBy(order.by, order.order) : newestFirst;

@@ -9,7 +9,7 @@ import {
   query,
   startAfter,
 } from 'firebase/firestore';
-import { followList } from '../core/live-query';
+import { listenToList } from '../core/live-query';
 import type { Product, ProductEntry } from './product';
 
 /** A long list of products, one page at a time; the page that is seen is followed live. */
@@ -54,7 +54,7 @@ export class ProductPages {
   private turn(part: QueryConstraint[], mayBeEmpty = false): Promise<boolean> {
     return new Promise((answer, fail) => {
       let isSeen = false;
-      const stop = followList(
+      const stop = listenToList(
         query(this.goods(), ...part),
         ({ docs }) => {
           if (!isSeen && docs.length === 0 && !mayBeEmpty) {

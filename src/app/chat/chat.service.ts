@@ -29,12 +29,12 @@ import { toDate } from '../core/dates';
 import { Dialogs } from '../core/dialogs';
 import { newId } from '../core/new-id';
 import { LiveList } from '../core/live-list';
-import { followList } from '../core/live-query';
+import { listenToList } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { type PushPayload, askForNotices, onNotice } from '../core/platform/push';
-import { type Part, onlyWanted } from '../core/parts';
+import { type Part, filterPart } from '../core/parts';
 import { recordsById } from '../core/records-by-id';
 import { Session, type UserRole } from '../core/session';
 import { isStored } from '../core/write-now';
@@ -230,7 +230,7 @@ export class ChatService {
       this.noMore.set(false);
     }
     this.openId.set(customerId);
-    this.getMsgsSub = followList(
+    this.getMsgsSub = listenToList(
       this.messages(customerId),
       (found) => {
         if (found.empty) return;
@@ -324,7 +324,7 @@ export class ChatService {
   /** The conversations with customers whose name or number begins so, the latest first. */
   @logged(rethrow)
   async findConversations(text: string): Promise<Part<InboxEntry>> {
-    return onlyWanted(await this.conversationsWith(await this.people.find(text)), () => true);
+    return filterPart(await this.conversationsWith(await this.people.find(text)), () => true);
   }
 
   private async conversationsWith({ found, more }: Part<StoredUser>): Promise<Part<InboxEntry>> {
@@ -348,7 +348,7 @@ export class ChatService {
     void this.sendTextsOfLastRun();
     const fail = (error: unknown) => this.logger.log(error, 'chat-service:getUnreadMsgOfAdmin');
     if (role === 'admin' || role === 'manager') {
-      this.unreadSub = followList(
+      this.unreadSub = listenToList(
         query(collection(this.db, 'chats'), where('unreadMsgs', '>', 0), limit(mostWaiting)),
         (waiting) =>
           this.unread.set(waiting.docs.reduce((sum, chat) => sum + chat.get('unreadMsgs'), 0)),

@@ -6,7 +6,7 @@ import { LabelService } from './label.service';
 import { putAppAway } from './platform/app';
 import { SharedService } from './shared.service';
 import { Unsaved } from './unsaved';
-import { wayBack } from './way-back';
+import { wayBack } from './back-navigation';
 
 /** What asks for an answer, or for patience. */
 const dialogs =

@@ -5,7 +5,7 @@ import { convertSnaps } from './convert-snaps';
  * Follows a list, now and after each change. The server itself answers, never the phone from the few documents that it
  * happens to hold; offline what is on the screen stays.
  */
-export const followList = (
+export const listenToList = (
   list: Query,
   answer: (found: QuerySnapshot) => void,
   fail: (error: unknown) => void,
@@ -20,12 +20,12 @@ export const followList = (
   );
 
 /** Tells the records of a list in the same way; nothing when they can't be read. */
-export const followRecords = <T>(
+export const listenToRecords = <T>(
   list: Query,
   hear: (records: (T & { id: string })[] | undefined) => void,
   failed?: (error: unknown) => void,
 ): Unsubscribe =>
-  followList(
+  listenToList(
     list,
     (found) => hear(convertSnaps<T>(found)),
     (error) => {

@@ -28,28 +28,28 @@ export async function readPart<T>(
 }
 
 /** The same list in another form. */
-export async function changed<T, U>(
+export async function mapPart<T, U>(
   { found, more }: Part<T>,
   change: (found: T[]) => U[] | Promise<U[]>,
 ): Promise<Part<U>> {
   return {
     found: await change(found),
-    more: more && (async () => changed(await more(), change)),
+    more: more && (async () => mapPart(await more(), change)),
   };
 }
 
 /** Leaves out the others. Where nothing is left, the next part takes the place. */
-export async function onlyWanted<T>(
+export async function filterPart<T>(
   { found, more }: Part<T>,
   isWanted: (record: T) => boolean,
 ): Promise<Part<T>> {
   const wanted = found.filter(isWanted);
-  const next = more && (async () => onlyWanted(await more(), isWanted));
+  const next = more && (async () => filterPart(await more(), isWanted));
   return wanted.length || !next ? { found: wanted, more: next } : next();
 }
 
 /** Several lists, each with the latest first, as one. */
-export function latestOf<T>(lists: Part<T>[], timeOf: (record: T) => number): Part<T> {
+export function mergeByTime<T>(lists: Part<T>[], timeOf: (record: T) => number): Part<T> {
   const open = lists.filter(({ more }) => more);
   // What is still to be read is no later than this.
   const edge = Math.max(...open.map(({ found }) => timeOf(found.at(-1)!)));
@@ -60,7 +60,7 @@ export function latestOf<T>(lists: Part<T>[], timeOf: (record: T) => number): Pa
       const waiting = list.found.filter((record) => !isSure(record));
       return waiting.length || !list.more ? { ...list, found: waiting } : list.more();
     });
-    return latestOf(await Promise.all(rest), timeOf);
+    return mergeByTime(await Promise.all(rest), timeOf);
   };
   return {
     found: found.sort((one, other) => timeOf(other) - timeOf(one)),
@@ -69,7 +69,7 @@ export function latestOf<T>(lists: Part<T>[], timeOf: (record: T) => number): Pa
 }
 
 /** One list, and below it another one. */
-export const followedBy = <T>({ found, more }: Part<T>, next: Part<T>['more']): Part<T> => ({
+export const concatParts = <T>({ found, more }: Part<T>, next: Part<T>['more']): Part<T> => ({
   found,
-  more: more ? async () => followedBy(await more(), next) : next,
+  more: more ? async () => concatParts(await more(), next) : next,
 });

@@ -13,7 +13,7 @@ import { type Part, readPart } from './parts';
 export const atOnce = 50;
 
 /** The records whose field begins with the text. */
-export function recordsFrom<T>(
+export function recordsStartingWith<T>(
   list: Query,
   field: string,
   beginning: string,

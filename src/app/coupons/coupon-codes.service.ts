@@ -17,7 +17,7 @@ import { Database } from '../core/cloud';
 import { addDays, toDate } from '../core/dates';
 import { DeletedMeanwhileError, type Edit } from '../core/edit';
 import { LabelService } from '../core/label.service';
-import { followRecords } from '../core/live-query';
+import { listenToRecords } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
@@ -60,7 +60,7 @@ export class CouponCodesService {
 
   /** Shows them now, newest first, and again after each change. */
   getAllCouponCodes(hear: (coupons: StoredCouponCode[] | undefined) => void): Unsubscribe {
-    return followRecords<CouponCode>(
+    return listenToRecords<CouponCode>(
       query(this.codes, orderBy('createdAt', 'desc')),
       hear,
       (error) => this.logger.log(error, 'coupon-codes-service:getAllCouponCodes'),

@@ -13,7 +13,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import { LabelService } from '../core/label.service';
-import { followList } from '../core/live-query';
+import { listenToList } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
@@ -58,7 +58,7 @@ export class NearbyOrdersService {
   async getNearbyOrders(): Promise<NearbyOrder[]> {
     const uid = this.session.uid();
     this.stopWatch();
-    this.stopWatch = followList(
+    this.stopWatch = listenToList(
       collection(this.db, `users/${uid}/nearbyOrders`),
       (found) => {
         const known = new Set(this.offers().map(({ id }) => id));

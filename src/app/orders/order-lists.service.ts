@@ -9,7 +9,7 @@ import { toDate } from '../core/dates';
 import { LiveList } from '../core/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { type Part, followedBy, latestOf, onlyWanted, readPart } from '../core/parts';
+import { type Part, concatParts, filterPart, mergeByTime, readPart } from '../core/parts';
 import { makeArrayGroups } from '../core/records-by-id';
 import { allRecords } from '../core/records-from';
 import { Session } from '../core/session';
@@ -86,7 +86,7 @@ export class OrderListsService {
       if (order && isListed(order)) return { found: [order] };
     }
     const people = await this.people.find(text, inOneQuery * queriesAtOnce);
-    return onlyWanted(await this.ordersOf(people), isListed);
+    return filterPart(await this.ordersOf(people), isListed);
   }
 
   private async ordersOf({ found, more }: Part<StoredUser>): Promise<Part<StoredOrder>> {
@@ -96,8 +96,8 @@ export class OrderListsService {
       const orders = collection(this.db, 'orders');
       return readPart<Order>(query(orders, whose, orderBy('createdAt', 'desc')), queriesAtOnce);
     });
-    const latest = latestOf(await Promise.all(theirs), timeOf);
-    return followedBy(latest, more && (async () => this.ordersOf(await more())));
+    const latest = mergeByTime(await Promise.all(theirs), timeOf);
+    return concatParts(latest, more && (async () => this.ordersOf(await more())));
   }
 
   private inStatus(statuses: readonly string[]): LiveList<Order> {

@@ -19,7 +19,7 @@ import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Moment } from '../core/dates';
 import { LiveList } from '../core/live-list';
-import { followRecords } from '../core/live-query';
+import { listenToRecords } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
@@ -141,7 +141,7 @@ export class OrderRecordsService {
     orderDocId: string,
     hear: (messages: StoredOrderMessage[] | undefined) => void,
   ): Unsubscribe {
-    return followRecords<OrderChatMessage>(
+    return listenToRecords<OrderChatMessage>(
       query(collection(this.db, `orders/${orderDocId}/messages`), orderBy('createdAt')),
       hear,
       (error) => this.logger.log(error, 'order-service:getOrderMessages'),

@@ -7,7 +7,7 @@ import type { AgentRecord } from '../../../common/records.ts';
 import { cashDue } from '../../../common/taken-off.ts';
 import type { DeliveryAgent } from '../account/user';
 import { Database } from '../core/cloud';
-import { followRecords } from '../core/live-query';
+import { listenToRecords } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
@@ -102,7 +102,7 @@ export class OrderStatusService {
 
   /** Tells who they are, now and after each change; nothing when they can't be read. */
   getAllDeliveryAgents(hear: (agents: DeliveryAgent[] | undefined) => void): Unsubscribe {
-    return followRecords<AgentRecord>(collection(this.db, 'agents'), hear, (error) =>
+    return listenToRecords<AgentRecord>(collection(this.db, 'agents'), hear, (error) =>
       this.logger.log(error, 'user-service:getAllDeliveryAgents'),
     );
   }

@@ -9,7 +9,7 @@ import type { UserAddress } from '../addresses/user-address';
 import { isPaymentReceived } from '../../../common/payment.ts';
 import type { OrderMetaData, OrderRecord, PaymentRecord } from '../../../common/records.ts';
 import { hasGoods, isPacked, isStorePickup } from '../../../common/supplied.ts';
-import { outsideAmount } from '../../../common/taken-off.ts';
+import { amountOutsideApp } from '../../../common/taken-off.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/dates';
 import type { Label } from '../core/label.service';
@@ -201,7 +201,7 @@ export function isPayable(order: Order, payCashOnline = true): boolean {
   // What is left of a split payment is cash for the agent.
   if (partialPayment?.online.completed) return false;
   // Units that were taken off may have left nothing to pay beside the wallet's part.
-  const isCashDue = !payment.completed && outsideAmount(order) > 0;
+  const isCashDue = !payment.completed && amountOutsideApp(order) > 0;
   if (payment.mode === 'cash') return payCashOnline && isCashDue;
   return !payment.completed || payment.status === 'failed' || payment.status === 'pending';
 }

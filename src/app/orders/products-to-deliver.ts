@@ -1,5 +1,5 @@
 import { lineName, packText } from '../../../common/line-name.ts';
-import { isPacked, supplied } from '../../../common/supplied.ts';
+import { isPacked, suppliedLines } from '../../../common/supplied.ts';
 import type { StoredImage } from '../core/image-upload';
 import type { Order } from './order';
 
@@ -39,7 +39,7 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
 /** The order without the units that the store doesn't have. */
 export const asAvailable = <O extends Order>(order: O): O => ({
   ...order,
-  products: supplied(order),
+  products: suppliedLines(order),
 });
 
 export const calcTotalQtyPerOrder = (parts: OrderQuantity[]): number =>

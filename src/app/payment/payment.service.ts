@@ -17,7 +17,7 @@ import { SharedService } from '../core/shared.service';
 import { UserFacingError } from '../core/user-facing-error';
 import { UnansweredError } from '../core/retry-until-answered';
 import { Uploads } from '../core/uploads';
-import { wayBack } from '../core/way-back';
+import { wayBack } from '../core/back-navigation';
 import type { CustomOptionAnswer } from '../settings/payment-settings';
 import { OpenTopUps } from '../wallet/open-top-ups';
 import type { TopUp } from '../wallet/wallet';

@@ -7,7 +7,7 @@ import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
 import { type PaymentSummary, type Reader, isTransfer, paymentNotes } from './payment-notes';
 
 /** It can't be taken back. */
-export const sureAbout = (hasCome: boolean): Label =>
+export const transferConfirmation = (hasCome: boolean): Label =>
   hasCome ? 'TRANSFER.received_sure_msg' : 'TRANSFER.nothing_sure_msg';
 
 /** What there is to say of money outside the app, and the staff's word on a transfer. Draws nothing for other payments. */

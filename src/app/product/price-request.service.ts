@@ -6,7 +6,7 @@ import { Bus } from '../core/bus';
 import { Busy } from '../core/busy';
 import { Database } from '../core/cloud';
 import { type KeyOf, LabelService } from '../core/label.service';
-import { followRecords } from '../core/live-query';
+import { listenToRecords } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/server-functions';
@@ -53,7 +53,7 @@ export class PriceRequestService {
 
   /** Follows all requests, newest first. */
   getAllPriceRequests(hear: (requests: PriceRequest[] | undefined) => void): Unsubscribe {
-    return followRecords<PriceRequest>(
+    return listenToRecords<PriceRequest>(
       query(collection(this.db, 'priceRequests'), orderBy('createdOn', 'desc')),
       hear,
       (error) => this.logger.log(error, 'price-request-service:getAllPriceRequests'),

@@ -11,7 +11,7 @@ import {
 import { Database } from '../core/cloud';
 import { convertSnaps } from '../core/convert-snaps';
 import type { Edit } from '../core/edit';
-import { followRecords } from '../core/live-query';
+import { listenToRecords } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { readSettings } from '../core/stored-settings';
@@ -37,7 +37,7 @@ export class BannersService {
 
   /** Shows them now, and again after each change. */
   getSubscribedBanners(hear: (banners: StoredBanner[] | undefined) => void): Unsubscribe {
-    return followRecords<StoredBanner>(this.banners, hear, (error) =>
+    return listenToRecords<StoredBanner>(this.banners, hear, (error) =>
       this.logger.log(error, 'banners-service:getSubscribedBanners'),
     );
   }

@@ -12,7 +12,7 @@ import type { ProductEntry } from '../catalogue/product';
 import { ProductPages } from '../catalogue/product-pages';
 import { Database } from '../core/cloud';
 import { LabelService } from '../core/label.service';
-import { followRecords } from '../core/live-query';
+import { listenToRecords } from '../core/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { UserFacingError } from '../core/user-facing-error';
@@ -37,7 +37,7 @@ export class BestSellersService {
 
   /** Shows them now, and again after each change. */
   getBestSellers(hear: (entries: BestSellerEntry[] | undefined) => void): Unsubscribe {
-    return followRecords<BestSellerEntry>(query(this.entries, newestFirst), hear, (error) =>
+    return listenToRecords<BestSellerEntry>(query(this.entries, newestFirst), hear, (error) =>
       this.logger.log(error, 'best-sellers-service:getBestSellers'),
     );
   }

@@ -1,7 +1,7 @@
 import { type Firestore, type QueryConstraint, collection, query } from 'firebase/firestore';
 import type { Product, ProductWithId } from '../catalogue/product';
 import type { Part } from '../core/parts';
-import { atOnce, recordsFrom } from '../core/records-from';
+import { atOnce, recordsStartingWith } from '../core/records-from';
 
 /** The products whose names begin with the text, which takes no search engine. */
 export const productsByName = (
@@ -10,5 +10,5 @@ export const productsByName = (
   { most = atOnce, place = [] }: { most?: number; place?: QueryConstraint[] } = {},
 ): Promise<Part<ProductWithId>> => {
   const products = query(collection(db, 'products'), ...place);
-  return recordsFrom<Product>(products, 'nameToSearch', text.trim().toLowerCase(), most);
+  return recordsStartingWith<Product>(products, 'nameToSearch', text.trim().toLowerCase(), most);
 };

@@ -8,7 +8,7 @@ import { FirebaseAuth } from '../core/firebase-auth';
 import { Database, functionsAddress } from '../core/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { type Part, changed, onlyWanted } from '../core/parts';
+import { type Part, filterPart, mapPart } from '../core/parts';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { productsByName } from './products-by-name';
@@ -65,14 +65,14 @@ export class SearchEngineService {
   ): Promise<Part<ProductWithId & Pick<DisplayProduct, 'dealActive'>>> {
     void this.saveAnalytics(text);
     const found = this.clients.hasNone
-      ? onlyWanted(
+      ? filterPart(
           await this.findByName(text, { status: true, categories: categoryId }),
           await this.isOffered(),
         )
       : this.clients.usesTypesense
         ? this.getSearchProductsFromTypesense(text, categoryId)
         : this.getSearchProductsFromAlgolia(text, categoryId);
-    return changed(await found, (products) => this.display.atCustomersPrices(products));
+    return mapPart(await found, (products) => this.display.atCustomersPrices(products));
   }
 
   /** Whether a product belongs to the customer's region, as the engines know by themselves. */
@@ -131,7 +131,7 @@ export class SearchEngineService {
     const isVendor = this.session.role() === 'vendor';
     const vendorId = isVendor ? this.session.uid() : undefined;
     // The editor opens what it gets here, and the engines keep dates and lists in forms of their own.
-    return changed(
+    return mapPart(
       await this.searchParents(text, { vendorId, categories: categoryId }),
       async (products) =>
         (await Promise.all(products.map(({ id }) => this.readProduct(id)))).flat(),
@@ -165,7 +165,7 @@ export class SearchEngineService {
         return ask(page);
       }),
     );
-    return onlyWanted(found, ({ ptype }) => ptype === 'parent');
+    return filterPart(found, ({ ptype }) => ptype === 'parent');
   }
 
   // ---- what the engines are asked

@@ -17,7 +17,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { type Part, onlyWanted, readPart } from '../core/parts';
+import { type Part, filterPart, readPart } from '../core/parts';
 import { PhoneMemory } from '../core/phone-memory';
 import { makeArrayGroups } from '../core/records-by-id';
 import { Session } from '../core/session';
@@ -103,7 +103,7 @@ export class WishlistService {
   @logged(rethrow)
   async getWishlistProducts(atOnce: number): Promise<Part<ProductWithId>> {
     const entries = await readPart<WishlistEntry>(this.entries(), atOnce);
-    return onlyWanted(await this.productsOf(entries), () => true);
+    return filterPart(await this.productsOf(entries), () => true);
   }
 
   private async productsOf({

@@ -1,6 +1,6 @@
 import type { OrderQuantity } from '../../products-to-deliver';
 import { isCancelledOrRejected } from '../../../../../common/order-status.ts';
-import { isClaimed, isPaymentReceived } from '../../../../../common/payment.ts';
+import { isPaymentReceived, isTransferUnchecked } from '../../../../../common/payment.ts';
 import type { KeyOf } from '../../../core/label.service';
 import type { Order } from '../../order';
 
@@ -9,7 +9,7 @@ type Paid = Pick<Order, 'heldBack' | 'payment' | 'status' | 'totalAmountToPaid'>
 /** How an order stands with its payment: the label of the staff's list for it. One that is called off may have to pay back. */
 export function getPaymentStatus(order: Paid): KeyOf<'ADMIN_ORDERS'> | undefined {
   if (order.heldBack) return 'payment_cash_to_check';
-  if (isClaimed(order)) return 'payment_claimed';
+  if (isTransferUnchecked(order)) return 'payment_claimed';
   if (!order.totalAmountToPaid || isCancelledOrRejected(order)) return undefined;
   if (isPaymentReceived(order)) return 'payment_paid';
   return order.payment?.mode === 'cash' ? 'payment_unpaid_cash' : 'payment_unpaid';

@@ -8,7 +8,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { PersonSearch } from '../../../account/person-search.service';
 import { type StoredUser, givenName } from '../../../account/user';
 import { ListEndComponent } from '../../../core/list-end.component';
-import { onlyWanted } from '../../../core/parts';
+import { filterPart } from '../../../core/parts';
 import { StoreSearch } from '../../../core/store-search';
 
 /** Finds the customer whom an order is for. */
@@ -33,7 +33,7 @@ export class CustomerSearchComponent {
   /** Without the country code. */
   protected readonly searchUserPhone = signal('');
   protected readonly search = new StoreSearch(async (text) =>
-    onlyWanted(await this.customers.find(text), ({ role }) => role === 'user'),
+    filterPart(await this.customers.find(text), ({ role }) => role === 'user'),
   );
   protected readonly userList = computed(() => {
     const customer = this.customer();

@@ -19,7 +19,7 @@ import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs';
 import { LabelService } from '../../../core/label.service';
 import { NumberPrompt } from '../../../core/number-prompt';
-import { changed } from '../../../core/parts';
+import { mapPart } from '../../../core/parts';
 import { SharedService } from '../../../core/shared.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { Shop } from '../../../settings/shop.service';
@@ -61,7 +61,7 @@ export class OrderLines {
   readonly payments = new AsyncValue(() => this.settings.getPaymentInfoData());
 
   readonly search = new ProductSearch(async (text) =>
-    changed(await this.engine.alogoliaSearchProductsToCreateOrder(text), (products) =>
+    mapPart(await this.engine.alogoliaSearchProductsToCreateOrder(text), (products) =>
       products.map(asSoldByStaff),
     ),
   );

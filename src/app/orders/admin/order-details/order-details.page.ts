@@ -14,7 +14,7 @@ import { totalPieces } from '../../../../../common/line-name.ts';
 import { hasNoPrice } from '../../../../../common/order-steps.ts';
 import { hasPageAccess } from '../../../../../common/people.ts';
 import { isBrought } from '../../../../../common/supplied.ts';
-import { outsideAmount } from '../../../../../common/taken-off.ts';
+import { amountOutsideApp } from '../../../../../common/taken-off.ts';
 import type { DeliveryAgent } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/busy';
@@ -33,7 +33,7 @@ import { type OrderStatus, type StoredOrder, hasEndedEarly, isStorePickup } from
 import { OrderRecordsService } from '../../order-records.service';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { WaitingComponent } from '../../../core/waiting.component';
-import { TransferComponent, sureAbout } from '../../../payment/transfer.component';
+import { TransferComponent, transferConfirmation } from '../../../payment/transfer.component';
 import { OrderStatusService } from '../../order-status.service';
 import { OrderSteps } from '../../order-steps.service';
 import { UploadedDocumentComponent } from '../../uploaded-document.component';
@@ -131,7 +131,7 @@ export default class OrderDetailsPage {
   protected readonly isBrought = isBrought;
   protected readonly hasEndedEarly = hasEndedEarly;
   protected readonly isStorePickup = isStorePickup;
-  protected readonly outsideAmount = outsideAmount;
+  protected readonly amountOutsideApp = amountOutsideApp;
 
   constructor() {
     askWhenLeft();
@@ -249,7 +249,7 @@ export default class OrderDetailsPage {
 
   protected async noteTransfer(received: boolean): Promise<void> {
     const order = this.stored.value()!;
-    const question = this.labels.text(sureAbout(received));
+    const question = this.labels.text(transferConfirmation(received));
     if (!(await this.steps.isSure(order, 'noteTransfer', question))) return;
     await this.busy.while(() => this.status.noteTransfer(order.id, received));
   }

@@ -1,5 +1,5 @@
 import { isPaymentReceived } from '../../../../../common/payment.ts';
-import { cashDue, outsideAmount } from '../../../../../common/taken-off.ts';
+import { amountOutsideApp, cashDue } from '../../../../../common/taken-off.ts';
 import type { Label } from '../../../core/label.service';
 import { type LabelledAmount, paymentNotes } from '../../../payment/payment-notes';
 import { type Order, hasEndedEarly, isStorePickup, statusLabel } from '../../order';
@@ -30,7 +30,7 @@ export const paid = 'USER_ORDER_DETAILS.payment_is_successful';
 /** What was paid, is to be paid or went back, with the sum, but for what the heading says. */
 export function moneyOf(order: Order, mustPay: boolean): LabelledAmount[] {
   const { heldBack, payment } = order;
-  const amount = outsideAmount(order);
+  const amount = amountOutsideApp(order);
   const told = paymentNotes(payment, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
   if (mustPay && order.status === 'Dispatched') told.push({ label: toPay, amount: cashDue(order) });
   if (payment.mode === 'cash' && !payment.completed && !hasEndedEarly(order)) {

@@ -16,7 +16,7 @@ import {
   searchOutline,
   swapVerticalOutline,
 } from 'ionicons/icons';
-import { PRODUCT_ORDERS } from '../../../../../common/product-orders.ts';
+import { PRODUCT_SORTINGS } from '../../../../../common/product-sortings.ts';
 import { CartService } from '../../../cart/cart.service';
 import { BrandsService } from '../../../catalogue/brands.service';
 import { CategoriesService } from '../../../catalogue/categories.service';
@@ -71,7 +71,7 @@ interface Listing {
 }
 
 /** The orders to choose from. The store's own has no field. */
-const sorts = [{ label: 'sort_popularity' }, ...PRODUCT_ORDERS] as const;
+const sorts = [{ label: 'sort_popularity' }, ...PRODUCT_SORTINGS] as const;
 
 /** The goods of one category, brand or vendor. */
 @Component({

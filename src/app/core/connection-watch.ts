@@ -9,7 +9,7 @@ const patience = { before: 15_000, forAnswer: 5000 };
  * this looks whether the line still carries anything; else what was to be read fails, or comes from what the phone remembers.
  * Answers how to end it.
  */
-export function watchLine(db: Firestore): () => void {
+export function watchConnection(db: Firestore): () => void {
   const look = async () => {
     const signal = AbortSignal.timeout(patience.forAnswer);
     try {

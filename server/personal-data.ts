@@ -71,7 +71,7 @@ const OTHERS: [collection: string, owner: string, files?: string][] = [
 ];
 
 /** With a `role` for who is gone for good: the staff's lists and what reaches all customers go by it. */
-export async function forget(host: Host, uid: string, role?: 'gone'): Promise<void> {
+export async function deletePersonalData(host: Host, uid: string, role?: 'gone'): Promise<void> {
   const { db } = host;
   const user = `users/${uid}`;
   const collections = [

@@ -27,7 +27,7 @@ const SILENCE = 800;
  * back opens the bare address once more, and the browser's back then leads forward again.
  */
 @Injectable()
-export class WayBack extends NavController {
+export class BackNavigation extends NavController {
   private readonly pages = inject(Router);
   private readonly history = inject(Location);
   /** The screens behind this one, by their places in the history. */
@@ -130,4 +130,4 @@ export class WayBack extends NavController {
   }
 }
 
-export const wayBack = (): WayBack => inject(NavController) as WayBack;
+export const wayBack = (): BackNavigation => inject(NavController) as BackNavigation;

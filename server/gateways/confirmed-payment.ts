@@ -8,7 +8,7 @@ import type { Provider } from './provider.ts';
 import type { Host } from '../host.ts';
 import { storeCurrency } from '../records.ts';
 
-export interface Proof {
+export interface ConfirmedPayment {
   mode: GatewayName;
   /** The payment's name at the gateway. */
   ref: string;
@@ -32,13 +32,13 @@ export function claimFrom(mode: unknown, details: unknown): [mode: GatewayName, 
  * Nothing when this customer hasn't paid, or in another currency. Where others can guess a payment's name, `names` holds
  * what it may be called.
  */
-export async function proofOf(
+export async function findConfirmedPayment(
   host: Host,
   uid: string,
   mode: GatewayName,
   details: Fields,
   names: string[],
-): Promise<Proof | undefined> {
+): Promise<ConfirmedPayment | undefined> {
   const { reference, isGuessable }: Provider = providers[mode];
   const ref = details[reference];
   if (!isId(ref) || (isGuessable && !names.some((name) => isTryFor(name, ref)))) return undefined;
@@ -61,4 +61,5 @@ export const namesOf = (id: string | undefined): string[] =>
 const isTryFor = (name: string, ref: string) => ref === name || ref.startsWith(`${name}_`);
 
 /** Where it is noted what a payment was used for, so that it counts once. */
-export const refPath = ({ mode, ref }: Pick<Proof, 'mode' | 'ref'>) => `ledgerRefs/${mode}_${ref}`;
+export const refPath = ({ mode, ref }: Pick<ConfirmedPayment, 'mode' | 'ref'>) =>
+  `ledgerRefs/${mode}_${ref}`;
