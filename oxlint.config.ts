@@ -47,7 +47,7 @@ export default defineConfig({
   ignorePatterns: ['android', 'ios', 'public'],
   overrides: [
     {
-      files: ['src/app/core/write-now.ts', 'src/**/*.spec.ts', 'e2e/**', 'server/**'],
+      files: ['src/app/core/data/write-now.ts', 'src/**/*.spec.ts', 'e2e/**', 'server/**'],
       rules: {
         'no-restricted-imports': 'off',
       },

@@ -23,6 +23,7 @@ export default defineConfig({
   testDir: 'e2e',
   outputDir: 'tmp/e2e',
   fullyParallel: true,
+  forbidOnly: true,
   // They wait more than they reckon.
   workers: '75%',
   // Long enough for a busy machine.

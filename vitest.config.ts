@@ -21,6 +21,7 @@ if (!hasCloud) console.log('No tests on Cloud Firestore: its emulator or Java is
 
 export default defineConfig({
   test: {
+    allowOnly: false,
     testTimeout: 20_000,
     hookTimeout: 30_000,
     projects: [local, ...(hasCloud ? [cloud] : [])].map((test) => ({ extends: true, test })),

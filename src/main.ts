@@ -1,4 +1,4 @@
-import { endStart } from './app/core/start-notice';
+import { endStart } from './app/core/start/start-notice';
 import { askForHome } from './app/page-records/first-home';
 import { environment } from './environments/environment';
 
@@ -6,7 +6,9 @@ const begin = () => import('./app/start').then(({ start }) => start()).catch(end
 
 // A store that answers only its own apps has to hear from the first question on who asks.
 if (environment.firebase.appCheckKey) {
-  void import('./app/core/app-check').then(({ enableAppCheck }) => enableAppCheck()).finally(begin);
+  void import('./app/core/network/app-check')
+    .then(({ enableAppCheck }) => enableAppCheck())
+    .finally(begin);
 } else {
   askForHome();
   void begin();

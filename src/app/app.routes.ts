@@ -7,7 +7,7 @@ import { cartRoutes } from './cart/cart.routes';
 import { catalogueRoutes } from './catalogue/catalogue.routes';
 import { chatRoutes } from './chat/chat.routes';
 import { checkoutRoutes } from './checkout/checkout.routes';
-import { withDialogs } from './core/back';
+import { withDialogs } from './core/navigation/back';
 import { couponsRoutes } from './coupons/coupons.routes';
 import { deliveryRoutes } from './delivery/delivery.routes';
 import { infoRoutes } from './info/info.routes';
@@ -34,7 +34,7 @@ const all: Routes = [
   { path: 'tabs', children: tabsRoutes },
   {
     path: 'codepush-app-update',
-    loadComponent: () => import('./core/codepush-app-update/codepush-app-update.page'),
+    loadComponent: () => import('./core/start/codepush-app-update/codepush-app-update.page'),
   },
   ...accountRoutes,
   ...addressesRoutes,

@@ -1,5 +1,5 @@
 // What `firestore.ts` stands in for, as far as the app uses it.
-import '../app/core/connection';
+import '../app/core/network/connection';
 
 export {
   addDoc,

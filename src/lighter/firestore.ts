@@ -2,10 +2,10 @@
 // `firebase/firestore`: they note what is meant, and the client does it as soon as it is there. It is fetched when something is
 // first read or written.
 import { isPlain } from '../../common/plain.ts';
-import { newId } from '../app/core/new-id';
-import { reloadForFile } from '../app/core/newer-version';
-import { retryWhileOffline } from '../app/core/retry-while-offline';
-import { withTimeout } from '../app/core/retry-until-answered';
+import { newId } from '../app/core/data/new-id';
+import { reloadForFile } from '../app/core/start/newer-version';
+import { retryWhileOffline } from '../app/core/network/retry-while-offline';
+import { withTimeout } from '../app/core/network/retry-until-answered';
 
 type Client = typeof import('./firestore-client');
 type Name = keyof Client;

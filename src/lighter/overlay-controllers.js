@@ -1,5 +1,5 @@
 // Ionic's own bring along the elements that they open, and every start would wait for these. Ours leave them to
-// `core/late.ts`: whoever opens something before they are there waits for them.
+// `core/start/late.ts`: whoever opens something before they are there waits for them.
 import { EnvironmentInjector, Injector, inject, ɵɵdefineInjectable } from '@angular/core';
 import { AngularDelegate, OverlayBaseController } from '@ionic/angular/common';
 import {

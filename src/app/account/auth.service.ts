@@ -14,15 +14,15 @@ import {
 } from 'firebase/auth';
 import { arrayRemove, arrayUnion, doc, onSnapshot, setDoc, updateDoc } from 'firebase/firestore';
 import { CartService } from '../cart/cart.service';
-import { FirebaseAuth } from '../core/firebase-auth';
+import { FirebaseAuth } from '../core/network/firebase-auth';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
-import { errorCode } from '../core/error-code';
-import { LabelService } from '../core/label.service';
+import { Database } from '../core/network/cloud';
+import { errorCode } from '../core/network/error-code';
+import { LabelService } from '../core/language/label.service';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { appVersion, describeDevice } from '../core/platform/device';
-import { isSame } from '../core/merge';
+import { isSame } from '../core/data/merge';
 import { endPushToken, pushToken } from '../core/platform/push';
 import {
   type SocialProvider,
@@ -30,11 +30,11 @@ import {
   sendCode,
   signOutOfPhone,
 } from '../core/platform/sign-in';
-import { ServerFunctions } from '../core/server-functions';
-import { SharedService } from '../core/shared.service';
+import { ServerFunctions } from '../core/network/server-functions';
+import { SharedService } from '../core/dialogs/shared.service';
 import { Session } from '../core/session';
 import { PhoneMemory } from '../core/phone-memory';
-import { updateNow } from '../core/write-now';
+import { updateNow } from '../core/data/write-now';
 import type { LogoutReason } from './auth.topics';
 import { isBeforeShop } from './terms-first';
 import type { User } from './user';

@@ -2,12 +2,12 @@ import { Injectable, inject } from '@angular/core';
 import { collection } from 'firebase/firestore';
 import { latinDigits } from '../../../common/digits.ts';
 import { accountNumber } from '../../../common/phone-number.ts';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import type { Part } from '../core/parts';
-import { recordsStartingWith } from '../core/records-from';
+import type { Part } from '../core/data/parts';
+import { recordsStartingWith } from '../core/data/records-from';
 import type { StoredUser, User } from './user';
 
 const logged = loggedAs('user-service');

@@ -11,13 +11,13 @@ import {
   where,
 } from 'firebase/firestore';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import { LiveList } from '../core/live-list';
+import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { UserRole } from '../core/session';
-import { runTransaction } from '../core/write-now';
+import { runTransaction } from '../core/data/write-now';
 import type { User, UserSubRole } from './user';
 
 /** The roles that the staff give, in the words of their screen. */

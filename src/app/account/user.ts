@@ -1,5 +1,5 @@
 import type { AgentRecord, UserRecord as SharedUser } from '../../../common/records.ts';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 import type { UserAddress } from '../addresses/user-address';
 import type { SocialProvider } from '../core/platform/sign-in';
 import type { UserRole } from '../core/session';

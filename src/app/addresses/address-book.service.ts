@@ -11,16 +11,16 @@ import {
   query,
 } from 'firebase/firestore';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
-import type { Edit } from '../core/edit';
-import { listenToList } from '../core/live-query';
+import { Database } from '../core/network/cloud';
+import { convertSnaps } from '../core/data/convert-snaps';
+import type { Edit } from '../core/data/edit';
+import { listenToList } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { isSame } from '../core/merge';
+import { isSame } from '../core/data/merge';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
-import { runTransaction } from '../core/write-now';
+import { runTransaction } from '../core/data/write-now';
 import { otherDefaults } from './default-address';
 import type { AddressType, SavedAddress, UserAddress } from './user-address';
 

@@ -3,7 +3,7 @@ import type { UserAddress } from './user-address';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { LatLng } from '../core/platform/position';
-import { ServerFunctions } from '../core/server-functions';
+import { ServerFunctions } from '../core/network/server-functions';
 
 /** What the store's geocoder answers. */
 export interface GeocodingReply {

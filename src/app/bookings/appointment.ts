@@ -6,7 +6,7 @@ import type {
 } from '../../../common/records.ts';
 import type { PriceListEntry } from '../catalogue/price-list-entry';
 import type { ProductWithId } from '../catalogue/product';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 
 /** A date and a time for a product. */
 export interface Appointment extends BookingRecord<Moment> {

@@ -1,6 +1,6 @@
 import { Component, computed, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { StoredWordPipe } from '../core/pipes/stored-word.pipe';
+import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
 import type { BookingStatus } from '../../../common/booking.ts';
 
 const looks: Record<BookingStatus, string> = {

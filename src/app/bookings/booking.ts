@@ -1,7 +1,7 @@
 import { type BookingPayment, outsidePart } from '../../../common/booking.ts';
 import type { BookedItem, BookingRecord, BookingSchedule } from '../../../common/records.ts';
 import type { AddonSelection } from '../cart/addons';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 
 type StoredPayment = BookingPayment & {
   status?: 'pending' | 'completed';

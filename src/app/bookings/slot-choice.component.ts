@@ -17,11 +17,11 @@ import type {
   ScheduleSlot,
   WeekSchedule,
 } from '../../../common/records.ts';
-import { addDays, showDate, writeDate } from '../core/dates';
-import { convert24to12 } from '../core/display';
+import { addDays, showDate, writeDate } from '../core/language/dates';
+import { convert24to12 } from '../core/language/display';
 import { Session } from '../core/session';
 import { Seats } from './seats.service';
-import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
+import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 import { Shop } from '../settings/shop.service';
 
 export interface ChosenSlot {

@@ -5,11 +5,11 @@ import { type UnitPrice, dealDiscount, personalPrice } from '../../../common/lin
 import { type PlanSettings, isPlanOffered } from '../../../common/plan.ts';
 import { pricesFor } from '../catalogue/display-product';
 import type { Product } from '../catalogue/product';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
-import { readSettings } from '../core/stored-settings';
+import { readSettings } from '../core/data/stored-settings';
 import { Session } from '../core/session';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { Shop } from '../settings/shop.service';

@@ -9,7 +9,7 @@ import {
   quantityProblem,
 } from '../../../common/stock.ts';
 import type { Product } from '../catalogue/product';
-import type { StoredImage } from '../core/image-upload';
+import type { StoredImage } from '../core/forms/image-upload';
 import type { MembershipPlan } from '../membership/membership';
 
 declare global {

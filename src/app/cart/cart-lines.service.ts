@@ -3,7 +3,7 @@ import { type UnitPrice, unitPrice } from '../../../common/line-price.ts';
 import { productLine } from '../../../common/product-line.ts';
 import type { PriceListEntry } from '../catalogue/price-list-entry';
 import type { Product } from '../catalogue/product';
-import { removeHtml } from '../core/display';
+import { removeHtml } from '../core/language/display';
 import { type CartLine, isOutOfStock } from './cart-line';
 
 /** Makes cart lines of products, at the prices that stand on them, and adds lines up. */

@@ -15,15 +15,15 @@ import {
   writeBatch,
 } from 'firebase/firestore';
 import { filter, firstValueFrom } from 'rxjs';
-import { Database } from '../core/cloud';
-import { isDailyLimitReached } from '../core/error-code';
-import { convertSnaps } from '../core/convert-snaps';
-import { LabelService } from '../core/label.service';
+import { Database } from '../core/network/cloud';
+import { isDailyLimitReached } from '../core/network/error-code';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { LabelService } from '../core/language/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { isSame } from '../core/merge';
+import { isSame } from '../core/data/merge';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
-import { SharedService } from '../core/shared.service';
+import { SharedService } from '../core/dialogs/shared.service';
 import { unitsWith, withAddonSet } from './addons';
 import { AddonsService } from './addons.service';
 import { CartExclusivityService } from './cart-exclusivity.service';

@@ -1,4 +1,4 @@
-import type { Label, LabelService } from '../core/label.service';
+import type { Label, LabelService } from '../core/language/label.service';
 import { type CartLine, type LineProblem, lineProblem } from './cart-line';
 
 const texts: Record<LineProblem['reason'], Label> = {

@@ -1,5 +1,5 @@
-import type { Moment } from '../core/dates';
-import type { StoredImage } from '../core/image-upload';
+import type { Moment } from '../core/language/dates';
+import type { StoredImage } from '../core/forms/image-upload';
 
 /** A brand, `brands/{id}`. */
 export interface Brand {

@@ -11,22 +11,22 @@ import {
   where,
 } from 'firebase/firestore';
 import { changesPath, lastChange } from '../../../common/home.ts';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import { convertSnaps } from '../core/convert-snaps';
-import type { Edit } from '../core/edit';
+import { convertSnaps } from '../core/data/convert-snaps';
+import type { Edit } from '../core/data/edit';
 import {
   type FormPictures,
   calculateImageSize,
   isNewPicture,
   placeholderImage,
-} from '../core/image-upload';
-import { LiveList } from '../core/live-list';
+} from '../core/forms/image-upload';
+import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
-import { Uploads } from '../core/uploads';
-import { deleteNow, runTransaction, updateNow } from '../core/write-now';
+import { Uploads } from '../core/network/uploads';
+import { deleteNow, runTransaction, updateNow } from '../core/data/write-now';
 import type { Category, Subcategory } from './category';
 import { ProductDisplayService } from './product-display.service';
 

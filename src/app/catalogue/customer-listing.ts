@@ -9,8 +9,8 @@ import {
   query,
   startAfter,
 } from 'firebase/firestore';
-import { convertSnaps } from '../core/convert-snaps';
-import { listenToList } from '../core/live-query';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { listenToList } from '../core/data/live-query';
 import type { DisplayProduct } from './display-product';
 import type { ListingOrder } from './listing-order';
 import type { Product, ProductWithId } from './product';

@@ -1,5 +1,5 @@
 import type { PriceRow } from '../../../common/line-price.ts';
-import type { StoredImage } from '../core/image-upload';
+import type { StoredImage } from '../core/forms/image-upload';
 
 /** A pack, size or weight of a product, with its own prices and stock. For "pieces" the prices are for one piece. */
 export interface PriceListEntry extends PriceRow {

@@ -1,5 +1,5 @@
 import { newProduct } from './admin/new-product/product-form';
-import { mergedChanges } from '../core/merge';
+import { mergedChanges } from '../core/data/merge';
 import { productRules, withDiscount } from './price-list';
 import type { Product } from './product';
 

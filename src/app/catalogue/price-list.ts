@@ -1,5 +1,5 @@
-import type { EditRules } from '../core/edit';
-import { ChangedMeanwhileError } from '../core/merge';
+import type { EditRules } from '../core/data/edit';
+import { ChangedMeanwhileError } from '../core/data/merge';
 import type { Product } from './product';
 
 /** For a whole product: fills in the selling prices left empty, and what listings sort by, the lowest price and the largest discount. */

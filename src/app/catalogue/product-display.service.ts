@@ -7,7 +7,7 @@ import {
   where,
 } from 'firebase/firestore';
 import { ConfigService } from '../core/config.service';
-import { convertSnaps } from '../core/convert-snaps';
+import { convertSnaps } from '../core/data/convert-snaps';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';

@@ -11,10 +11,10 @@ import {
   where,
 } from 'firebase/firestore';
 import type { ProductSorting } from '../../../common/product-sortings.ts';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import { convertSnaps } from '../core/convert-snaps';
-import { LiveList } from '../core/live-list';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';

@@ -9,7 +9,7 @@ import {
   query,
   startAfter,
 } from 'firebase/firestore';
-import { listenToList } from '../core/live-query';
+import { listenToList } from '../core/data/live-query';
 import type { Product, ProductEntry } from './product';
 
 /** A long list of products, one page at a time; the page that is seen is followed live. */

@@ -1,6 +1,6 @@
 import type { ProductRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/dates';
-import type { StoredImage } from '../core/image-upload';
+import type { Moment } from '../core/language/dates';
+import type { StoredImage } from '../core/forms/image-upload';
 import type { PriceListEntry } from './price-list-entry';
 
 /** What the app's screens need of a product beside its shared record. The editor writes it; the store adds the small pictures. */

@@ -1,4 +1,4 @@
-import { type Moment, toDate } from '../core/dates';
+import { type Moment, toDate } from '../core/language/dates';
 
 /** What the store tells all customers at once, `broadcast/{id}`; the server puts it into every conversation. */
 export interface BroadcastMessage {

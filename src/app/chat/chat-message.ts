@@ -1,6 +1,6 @@
 import type { LineRecord, MessageRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/dates';
-import type { StoredImage } from '../core/image-upload';
+import type { Moment } from '../core/language/dates';
+import type { StoredImage } from '../core/forms/image-upload';
 
 export type Author = NonNullable<MessageRecord['author']>;
 

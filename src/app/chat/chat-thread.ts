@@ -1,6 +1,6 @@
 import { noticeLine } from '../../../common/order-notice.ts';
 import type { ThreadRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 import type { ChatMessage, NewMessage } from './chat-message';
 
 export type ChatThread = ThreadRecord<Moment>;

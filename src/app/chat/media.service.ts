@@ -9,12 +9,12 @@ import {
   setDoc,
 } from 'firebase/firestore';
 import type { StorageError } from 'firebase/storage';
-import { Database } from '../core/cloud';
-import type { AddressImageUpload } from '../core/image-upload';
+import { Database } from '../core/network/cloud';
+import type { AddressImageUpload } from '../core/forms/image-upload';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { SingleRequest } from '../core/single-request';
-import { Uploads } from '../core/uploads';
+import { SingleRequest } from '../core/network/single-request';
+import { Uploads } from '../core/network/uploads';
 import type { BroadcastMessage } from './broadcast-message';
 import type { NewMessage } from './chat-message';
 import { ChatService } from './chat.service';

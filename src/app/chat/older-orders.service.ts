@@ -8,11 +8,11 @@ import {
   query,
   where,
 } from 'firebase/firestore';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
-import { runTransaction, updateNow } from '../core/write-now';
+import { runTransaction, updateNow } from '../core/data/write-now';
 
 /** An order of the older kind, `users/{uid}/orders/{id}`. A message of the customer's conversation tells of it. */
 export interface UserOrder {

@@ -1,12 +1,12 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { doc, getDocFromServer } from 'firebase/firestore';
 import { type Environment, environment } from '../../environments/environment';
-import { Database, localAddress } from './cloud';
-import { FirstScreen } from './first-screen';
-import { isSame } from './merge';
-import { loadWithOfflineNotice } from './retry-while-offline';
+import { Database, localAddress } from './network/cloud';
+import { FirstScreen } from './start/first-screen';
+import { isSame } from './data/merge';
+import { loadWithOfflineNotice } from './network/retry-while-offline';
 import { PhoneMemory } from './phone-memory';
-import { readSettings } from './stored-settings';
+import { readSettings } from './data/stored-settings';
 
 declare global {
   interface StoredValues {

@@ -1,7 +1,7 @@
 import { Injectable, type Signal, inject, signal } from '@angular/core';
 import { doc, getDoc } from 'firebase/firestore';
 import { seesPrices } from '../../../common/people.ts';
-import { Database } from './cloud';
+import { Database } from './network/cloud';
 import { ConfigService } from './config.service';
 import { Session } from './session';
 import { PhoneMemory } from './phone-memory';

@@ -2,7 +2,7 @@ import type { Coupon } from '../../../common/records.ts';
 import type { CartLine } from '../cart/cart-line';
 import type { ProductEntry } from '../catalogue/product';
 import { isOver } from '../../../common/clock.ts';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 
 /** A coupon as its editor writes it. */
 export interface CouponCode extends Coupon {

@@ -13,19 +13,19 @@ import {
 import type { CouponProblem } from '../../../common/placing.ts';
 import type { ProductEntry } from '../catalogue/product';
 import { ConfigService } from '../core/config.service';
-import { Database } from '../core/cloud';
-import { addDays, toDate } from '../core/dates';
-import { DeletedMeanwhileError, type Edit } from '../core/edit';
-import { LabelService } from '../core/label.service';
-import { listenToRecords } from '../core/live-query';
+import { Database } from '../core/network/cloud';
+import { addDays, toDate } from '../core/language/dates';
+import { DeletedMeanwhileError, type Edit } from '../core/data/edit';
+import { LabelService } from '../core/language/label.service';
+import { listenToRecords } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { ServerFunctions } from '../core/server-functions';
-import { showAmount } from '../core/money';
+import { ServerFunctions } from '../core/network/server-functions';
+import { showAmount } from '../core/language/money';
 import { Session } from '../core/session';
-import { readSettings } from '../core/stored-settings';
-import { UserFacingError } from '../core/user-facing-error';
-import { deleteNow, runTransaction, updateNow } from '../core/write-now';
+import { readSettings } from '../core/data/stored-settings';
+import { UserFacingError } from '../core/dialogs/user-facing-error';
+import { deleteNow, runTransaction, updateNow } from '../core/data/write-now';
 import {
   type AppliedCoupon,
   type CouponCode,

@@ -1,6 +1,6 @@
 import { clock, type TimeSpan } from '../../../common/clock.ts';
 import { freeWindows } from '../../../common/delivery-times.ts';
-import { addDays, dayText, isSameDay, midday } from '../core/dates';
+import { addDays, dayText, isSameDay, midday } from '../core/language/dates';
 import type { DeliverySettings, ManageSlotsDay } from './delivery-settings';
 
 /** A day on which the store still brings orders. */

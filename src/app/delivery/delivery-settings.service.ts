@@ -10,16 +10,16 @@ import {
 } from 'firebase/firestore';
 import type { Offer } from '../../../common/placing.ts';
 import { settingsFrom } from '../../../common/settings.ts';
-import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
-import { addDays, dayText } from '../core/dates';
-import type { Edit, Savable } from '../core/edit';
+import { Database } from '../core/network/cloud';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { addDays, dayText } from '../core/language/dates';
+import type { Edit, Savable } from '../core/data/edit';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { ServerFunctions } from '../core/server-functions';
+import { ServerFunctions } from '../core/network/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
-import { recordsById } from '../core/records-by-id';
-import { readSettings } from '../core/stored-settings';
+import { recordsById } from '../core/data/records-by-id';
+import { readSettings } from '../core/data/stored-settings';
 import {
   type CustomDeliveryOption,
   type DeliverySettings,

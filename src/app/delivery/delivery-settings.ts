@@ -1,7 +1,7 @@
 import { isSameSpan, type TimeSpan } from '../../../common/clock.ts';
 import type { DeliveryTimes } from '../../../common/delivery-times.ts';
 import type { DeliveryRules } from '../../../common/money.ts';
-import { writeDate } from '../core/dates';
+import { writeDate } from '../core/language/dates';
 
 /** A delivery window; the two texts ("09:00 AM") are its identity. */
 export type TimeSchedule = TimeSpan;

@@ -10,16 +10,16 @@ import {
   where,
 } from 'firebase/firestore';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
-import { LabelService } from '../core/label.service';
-import { listenToList } from '../core/live-query';
+import { Database } from '../core/network/cloud';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { LabelService } from '../core/language/label.service';
+import { listenToList } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { ServerFunctions } from '../core/server-functions';
+import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
-import { UserFacingError } from '../core/user-facing-error';
-import { deleteNow } from '../core/write-now';
+import { UserFacingError } from '../core/dialogs/user-facing-error';
+import { deleteNow } from '../core/data/write-now';
 import type { Order, StoredOrder } from '../orders/order';
 
 /** An order that the store offers to the agents near its customer, `users/{uid}/nearbyOrders/{order id}`. */

@@ -1,5 +1,5 @@
-import type { Moment } from '../core/dates';
-import type { StoredImage } from '../core/image-upload';
+import type { Moment } from '../core/language/dates';
+import type { StoredImage } from '../core/forms/image-upload';
 
 /** What a customer tells the store, `feedbacks/{id}`. */
 export interface Feedback {

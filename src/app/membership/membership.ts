@@ -1,4 +1,4 @@
-import type { KeyOf } from '../core/label.service';
+import type { KeyOf } from '../core/language/label.service';
 import type { MembershipPlanRecord, MembershipProgramme } from '../../../common/records.ts';
 
 export interface MembershipPlan extends MembershipPlanRecord {

@@ -1,6 +1,6 @@
 import { Directive, inject, input, output } from '@angular/core';
 import type { SelectCustomEvent } from '@ionic/core';
-import { Busy } from '../core/busy';
+import { Busy } from '../core/dialogs/busy';
 import type { StoredOrder } from './order';
 import { OrderStatusService } from './order-status.service';
 

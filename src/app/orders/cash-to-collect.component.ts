@@ -7,7 +7,7 @@ import { addIcons } from 'ionicons';
 import { cashOutline } from 'ionicons/icons';
 import { cashDue } from '../../../common/taken-off.ts';
 import { ConfigService } from '../core/config.service';
-import { showAmount } from '../core/money';
+import { showAmount } from '../core/language/money';
 import type { StoredOrder } from './order';
 import { OrderSteps } from './order-steps.service';
 

@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
-import { picturesIn } from '../core/image-upload';
-import { ImgZoom } from '../core/image-modal/img-zoom.directive';
-import { ImagePreloader } from '../core/image-preloader.directive';
+import { picturesIn } from '../core/forms/image-upload';
+import { ImgZoom } from '../core/ui/image-modal/img-zoom.directive';
+import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import type { OrderLine } from './order';
 
 /** What the customer added to an ordered product at checkout: words, and pictures to look at closely. */

@@ -3,10 +3,10 @@ import { collection, doc } from 'firebase/firestore';
 import type { User } from '../account/user';
 import { otherDefaults } from '../addresses/default-address';
 import type { UserAddress } from '../addresses/user-address';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { runTransaction, updateNow } from '../core/write-now';
+import { runTransaction, updateNow } from '../core/data/write-now';
 
 const logged = loggedAs('user-service');
 

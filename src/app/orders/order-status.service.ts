@@ -6,12 +6,12 @@ import type { Refundable } from '../../../common/order-steps.ts';
 import type { AgentRecord } from '../../../common/records.ts';
 import { cashDue } from '../../../common/taken-off.ts';
 import type { DeliveryAgent } from '../account/user';
-import { Database } from '../core/cloud';
-import { listenToRecords } from '../core/live-query';
+import { Database } from '../core/network/cloud';
+import { listenToRecords } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { ServerFunctions } from '../core/server-functions';
-import { updateNow } from '../core/write-now';
+import { ServerFunctions } from '../core/network/server-functions';
+import { updateNow } from '../core/data/write-now';
 import type { PaymentMode, StoredOrder } from './order';
 
 const logged = loggedAs('user-service');

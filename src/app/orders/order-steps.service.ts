@@ -15,13 +15,18 @@ import {
   checkVendorStep,
   vendorProgress,
 } from '../../../common/vendor-step.ts';
-import { Busy } from '../core/busy';
+import { Busy } from '../core/dialogs/busy';
 import { ConfigService } from '../core/config.service';
-import { toDate } from '../core/dates';
-import { LabelService } from '../core/label.service';
+import { toDate } from '../core/language/dates';
+import { LabelService } from '../core/language/label.service';
 import { Me } from '../core/me';
-import { showAmount } from '../core/money';
-import { type Gone, type Question, type Reply, SharedService } from '../core/shared.service';
+import { showAmount } from '../core/language/money';
+import {
+  type Gone,
+  type Question,
+  type Reply,
+  SharedService,
+} from '../core/dialogs/shared.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { Shop } from '../settings/shop.service';
 import type { StoredOrder } from './order';

@@ -11,9 +11,9 @@ import type { OrderMetaData, OrderRecord, PaymentRecord } from '../../../common/
 import { hasGoods, isPacked, isStorePickup } from '../../../common/supplied.ts';
 import { amountOutsideApp } from '../../../common/taken-off.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
-import type { Moment } from '../core/dates';
-import type { Label } from '../core/label.service';
-import type { StoredImage } from '../core/image-upload';
+import type { Moment } from '../core/language/dates';
+import type { Label } from '../core/language/label.service';
+import type { StoredImage } from '../core/forms/image-upload';
 import type { OrderVendor, VendorLineStatus } from './order-vendor';
 
 export { type OrderStatus, hasEndedEarly, isStorePickup, openStatuses, orderStatuses };

@@ -1,6 +1,6 @@
 import { Component, inject, input, output } from '@angular/core';
 import { ConfigService } from '../core/config.service';
-import { ImagePreloader } from '../core/image-preloader.directive';
+import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import type { ProductToDeliver } from './products-to-deliver';
 
 /** A product with the orders that wait for it. What a screen adds stands below the name, a `<b>` at the end. */

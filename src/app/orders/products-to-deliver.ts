@@ -1,6 +1,6 @@
 import { lineName, packText } from '../../../common/line-name.ts';
 import { isPacked, suppliedLines } from '../../../common/supplied.ts';
-import type { StoredImage } from '../core/image-upload';
+import type { StoredImage } from '../core/forms/image-upload';
 import type { Order } from './order';
 
 /** What one order needs of a product. */

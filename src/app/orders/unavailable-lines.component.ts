@@ -6,8 +6,8 @@ import { addIcons } from 'ionicons';
 import { informationCircleOutline } from 'ionicons/icons';
 import { isPaymentReceived } from '../../../common/payment.ts';
 import { LineNamePipe } from '../cart/line-name.pipe';
-import { ImagePreloader } from '../core/image-preloader.directive';
-import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
+import { ImagePreloader } from '../core/ui/image-preloader.directive';
+import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import type { Order } from './order';
 
 /** The card with what the store can't supply of an order. Draws nothing when that is nothing. */

@@ -9,12 +9,12 @@ import {
 } from 'firebase/firestore';
 import type { VendorProgress, VendorStep } from '../../../common/vendor-step.ts';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
-import { LiveList } from '../core/live-list';
+import { Database } from '../core/network/cloud';
+import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { allRecords } from '../core/records-from';
-import { ServerFunctions } from '../core/server-functions';
+import { allRecords } from '../core/data/records-from';
+import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import type { Order, StoredOrder } from './order';
 import { type VendorOrderLine, type VendorOrderView, vendorOrderView } from './vendor-order';

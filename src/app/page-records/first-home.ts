@@ -1,6 +1,6 @@
 import { homePath } from '../../../common/home.ts';
 import { Preferences } from '../core/platform/preferences';
-import { documentAddress } from '../core/store-address';
+import { documentAddress } from '../core/network/store-address';
 
 /** So long the program waits for it. Without it, it asks for each record by itself. */
 const patience = 200;

@@ -11,9 +11,9 @@ import {
   where,
 } from 'firebase/firestore';
 import { changesPath, lastChange, widgetLists } from '../../../common/home.ts';
-import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
-import { FirstScreen } from '../core/first-screen';
+import { Database } from '../core/network/cloud';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { FirstScreen } from '../core/start/first-screen';
 import { PhoneMemory } from '../core/phone-memory';
 
 type Found = { id: string }[];

@@ -15,9 +15,9 @@ import {
 import type { PlanSettings } from '../../../common/plan.ts';
 import type { PaymentSettings } from '../../../common/records.ts';
 import { ConfigService } from '../core/config.service';
-import { LabelService } from '../core/label.service';
-import { showAmount } from '../core/money';
-import { UserFacingError } from '../core/user-facing-error';
+import { LabelService } from '../core/language/label.service';
+import { showAmount } from '../core/language/money';
+import { UserFacingError } from '../core/dialogs/user-facing-error';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
 import type { PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';

@@ -1,5 +1,5 @@
 import { isManualTransfer } from '../../../common/payment.ts';
-import type { Label } from '../core/label.service';
+import type { Label } from '../core/language/label.service';
 
 export type Reader = 'customer' | 'staff' | 'vendor';
 

@@ -1,5 +1,5 @@
 import type { PaymentNote, PaymentOutcome } from '../../../common/payment.ts';
-import type { Gone } from '../core/shared.service';
+import type { Gone } from '../core/dialogs/shared.service';
 
 /** What a feature hands to the payment screen. */
 export interface PaymentModalData {

@@ -7,17 +7,17 @@ import {
   type PaymentState,
 } from '../../../common/payment.ts';
 import { ConfigService } from '../core/config.service';
-import { Dialogs } from '../core/dialogs';
-import { type Label, LabelService } from '../core/label.service';
+import { Dialogs } from '../core/dialogs/dialogs';
+import { type Label, LabelService } from '../core/language/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { showAmount } from '../core/money';
-import { ServerFunctions } from '../core/server-functions';
+import { showAmount } from '../core/language/money';
+import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
-import { SharedService } from '../core/shared.service';
-import { UserFacingError } from '../core/user-facing-error';
-import { UnansweredError } from '../core/retry-until-answered';
-import { Uploads } from '../core/uploads';
-import { wayBack } from '../core/back-navigation';
+import { SharedService } from '../core/dialogs/shared.service';
+import { UserFacingError } from '../core/dialogs/user-facing-error';
+import { UnansweredError } from '../core/network/retry-until-answered';
+import { Uploads } from '../core/network/uploads';
+import { wayBack } from '../core/navigation/back-navigation';
 import type { CustomOptionAnswer } from '../settings/payment-settings';
 import { OpenTopUps } from '../wallet/open-top-ups';
 import type { TopUp } from '../wallet/wallet';

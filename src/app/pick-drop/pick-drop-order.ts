@@ -1,6 +1,6 @@
 import type { ParcelRates } from '../../../common/parcel.ts';
 import type { ParcelRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 import type { LatLng } from '../core/platform/position';
 
 /** What the store offers, `features/pickDrop`. */

@@ -5,8 +5,8 @@ import { chevronDown, heart, heartOutline, trashOutline } from 'ionicons/icons';
 import { ProductUtilsService } from '../bookings/product-utils.service';
 import type { LineInCart } from '../cart/cart-line';
 import { ProductDisplayService } from '../catalogue/product-display.service';
-import { removeHtml } from '../core/display';
-import { ImagePreloader } from '../core/image-preloader.directive';
+import { removeHtml } from '../core/language/display';
+import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { VendorService } from '../vendors/vendor.service';
 import { badgesOf } from './badges';
 import { BuyControlComponent } from './buy-control.component';
@@ -23,7 +23,7 @@ import { CardColorsComponent } from './card-colors.component';
 import { CardIconComponent } from './card-icon.component';
 import { CardPictureComponent } from './card-picture.component';
 import { CardPriceComponent } from './card-price.component';
-import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
+import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
 /** A product, to be bought or booked, as a row of a list or as a card of a grid. A tap anywhere but on its controls opens the product. */
 @Component({

@@ -1,7 +1,7 @@
 import { computed, effect, inject, signal } from '@angular/core';
 import { type LineInCart, hasMinQty } from '../cart/cart-line';
 import { SharedNewService } from '../core/shared-new.service';
-import { RenderedRows } from '../core/rendered-rows';
+import { RenderedRows } from '../core/ui/rendered-rows';
 import type { CardProduct } from './card-actions';
 
 /** What a list, a grid and a slider of cards have in common. For a field of theirs. */

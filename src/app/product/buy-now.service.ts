@@ -7,10 +7,10 @@ import { AddonsService } from '../cart/addons.service';
 import { CartCheckService } from '../cart/cart-check.service';
 import { type CartLine, isSameProduct, lineProblem } from '../cart/cart-line';
 import { problemText } from '../cart/problem-text';
-import { Busy } from '../core/busy';
-import { LabelService } from '../core/label.service';
+import { Busy } from '../core/dialogs/busy';
+import { LabelService } from '../core/language/label.service';
 import { PhoneMemory } from '../core/phone-memory';
-import { SharedService } from '../core/shared.service';
+import { SharedService } from '../core/dialogs/shared.service';
 import { Shop } from '../settings/shop.service';
 
 /** Takes goods to the checkout past the cart, which stays as it is. */

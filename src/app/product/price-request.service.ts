@@ -3,16 +3,16 @@ import { type Unsubscribe, collection, doc, orderBy, query } from 'firebase/fire
 import { sentence } from '../../../common/sentences.ts';
 import { textMessage } from '../chat/chat-message';
 import { Bus } from '../core/bus';
-import { Busy } from '../core/busy';
-import { Database } from '../core/cloud';
-import { type KeyOf, LabelService } from '../core/label.service';
-import { listenToRecords } from '../core/live-query';
+import { Busy } from '../core/dialogs/busy';
+import { Database } from '../core/network/cloud';
+import { type KeyOf, LabelService } from '../core/language/label.service';
+import { listenToRecords } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { ServerFunctions } from '../core/server-functions';
+import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
-import { SharedService } from '../core/shared.service';
-import { runTransaction } from '../core/write-now';
+import { SharedService } from '../core/dialogs/shared.service';
+import { runTransaction } from '../core/data/write-now';
 import type { PriceRequest } from './price-request';
 
 const logged = loggedAs('price-request-service');

@@ -1,4 +1,4 @@
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 
 /** A customer's wish to see the store's prices, `priceRequests/{uid}`. */
 export interface PriceRequest {

@@ -1,6 +1,6 @@
 import type { RatingRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/dates';
-import type { StoredImage } from '../core/image-upload';
+import type { Moment } from '../core/language/dates';
+import type { StoredImage } from '../core/forms/image-upload';
 import type { OrderLine } from '../orders/order';
 
 /** What a customer says of a product, `products/{id}/ratings/{uid}`. */

@@ -11,16 +11,16 @@ import {
   where,
 } from 'firebase/firestore';
 import type { Product } from '../catalogue/product';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import { convertSnaps } from '../core/convert-snaps';
-import { LiveList } from '../core/live-list';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { ServerFunctions } from '../core/server-functions';
+import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
-import { Uploads } from '../core/uploads';
-import { setNow, updateNow } from '../core/write-now';
+import { Uploads } from '../core/network/uploads';
+import { setNow, updateNow } from '../core/data/write-now';
 import type { Order, OrderRating } from '../orders/order';
 import { type ProductRating, isAmong } from './product-rating';
 

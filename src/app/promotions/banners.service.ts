@@ -8,15 +8,15 @@ import {
   getDocFromServer,
   getDocsFromServer,
 } from 'firebase/firestore';
-import { Database } from '../core/cloud';
-import { convertSnaps } from '../core/convert-snaps';
-import type { Edit } from '../core/edit';
-import { listenToRecords } from '../core/live-query';
+import { Database } from '../core/network/cloud';
+import { convertSnaps } from '../core/data/convert-snaps';
+import type { Edit } from '../core/data/edit';
+import { listenToRecords } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { readSettings } from '../core/stored-settings';
-import { Uploads } from '../core/uploads';
-import { deleteNow, runTransaction, setNow } from '../core/write-now';
+import { readSettings } from '../core/data/stored-settings';
+import { Uploads } from '../core/network/uploads';
+import { deleteNow, runTransaction, setNow } from '../core/data/write-now';
 import type { HomeBanner, StoredBanner } from './home-banner';
 
 const logged = loggedAs('banners-service');

@@ -1,5 +1,5 @@
 import type { Product } from '../catalogue/product';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 
 /** A product of the best-seller list, `features/bestsellers/products/{productId}`. */
 export interface BestSellerEntry {

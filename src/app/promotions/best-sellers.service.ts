@@ -10,14 +10,14 @@ import {
 } from 'firebase/firestore';
 import type { ProductEntry } from '../catalogue/product';
 import { ProductPages } from '../catalogue/product-pages';
-import { Database } from '../core/cloud';
-import { LabelService } from '../core/label.service';
-import { listenToRecords } from '../core/live-query';
+import { Database } from '../core/network/cloud';
+import { LabelService } from '../core/language/label.service';
+import { listenToRecords } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { UserFacingError } from '../core/user-facing-error';
-import { readSettings } from '../core/stored-settings';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { UserFacingError } from '../core/dialogs/user-facing-error';
+import { readSettings } from '../core/data/stored-settings';
+import { deleteNow, setNow, updateNow } from '../core/data/write-now';
 import type { BestSellerEntry } from './best-seller';
 
 const logged = loggedAs('best-sellers-service');

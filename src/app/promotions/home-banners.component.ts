@@ -1,5 +1,5 @@
 import { Component, computed, inject } from '@angular/core';
-import { AsyncValue } from '../core/async-value';
+import { AsyncValue } from '../core/data/async-value';
 import { BannerSliderComponent } from '../widgets/banner-slider/banner-slider.component';
 import { Links } from '../page-records/links.service';
 import { readAgain } from '../page-records/widget-records.service';

@@ -1,11 +1,11 @@
 import { Injectable, type WritableSignal, inject } from '@angular/core';
 import { doc, getDocFromServer } from 'firebase/firestore';
-import { Database } from '../core/cloud';
-import type { StoredImage } from '../core/image-upload';
+import { Database } from '../core/network/cloud';
+import type { StoredImage } from '../core/forms/image-upload';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import type { SettingsForm } from '../core/settings-form';
-import { Uploads } from '../core/uploads';
+import type { SettingsForm } from '../core/forms/settings-form';
+import { Uploads } from '../core/network/uploads';
 import type { PromoPopup, PromoVideo } from './promo-popup';
 
 const logged = loggedAs('promo-popup-service');

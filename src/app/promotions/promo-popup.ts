@@ -1,4 +1,4 @@
-import type { StoredImage } from '../core/image-upload';
+import type { StoredImage } from '../core/forms/image-upload';
 import type { BannerLink } from '../page-records/banner-link';
 
 /** The picture that greets customers once a run, `features/promoPopup`. */

@@ -10,19 +10,19 @@ import {
 } from 'firebase/firestore';
 import type { ProductRecord } from '../../../common/records.ts';
 import { isSoldIn } from '../../../common/region.ts';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import { convertSnaps } from '../core/convert-snaps';
-import type { Edit } from '../core/edit';
-import { FirstScreen } from '../core/first-screen';
-import { language } from '../core/language';
+import { convertSnaps } from '../core/data/convert-snaps';
+import type { Edit } from '../core/data/edit';
+import { FirstScreen } from '../core/start/first-screen';
+import { language } from '../core/language/language';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { LatLng } from '../core/platform/position';
-import { ServerFunctions } from '../core/server-functions';
+import { ServerFunctions } from '../core/network/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
-import { readSettings } from '../core/stored-settings';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { readSettings } from '../core/data/stored-settings';
+import { deleteNow, setNow, updateNow } from '../core/data/write-now';
 import { WidgetRecords } from '../page-records/widget-records.service';
 import type {
   EditedRegion,

@@ -1,5 +1,5 @@
 import type { RegionRecord } from '../../../common/records.ts';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 
 /** The document `features/multiRegion`. */
 export interface MultiRegionSettings {

@@ -1,5 +1,5 @@
 import { computed, signal } from '@angular/core';
-import { StoreSearch } from '../core/store-search';
+import { StoreSearch } from '../core/data/store-search';
 
 /**
  * Whether to search already. While somebody types, two letters find too much; in other scripts one sign can be a whole name.

@@ -1,7 +1,7 @@
 import { type Firestore, type QueryConstraint, collection, query } from 'firebase/firestore';
 import type { Product, ProductWithId } from '../catalogue/product';
-import type { Part } from '../core/parts';
-import { atOnce, recordsStartingWith } from '../core/records-from';
+import type { Part } from '../core/data/parts';
+import { atOnce, recordsStartingWith } from '../core/data/records-from';
 
 /** The products whose names begin with the text, which takes no search engine. */
 export const productsByName = (

@@ -1,5 +1,5 @@
-import { type Moment, addDays, midday, writeDate } from '../core/dates';
-import type { StoredImage } from '../core/image-upload';
+import { type Moment, addDays, midday, writeDate } from '../core/language/dates';
+import type { StoredImage } from '../core/forms/image-upload';
 import type { TimeSchedule } from '../delivery/delivery-settings';
 
 /** A service that the store offers, `services/{id}`. */

@@ -14,18 +14,18 @@ import { UserService } from '../account/user.service';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { type Author, textMessage } from '../chat/chat-message';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import { convertSnaps } from '../core/convert-snaps';
-import type { Edit } from '../core/edit';
-import { LiveList } from '../core/live-list';
-import type { StoredImage } from '../core/image-upload';
+import { convertSnaps } from '../core/data/convert-snaps';
+import type { Edit } from '../core/data/edit';
+import { LiveList } from '../core/data/live-list';
+import type { StoredImage } from '../core/forms/image-upload';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
-import { Uploads } from '../core/uploads';
-import { readSettings } from '../core/stored-settings';
-import { deleteNow, runTransaction, setNow } from '../core/write-now';
+import { Uploads } from '../core/network/uploads';
+import { readSettings } from '../core/data/stored-settings';
+import { deleteNow, runTransaction, setNow } from '../core/data/write-now';
 import type {
   NewServiceRequest,
   RequestPhoto,

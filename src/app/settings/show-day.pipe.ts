@@ -1,6 +1,6 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
-import { type Moment, showDate } from '../core/dates';
-import { isolated } from '../core/language';
+import { type Moment, showDate } from '../core/language/dates';
+import { isolated } from '../core/language/language';
 import { Shop } from './shop.service';
 
 /** A day on which the shop does something: the same one for everybody, wherever their phones are. */

@@ -14,12 +14,12 @@ import {
 } from 'firebase/firestore';
 import type { Product, ProductWithId } from '../catalogue/product';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { type Part, filterPart, readPart } from '../core/parts';
+import { type Part, filterPart, readPart } from '../core/data/parts';
 import { PhoneMemory } from '../core/phone-memory';
-import { makeArrayGroups } from '../core/records-by-id';
+import { makeArrayGroups } from '../core/data/records-by-id';
 import { Session } from '../core/session';
 
 declare global {

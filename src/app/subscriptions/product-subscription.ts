@@ -1,6 +1,6 @@
 import { isOver } from '../../../common/clock.ts';
 import type { SubscriptionRecord } from '../../../common/records.ts';
-import { type Moment, toDate } from '../core/dates';
+import { type Moment, toDate } from '../core/language/dates';
 
 export type ProductSubscription = SubscriptionRecord<Moment> & { id: string };
 

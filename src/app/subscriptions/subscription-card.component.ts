@@ -14,8 +14,8 @@ import {
 } from 'ionicons/icons';
 import { lineName } from '../../../common/line-name.ts';
 import { ProductAddonsComponent } from '../cart/product-addons/product-addons.component';
-import { ImagePreloader } from '../core/image-preloader.directive';
-import { ShowAmountPipe } from '../core/pipes/show-amount.pipe';
+import { ImagePreloader } from '../core/ui/image-preloader.directive';
+import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { Shop } from '../settings/shop.service';
 import { ShowDayPipe } from '../settings/show-day.pipe';
 import {
@@ -25,7 +25,7 @@ import {
   isInProgress,
   isRunning,
 } from './product-subscription';
-import { WrittenDatePipe } from '../core/pipes/written-date.pipe';
+import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
 /** A subscription in a list. What only one of the lists shows goes inside: text above the dates, buttons at the end. */
 @Component({

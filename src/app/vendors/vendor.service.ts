@@ -10,18 +10,18 @@ import {
 } from 'firebase/firestore';
 import type { MultiVendorSettings } from '../../../common/records.ts';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import { convertSnaps } from '../core/convert-snaps';
-import { Dialogs } from '../core/dialogs';
-import type { Edit } from '../core/edit';
-import { FirstScreen } from '../core/first-screen';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { Dialogs } from '../core/dialogs/dialogs';
+import type { Edit } from '../core/data/edit';
+import { FirstScreen } from '../core/start/first-screen';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
-import { readSettings } from '../core/stored-settings';
-import { deleteNow, setNow, updateNow } from '../core/write-now';
+import { readSettings } from '../core/data/stored-settings';
+import { deleteNow, setNow, updateNow } from '../core/data/write-now';
 import {
   type EditedVendor,
   type StoredVendor,

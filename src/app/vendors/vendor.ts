@@ -1,7 +1,7 @@
 import type { PageSection } from '../../../common/home.ts';
 import type { VendorRecord } from '../../../common/records.ts';
-import type { StoredImage } from '../core/image-upload';
-import type { Moment } from '../core/dates';
+import type { StoredImage } from '../core/forms/image-upload';
+import type { Moment } from '../core/language/dates';
 
 export interface Vendor extends VendorRecord {
   details?: string;

@@ -3,7 +3,7 @@ import { Bus } from '../core/bus';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
-import { ServerFunctions } from '../core/server-functions';
+import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import type { TopUp } from './wallet';
 

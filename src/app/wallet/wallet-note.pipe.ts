@@ -1,6 +1,6 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { ConfigService } from '../core/config.service';
-import { type Label, LabelService } from '../core/label.service';
+import { type Label, LabelService } from '../core/language/label.service';
 
 /** What the store writes beside a movement, and the label of it. */
 const notes: [note: RegExp, label: Label][] = [

@@ -15,22 +15,22 @@ import {
 import type { Purse } from '../../../common/payment.ts';
 import type { StoredUser, User } from '../account/user';
 import { Bus } from '../core/bus';
-import { Database } from '../core/cloud';
+import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import { convertSnaps } from '../core/convert-snaps';
-import { LiveList } from '../core/live-list';
-import { type KeyOf, LabelService } from '../core/label.service';
+import { convertSnaps } from '../core/data/convert-snaps';
+import { LiveList } from '../core/data/live-list';
+import { type KeyOf, LabelService } from '../core/language/label.service';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { showAmount, wholeAmount } from '../core/money';
-import { ServerFunctions } from '../core/server-functions';
-import { SharedService } from '../core/shared.service';
-import type { Savable } from '../core/edit';
-import { isSame } from '../core/merge';
-import { newId } from '../core/new-id';
-import { EarlierStandsError, SingleRequest } from '../core/single-request';
-import { readSettings } from '../core/stored-settings';
-import { deleteNow } from '../core/write-now';
+import { showAmount, wholeAmount } from '../core/language/money';
+import { ServerFunctions } from '../core/network/server-functions';
+import { SharedService } from '../core/dialogs/shared.service';
+import type { Savable } from '../core/data/edit';
+import { isSame } from '../core/data/merge';
+import { newId } from '../core/data/new-id';
+import { EarlierStandsError, SingleRequest } from '../core/network/single-request';
+import { readSettings } from '../core/data/stored-settings';
+import { deleteNow } from '../core/data/write-now';
 import { OpenTopUps } from './open-top-ups';
 import {
   type CashbackForm,

@@ -1,7 +1,7 @@
 import type { QueryDocumentSnapshot } from 'firebase/firestore';
 import type { Purpose, Purse, WalletRules } from '../../../common/payment.ts';
 import type { User } from '../account/user';
-import type { Moment } from '../core/dates';
+import type { Moment } from '../core/language/dates';
 
 /** The store's rules for wallets, `settings/wallet`. */
 export interface WalletSettings extends WalletRules {

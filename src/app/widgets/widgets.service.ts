@@ -3,13 +3,13 @@ import { collection, doc, getDocsFromServer, limit, query, where } from 'firebas
 import { type PageSection, type WidgetPage, shownSections } from '../../../common/home.ts';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import type { Product } from '../catalogue/product';
-import { Database } from '../core/cloud';
-import type { Edit } from '../core/edit';
+import { Database } from '../core/network/cloud';
+import type { Edit } from '../core/data/edit';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { recordsById } from '../core/records-by-id';
+import { recordsById } from '../core/data/records-by-id';
 import { Session } from '../core/session';
-import { Uploads } from '../core/uploads';
+import { Uploads } from '../core/network/uploads';
 import type { CardProduct } from '../product-cards/card-actions';
 import type { FormSubmission, Widget, WidgetSlide } from '../page-records/widget';
 import { WidgetRecords } from '../page-records/widget-records.service';

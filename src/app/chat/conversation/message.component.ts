@@ -20,15 +20,15 @@ import {
   walletOutline,
 } from 'ionicons/icons';
 import { ConfigService } from '../../core/config.service';
-import { Dialogs } from '../../core/dialogs';
-import type { AddressImageUpload, StoredImage } from '../../core/image-upload';
-import { DateAgoPipe } from '../../core/pipes/date-ago.pipe';
-import { LinkedTextComponent } from '../../core/linked-text.component';
+import { Dialogs } from '../../core/dialogs/dialogs';
+import type { AddressImageUpload, StoredImage } from '../../core/forms/image-upload';
+import { DateAgoPipe } from '../../core/language/pipes/date-ago.pipe';
+import { LinkedTextComponent } from '../../core/ui/linked-text.component';
 import type { Author, ChatMessage, MessageButton } from '../chat-message';
 import { PictureGridComponent } from '../picture-grid/picture-grid.component';
 import { OlderOrderComponent } from './older-order.component';
-import { StoredSentencePipe } from '../../core/pipes/stored-sentence.pipe';
-import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
+import { StoredSentencePipe } from '../../core/language/pipes/stored-sentence.pipe';
+import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
 
 const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> = {
   Pending: 'receipt-outline',

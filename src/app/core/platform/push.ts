@@ -1,5 +1,5 @@
 import { toastController } from '@ionic/core/components';
-import { localAddress } from '../cloud';
+import { localAddress } from '../network/cloud';
 import { inPhoneApp } from './app';
 import { forget, remember, remembered } from './browser-memory';
 import { browserSecret, forgetBrowserSecret, onceForgotten } from './secret';

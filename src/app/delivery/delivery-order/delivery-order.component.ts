@@ -10,17 +10,17 @@ import { addIcons } from 'ionicons';
 import { close } from 'ionicons/icons';
 import { linesToBring } from '../../../../common/supplied.ts';
 import { LineNamePipe } from '../../cart/line-name.pipe';
-import { Busy } from '../../core/busy';
+import { Busy } from '../../core/dialogs/busy';
 import { ConfigService } from '../../core/config.service';
-import { ImagePreloader } from '../../core/image-preloader.directive';
-import { LabelService } from '../../core/label.service';
-import { ShowAmountPipe } from '../../core/pipes/show-amount.pipe';
-import { ShowDatePipe } from '../../core/pipes/show-date.pipe';
+import { ImagePreloader } from '../../core/ui/image-preloader.directive';
+import { LabelService } from '../../core/language/label.service';
+import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
+import { ShowDatePipe } from '../../core/language/pipes/show-date.pipe';
 import { type StoredOrder, whyNotBegun } from '../../orders/order';
 import { OrderSteps } from '../../orders/order-steps.service';
 import { DeliveryService } from '../delivery.service';
 import { type NearbyOrder, NearbyOrdersService } from '../nearby-orders.service';
-import { StoredWordPipe } from '../../core/pipes/stored-word.pipe';
+import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
 
 /** An order in one of the agent's lists: one of their own, or one that the store offers them. */
 @Component({

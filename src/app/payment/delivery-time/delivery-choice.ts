@@ -1,8 +1,8 @@
 import { type Signal, computed, inject, linkedSignal } from '@angular/core';
 import { isSameSpan } from '../../../../common/clock.ts';
 import { isTimeOffered, needsTime } from '../../../../common/delivery-times.ts';
-import { AsyncValue } from '../../core/async-value';
-import { chosenTime, dayText, timeOn, toDate } from '../../core/dates';
+import { AsyncValue } from '../../core/data/async-value';
+import { chosenTime, dayText, timeOn, toDate } from '../../core/language/dates';
 import { deliveryDays, isFree } from '../../delivery/delivery-schedule';
 import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';

@@ -1,4 +1,4 @@
-import type { KeyOf } from '../../core/label.service';
+import type { KeyOf } from '../../core/language/label.service';
 import type { Type } from '@angular/core';
 import type { Purpose } from '../../../../common/payment.ts';
 import type { GatewaySettings } from '../../settings/payment-settings';

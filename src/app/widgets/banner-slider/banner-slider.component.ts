@@ -10,7 +10,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { ImagePreloader } from '../../core/image-preloader.directive';
+import { ImagePreloader } from '../../core/ui/image-preloader.directive';
 import type { WidgetSlide } from '../../page-records/widget';
 import { Links } from '../../page-records/links.service';
 

@@ -23,14 +23,14 @@ import {
   personOutline,
 } from 'ionicons/icons';
 import { ConfigService } from '../../../core/config.service';
-import { RenderedRows } from '../../../core/rendered-rows';
-import { ListEndComponent } from '../../../core/list-end.component';
-import { RowsDirective } from '../../../core/rows.directive';
-import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
-import { SearchHeaderComponent } from '../../../core/page-header/search-header.component';
-import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
-import { StoreSearch } from '../../../core/store-search';
-import { WaitingRowsComponent } from '../../../core/waiting-rows.component';
+import { RenderedRows } from '../../../core/ui/rendered-rows';
+import { ListEndComponent } from '../../../core/ui/list-end.component';
+import { RowsDirective } from '../../../core/ui/rows.directive';
+import { ImgZoom } from '../../../core/ui/image-modal/img-zoom.directive';
+import { SearchHeaderComponent } from '../../../core/ui/page-header/search-header.component';
+import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
+import { StoreSearch } from '../../../core/data/store-search';
+import { WaitingRowsComponent } from '../../../core/ui/waiting-rows.component';
 import { type StoredUser, defaultPicture, givenName } from '../../user';
 import { PersonSearch } from '../../person-search.service';
 import { UserDirectoryService } from '../../user-directory.service';

@@ -24,11 +24,11 @@ import {
 import { latinDigits } from '../../../../../common/digits.ts';
 import { accountNumber } from '../../../../../common/phone-number.ts';
 import { ConfigService } from '../../../core/config.service';
-import { LabelService } from '../../../core/label.service';
+import { LabelService } from '../../../core/language/label.service';
 import { MultiCountriesService } from '../../../core/multi-countries.service';
 import type { SocialProvider } from '../../../core/platform/sign-in';
 import { Session } from '../../../core/session';
-import { SharedService } from '../../../core/shared.service';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import { givenName, isEmail } from '../../user';

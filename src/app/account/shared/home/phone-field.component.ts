@@ -10,7 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import intlTelInput from 'intl-tel-input';
-import { isSame } from '../../../core/merge';
+import { isSame } from '../../../core/data/merge';
 import { nationalNumber, offeredCountries } from './phone-number';
 
 /** A phone number with its country code, which can be changed where the store serves several countries. */

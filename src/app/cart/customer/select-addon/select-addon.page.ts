@@ -16,10 +16,10 @@ import {
   type AddonTemplate,
   addonSetPrice,
 } from '../../../../../common/add-ons.ts';
-import { LabelService } from '../../../core/label.service';
-import { ModalHeaderComponent } from '../../../core/page-header/modal-header.component';
-import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
-import { SharedService } from '../../../core/shared.service';
+import { LabelService } from '../../../core/language/label.service';
+import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
+import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import type { AddonSelection } from '../../addons';
 
 /** What the picker is for: a cart line, or a booking, which has no quantity. */

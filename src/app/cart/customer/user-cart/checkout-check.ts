@@ -1,4 +1,4 @@
-import type { KeyOf, Label } from '../../../core/label.service';
+import type { KeyOf, Label } from '../../../core/language/label.service';
 import { type LineInCart, type LineProblem, isSameProduct, lineProblem } from '../../cart-line';
 
 /** What an order must come to; 0 means no limit. */

@@ -1,7 +1,7 @@
 import { clock } from '../../../../../common/clock.ts';
 import { type Deal, dealTimes } from '../../../../../common/line-price.ts';
-import type { KeyOf } from '../../../core/label.service';
-import { type ImageUpload, placeholderImage } from '../../../core/image-upload';
+import type { KeyOf } from '../../../core/language/label.service';
+import { type ImageUpload, placeholderImage } from '../../../core/forms/image-upload';
 import { withDiscount } from '../../price-list';
 import type { Product } from '../../product';
 

@@ -16,13 +16,13 @@ import { addIcons } from 'ionicons';
 import { ellipsisVertical, searchOutline } from 'ionicons/icons';
 import { type User, givenName } from '../../../account/user';
 import { UserService } from '../../../account/user.service';
-import type { Moment } from '../../../core/dates';
-import { LabelService } from '../../../core/label.service';
-import { routeParam } from '../../../core/route-param';
-import { DateAgoPipe } from '../../../core/pipes/date-ago.pipe';
+import type { Moment } from '../../../core/language/dates';
+import { LabelService } from '../../../core/language/label.service';
+import { routeParam } from '../../../core/navigation/route-param';
+import { DateAgoPipe } from '../../../core/language/pipes/date-ago.pipe';
 import { dial } from '../../../core/platform/browser';
 import { Session } from '../../../core/session';
-import { SignInFirstComponent } from '../../../core/sign-in-first.component';
+import { SignInFirstComponent } from '../../../core/ui/sign-in-first.component';
 import { ChatService } from '../../chat.service';
 import { ConversationComponent } from '../../conversation/conversation.component';
 

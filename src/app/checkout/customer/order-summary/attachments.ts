@@ -1,9 +1,9 @@
 import { computed, inject, signal } from '@angular/core';
 import { haveRoom, mostOfLine, mostOfOrder } from '../../../../../common/line-pictures.ts';
 import { ConfigService } from '../../../core/config.service';
-import { LabelService } from '../../../core/label.service';
-import { PicturePicker } from '../../../core/picture-picker.service';
-import { SharedService } from '../../../core/shared.service';
+import { LabelService } from '../../../core/language/label.service';
+import { PicturePicker } from '../../../core/forms/picture-picker.service';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import type { CommentImages, NewOrder, OrderLine } from '../../../orders/order';
 import type { Checkout } from './checkout';
 

@@ -4,8 +4,8 @@ import { isTimeOffered, isTimeRequired } from '../../../../../common/delivery-ti
 import { isOffered, withOption } from '../../../../../common/money.ts';
 import { type Typed, typedNumber } from '../../../../../common/settings.ts';
 import { isPlan } from '../../../../../common/supplied.ts';
-import { chosenTime, isSameDay, writeDate } from '../../../core/dates';
-import { wholeAmount } from '../../../core/money';
+import { chosenTime, isSameDay, writeDate } from '../../../core/language/dates';
+import { wholeAmount } from '../../../core/language/money';
 import { deliveryDays, isFree } from '../../../delivery/delivery-schedule';
 import type {
   CustomDeliveryOption,

@@ -1,8 +1,8 @@
 import { computed, inject, signal } from '@angular/core';
-import { Busy } from '../../../core/busy';
-import { Dialogs } from '../../../core/dialogs';
-import { LabelService } from '../../../core/label.service';
-import { SharedService } from '../../../core/shared.service';
+import { Busy } from '../../../core/dialogs/busy';
+import { Dialogs } from '../../../core/dialogs/dialogs';
+import { LabelService } from '../../../core/language/label.service';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import type { AppliedCoupon } from '../../../coupons/coupon-code';
 import { CouponCodesService } from '../../../coupons/coupon-codes.service';
 import type { Checkout } from './checkout';

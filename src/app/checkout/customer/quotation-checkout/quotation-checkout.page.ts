@@ -10,17 +10,17 @@ import { AddressComponent } from '../../../addresses/address.component';
 import type { AddressType, SavedAddress } from '../../../addresses/user-address';
 import type { CartLine } from '../../../cart/cart-line';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
-import { ImagePreloader } from '../../../core/image-preloader.directive';
-import { LabelService } from '../../../core/label.service';
-import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
-import { SaveBarComponent } from '../../../core/save-bar.component';
+import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
+import { LabelService } from '../../../core/language/label.service';
+import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
+import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { Session } from '../../../core/session';
-import { SharedService } from '../../../core/shared.service';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
-import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
+import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** The checkout of goods for which the store names a price: the request becomes an order without amounts. */
 @Component({

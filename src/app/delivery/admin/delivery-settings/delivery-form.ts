@@ -1,9 +1,9 @@
 import { latinDigits } from '../../../../../common/digits.ts';
 import type { AsTyped, Typed } from '../../../../../common/settings.ts';
 import { weekdays } from '../../../../../common/clock.ts';
-import { writeDate, timeOn } from '../../../core/dates';
-import { formValues } from '../../../core/form-values';
-import { isSame } from '../../../core/merge';
+import { writeDate, timeOn } from '../../../core/language/dates';
+import { formValues } from '../../../core/forms/form-values';
+import { isSame } from '../../../core/data/merge';
 import type { DeliverySettings } from '../../delivery-settings';
 
 /** What the store's people edit of the delivery settings. */

@@ -9,14 +9,14 @@ import { callOutline, mapOutline } from 'ionicons/icons';
 import { cashDue } from '../../../../../common/taken-off.ts';
 import { AddressComponent } from '../../../addresses/address.component';
 import { MapsApp } from '../../../addresses/maps-app.service';
-import { LabelService } from '../../../core/label.service';
+import { LabelService } from '../../../core/language/label.service';
 import { CashToCollectComponent } from '../../../orders/cash-to-collect.component';
 import { DeliveryScheduleComponent } from '../../../orders/delivery-schedule.component';
 import { type StoredOrder, hasEndedEarly, hasSchedule } from '../../../orders/order';
 import { OrderSteps } from '../../../orders/order-steps.service';
 import { PaymentRequestComponent } from '../../../payment/payment-request.component';
 import { StoreQuestionsComponent } from '../../../orders/store-questions.component';
-import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
+import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** What the agent needs at the door: where that is, whom to call, and what to collect. */
 @Component({

@@ -5,14 +5,14 @@ import { packText } from '../../../../../common/line-name.ts';
 import { linesToBring } from '../../../../../common/supplied.ts';
 import { LineNamePipe } from '../../../cart/line-name.pipe';
 import { ProductAddonsComponent } from '../../../cart/product-addons/product-addons.component';
-import { ImgZoom } from '../../../core/image-modal/img-zoom.directive';
-import { ImagePreloader } from '../../../core/image-preloader.directive';
-import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { ImgZoom } from '../../../core/ui/image-modal/img-zoom.directive';
+import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
+import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { EditOrderButtonComponent } from '../../../orders/edit-order-button.component';
 import { type OrderLine, type StoredOrder, whyNotBegun } from '../../../orders/order';
 import { UnavailableLinesComponent } from '../../../orders/unavailable-lines.component';
 import { UnitsLeftComponent } from '../../../orders/units-left.component';
-import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
+import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** What the agent hands over, and what the store couldn't supply. */
 @Component({

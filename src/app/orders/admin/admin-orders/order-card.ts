@@ -1,7 +1,7 @@
 import type { OrderQuantity } from '../../products-to-deliver';
 import { isCancelledOrRejected } from '../../../../../common/order-status.ts';
 import { isPaymentReceived, isTransferUnchecked } from '../../../../../common/payment.ts';
-import type { KeyOf } from '../../../core/label.service';
+import type { KeyOf } from '../../../core/language/label.service';
 import type { Order } from '../../order';
 
 type Paid = Pick<Order, 'heldBack' | 'payment' | 'status' | 'totalAmountToPaid'>;

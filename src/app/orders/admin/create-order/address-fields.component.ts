@@ -10,7 +10,7 @@ import { addIcons } from 'ionicons';
 import { chevronDown } from 'ionicons/icons';
 import { latinDigits } from '../../../../../common/digits.ts';
 import type { UserAddress } from '../../../addresses/user-address';
-import { Dialogs } from '../../../core/dialogs';
+import { Dialogs } from '../../../core/dialogs/dialogs';
 import type { StateCode } from '../../../settings/store-settings';
 
 /** The fields of an address that the staff type for a customer. */

@@ -6,7 +6,7 @@ import { addIcons } from 'ionicons';
 import { mapOutline } from 'ionicons/icons';
 import { AddressComponent } from '../../../addresses/address.component';
 import { MapsApp } from '../../../addresses/maps-app.service';
-import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
+import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { type StoredOrder, isStorePickup } from '../../order';
 import { StatusBadgeComponent } from '../../status-badge.component';

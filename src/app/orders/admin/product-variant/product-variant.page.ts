@@ -10,13 +10,13 @@ import { isSoldOut } from '../../../../../common/stock.ts';
 import type { PriceListEntry } from '../../../catalogue/price-list-entry';
 import type { ProductWithId } from '../../../catalogue/product';
 import { ConfigService } from '../../../core/config.service';
-import { Dialogs } from '../../../core/dialogs';
-import { ImagePreloader } from '../../../core/image-preloader.directive';
-import { LabelService } from '../../../core/label.service';
-import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
-import { SharedService } from '../../../core/shared.service';
+import { Dialogs } from '../../../core/dialogs/dialogs';
+import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
+import { LabelService } from '../../../core/language/label.service';
+import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
-import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
+import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** A product at the customer's prices; its variants know whether the order has them. */
 export type OfferedProduct = ProductWithId & { priceList: (PriceListEntry & { added: boolean })[] };

@@ -9,10 +9,10 @@ import { callOutline, cardOutline, checkmarkCircle, mapOutline } from 'ionicons/
 import { isCancelledOrRejected } from '../../../../../common/order-status.ts';
 import type { AgentRecord } from '../../../../../common/records.ts';
 import { isBrought } from '../../../../../common/supplied.ts';
-import { LinkedTextComponent } from '../../../core/linked-text.component';
-import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
-import { ShowDatePipe } from '../../../core/pipes/show-date.pipe';
-import { StoredSentencePipe } from '../../../core/pipes/stored-sentence.pipe';
+import { LinkedTextComponent } from '../../../core/ui/linked-text.component';
+import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
+import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
+import { StoredSentencePipe } from '../../../core/language/pipes/stored-sentence.pipe';
 import { Shop } from '../../../settings/shop.service';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import {

@@ -1,6 +1,6 @@
 import { isPaymentReceived } from '../../../../../common/payment.ts';
 import { amountOutsideApp, cashDue } from '../../../../../common/taken-off.ts';
-import type { Label } from '../../../core/label.service';
+import type { Label } from '../../../core/language/label.service';
 import { type LabelledAmount, paymentNotes } from '../../../payment/payment-notes';
 import { type Order, hasEndedEarly, isStorePickup, statusLabel } from '../../order';
 

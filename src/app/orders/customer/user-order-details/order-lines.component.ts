@@ -13,10 +13,10 @@ import { isPacked, unitsLeft } from '../../../../../common/supplied.ts';
 import { ProductAddonsComponent } from '../../../cart/product-addons/product-addons.component';
 import { pricesShown } from '../../../core/shared-new.service';
 import { ConfigService } from '../../../core/config.service';
-import { Dialogs } from '../../../core/dialogs';
-import { LabelService } from '../../../core/label.service';
-import { SharedService } from '../../../core/shared.service';
-import { StarsComponent } from '../../../core/stars.component';
+import { Dialogs } from '../../../core/dialogs/dialogs';
+import { LabelService } from '../../../core/language/label.service';
+import { SharedService } from '../../../core/dialogs/shared.service';
+import { StarsComponent } from '../../../core/ui/stars.component';
 import { CardActions } from '../../../product-cards/card-actions';
 import { VendorService } from '../../../vendors/vendor.service';
 import { LineCommentComponent } from '../../line-comment.component';
@@ -24,7 +24,7 @@ import { type OrderLine, type StoredOrder, linePrice, whyNotBegun } from '../../
 import { OrderAgainService } from '../../order-again.service';
 import { OrderLineComponent } from '../../order-line.component';
 import { getVendorStatusColor } from '../../order-vendor';
-import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
+import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** What the customer ordered, to order again and to rate. */
 @Component({

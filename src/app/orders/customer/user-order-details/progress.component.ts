@@ -10,12 +10,12 @@ import { addIcons } from 'ionicons';
 import { createOutline } from 'ionicons/icons';
 import { AddressComponent } from '../../../addresses/address.component';
 import { hasGoods, unitsLeft } from '../../../../../common/supplied.ts';
-import { Busy } from '../../../core/busy';
+import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Dialogs } from '../../../core/dialogs';
+import { Dialogs } from '../../../core/dialogs/dialogs';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
 import { InvoiceRowsComponent } from '../../invoice-rows.component';
-import { LinkedTextComponent } from '../../../core/linked-text.component';
+import { LinkedTextComponent } from '../../../core/ui/linked-text.component';
 import {
   type OrderRating,
   type StoredOrder,

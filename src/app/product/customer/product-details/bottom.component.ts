@@ -7,12 +7,12 @@ import type { PageSection } from '../../../../../common/home.ts';
 import { ProductUtilsService } from '../../../bookings/product-utils.service';
 import { CartService } from '../../../cart/cart.service';
 import { ConfigService } from '../../../core/config.service';
-import { type Moment, showDate, toDate } from '../../../core/dates';
-import { Dialogs } from '../../../core/dialogs';
-import { LabelService } from '../../../core/label.service';
-import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
-import { SharedService } from '../../../core/shared.service';
-import { StarsComponent } from '../../../core/stars.component';
+import { type Moment, showDate, toDate } from '../../../core/language/dates';
+import { Dialogs } from '../../../core/dialogs/dialogs';
+import { LabelService } from '../../../core/language/label.service';
+import { SafeHtmlPipe } from '../../../core/language/pipes/safe-html.pipe';
+import { SharedService } from '../../../core/dialogs/shared.service';
+import { StarsComponent } from '../../../core/ui/stars.component';
 import { CardActions, type CardProduct, mainId } from '../../../product-cards/card-actions';
 import {
   FeatureProductsComponent,
@@ -21,7 +21,7 @@ import {
 import { WidgetsComponent } from '../../../widgets/widgets.component';
 import { RatingRowsComponent } from '../all-ratings/rating-rows.component';
 import type { NewestRatings } from '../../rating.service';
-import { WrittenDatePipe } from '../../../core/pipes/written-date.pipe';
+import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
 
 /** What there is to read about a product, and what is like it. */
 @Component({

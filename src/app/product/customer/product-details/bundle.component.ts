@@ -3,9 +3,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { unitPrice } from '../../../../../common/line-price.ts';
 import type { Product, ProductWithId } from '../../../catalogue/product';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
-import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
-import { LabelService } from '../../../core/label.service';
-import { SharedService } from '../../../core/shared.service';
+import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
+import { LabelService } from '../../../core/language/label.service';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import {
   CardActions,
   type CardProduct,

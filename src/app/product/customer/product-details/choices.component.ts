@@ -7,14 +7,14 @@ import { chevronDownOutline, repeatOutline, timeOutline } from 'ionicons/icons';
 import type { PriceListEntry } from '../../../catalogue/price-list-entry';
 import type { Product } from '../../../catalogue/product';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
-import { Dialogs } from '../../../core/dialogs';
-import { placeholderImage } from '../../../core/image-upload';
+import { Dialogs } from '../../../core/dialogs/dialogs';
+import { placeholderImage } from '../../../core/forms/image-upload';
 import { openOutside } from '../../../core/platform/browser';
 import { type CardProduct, getPriceListWeight } from '../../../product-cards/card-actions';
 import { BundleComponent } from './bundle.component';
 import type { Choices } from './choices';
 import type { Ordering } from './ordering';
-import { StoredWordPipe } from '../../../core/pipes/stored-word.pipe';
+import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** Where the customer chooses among a product's options and variants, and what to take with it. */
 @Component({
@@ -68,7 +68,7 @@ export class ChoicesComponent {
 
   protected openSizeChart(): void {
     const imgs = [this.product().additionalInfo?.sizeChart?.img];
-    const viewer = import('../../../core/image-modal/image-modal.page');
+    const viewer = import('../../../core/ui/image-modal/image-modal.page');
     void this.dialogs.open(viewer, { imgs }, 'photo-modal-class');
   }
 

@@ -12,13 +12,13 @@ import { BookingService } from '../../../bookings/booking.service';
 import { type CartLine, hasMinQty } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
 import { CartService } from '../../../cart/cart.service';
-import { AsyncValue } from '../../../core/async-value';
+import { AsyncValue } from '../../../core/data/async-value';
 import { ConfigService } from '../../../core/config.service';
-import { Dialogs } from '../../../core/dialogs';
-import { LabelService } from '../../../core/label.service';
-import { NumberPrompt } from '../../../core/number-prompt';
+import { Dialogs } from '../../../core/dialogs/dialogs';
+import { LabelService } from '../../../core/language/label.service';
+import { NumberPrompt } from '../../../core/dialogs/number-prompt';
 import { Session } from '../../../core/session';
-import { SharedService } from '../../../core/shared.service';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import {
   CardActions,
   type CardProduct,

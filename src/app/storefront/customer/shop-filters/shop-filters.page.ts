@@ -24,9 +24,9 @@ import {
 import { BrandsService } from '../../../catalogue/brands.service';
 import { CategoriesService } from '../../../catalogue/categories.service';
 import { FiltersService } from '../../../catalogue/filters.service';
-import { AsyncValue } from '../../../core/async-value';
+import { AsyncValue } from '../../../core/data/async-value';
 import { ConfigService } from '../../../core/config.service';
-import { ShowAmountPipe } from '../../../core/pipes/show-amount.pipe';
+import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { FilterSectionComponent } from './filter-section.component';
 
 type Range = [lowest: number, highest: number];

@@ -9,11 +9,11 @@ import { addIcons } from 'ionicons';
 import { searchOutline } from 'ionicons/icons';
 import { CategoriesService } from '../../../catalogue/categories.service';
 import type { Category } from '../../../catalogue/category';
-import { ImagePreloader } from '../../../core/image-preloader.directive';
-import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
-import { SafeHtmlPipe } from '../../../core/pipes/safe-html.pipe';
-import { SharedService } from '../../../core/shared.service';
-import { WaitingComponent } from '../../../core/waiting.component';
+import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
+import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
+import { SafeHtmlPipe } from '../../../core/language/pipes/safe-html.pipe';
+import { SharedService } from '../../../core/dialogs/shared.service';
+import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { CategoryGridComponent } from '../../../widgets/category-grid/category-grid.component';
 
 /** A category that is shown through its subcategories. */

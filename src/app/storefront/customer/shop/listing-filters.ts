@@ -1,6 +1,6 @@
 import { inject, signal } from '@angular/core';
 import { type AppliedFilters, noPriceLimit } from '../../../catalogue/filter-definition';
-import { Dialogs } from '../../../core/dialogs';
+import { Dialogs } from '../../../core/dialogs/dialogs';
 import type { FiltersAnswer } from '../shop-filters/shop-filters.page';
 
 const noFilters: AppliedFilters = {

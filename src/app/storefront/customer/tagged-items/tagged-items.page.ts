@@ -4,8 +4,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CartService } from '../../../cart/cart.service';
 import type { ProductWithId } from '../../../catalogue/product';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
-import { PageHeaderComponent } from '../../../core/page-header/page-header.component';
-import { WaitingComponent } from '../../../core/waiting.component';
+import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
+import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { CardProduct } from '../../../product-cards/card-actions';
 import { ProductListComponent } from '../../../product-cards/product-list/product-list.component';
 import {

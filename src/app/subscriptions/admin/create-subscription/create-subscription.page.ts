@@ -3,8 +3,8 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import type { PlanSettings } from '../../../../../common/plan.ts';
 import type { Product } from '../../../catalogue/product';
 import { Bus } from '../../../core/bus';
-import { LabelService } from '../../../core/label.service';
-import { SharedService } from '../../../core/shared.service';
+import { LabelService } from '../../../core/language/label.service';
+import { SharedService } from '../../../core/dialogs/shared.service';
 import type { OrderLine } from '../../../orders/order';
 import { PlanFormComponent } from '../../plan-form.component';
 

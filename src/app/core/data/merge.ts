@@ -1,0 +1,179 @@
+import { isPlain } from '../../../../common/plain.ts';
+import type { Label } from '../language/label.service';
+
+/** Somebody else has changed the same, or what makes no sense together with a change here. */
+export class ChangedMeanwhileError extends Error {
+  /** With the sentence for what stands there now, where the store has said it. */
+  constructor(readonly now: Label = 'SHARED.changed_meanwhile') {
+    super(now);
+  }
+}
+
+export interface MergeRules {
+  /** Fields that only make sense together, such as a coupon's kind and its amount. */
+  together?: string[][];
+  /** Numbers that others count up and down meanwhile, such as a stock: what was typed over them counts as a difference. */
+  counted?: string[];
+  /** Records that are one value, such as a picture with its small copies. */
+  whole?: string[];
+  /** The fields that together tell the entries of a list apart, where it isn't their `id`. */
+  keys?: string[];
+  /** The person has been told that others have changed the same, and wants it so. */
+  isSure?: boolean;
+}
+
+const clash = () => new ChangedMeanwhileError('SHARED.replace_meanwhile');
+
+type Fields = Record<string, unknown>;
+
+/**
+ * What to write of a record that was `before`, was made `mine` here, and that others have made `now` meanwhile. Lists and
+ * records within it are merged entry by entry, so that nobody's change is lost.
+ */
+export function mergedChanges(
+  before: object,
+  mine: object,
+  now: object,
+  rules: MergeRules = {},
+): Fields {
+  const [was, wanted, stands] = [before, mine, now] as Fields[];
+  const isChanged = (field: string) => field in wanted && !isSame(was[field], wanted[field]);
+  // A piece that was sold meanwhile is no change of the rest.
+  // Nor is what the record lacks, for which a form shows a default.
+  const isTheirs = (field: string) =>
+    stands[field] !== undefined &&
+    ![was, wanted].some((known) => isSame(known[field], stands[field], rules.counted));
+  // Of a list that both have changed, each entry is merged by itself.
+  const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
+  const isMixed = (fields: string[]) =>
+    fields
+      .filter(isChanged)
+      .some((one) => fields.some((other) => isTheirs(other) && isClash(one, other)));
+  const mixed = rules.together?.filter(isMixed).flat() ?? [];
+  if (mixed.length > 0 && !rules.isSure) throw clash();
+  const merged = Object.keys(wanted)
+    .filter((field) => isChanged(field) || mixed.includes(field))
+    .map((field) => [
+      field,
+      isChanged(field)
+        ? merge(was[field], wanted[field], stands[field], rules, field)
+        : wanted[field],
+    ]);
+  return Object.fromEntries(
+    merged.filter(([field, value]) => !isSame(value, stands[field as string])),
+  );
+}
+
+function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, field = ''): unknown {
+  if (isSame(was, mine)) return now;
+  if (isSame(was, now)) return mine;
+  if (Array.isArray(mine) && Array.isArray(now)) {
+    return mergedList(Array.isArray(was) ? was : [], mine, now, rules);
+  }
+  if (isPlain(mine) && isPlain(now) && !rules.whole?.includes(field)) {
+    const before = isPlain(was) ? was : {};
+    const merged = { ...now, ...mergedChanges(before, mine, now, rules) };
+    return Object.fromEntries(
+      Object.entries(merged).filter(([name]) => name in mine || !(name in before)),
+    );
+  }
+  if (rules.counted?.includes(field)) return counted(was, mine, now);
+  if (!rules.isSure && isOther(was, now) && isOther(mine, now)) throw clash();
+  return mine;
+}
+
+/** Whether people would say so. Forms keep some numbers as texts and know fewer fields, and each save notes its time. */
+function isOther(one: unknown, now: unknown): boolean {
+  if (isPlain(one) && isPlain(now))
+    return Object.keys(one).some((key) => isOther(one[key], now[key]));
+  const areTyped = [one, now].every((value) => ['number', 'string'].includes(typeof value));
+  return areTyped && String(one) !== String(now);
+}
+
+/** Some records keep their numbers as texts. */
+function counted(was: unknown, mine: unknown, now: unknown): unknown {
+  const isNumber = (value: unknown) =>
+    typeof value === 'number' || (typeof value === 'string' && /^\d+$/.test(value));
+  if (![was, mine, now].every(isNumber)) return mine;
+  const number = Math.max(0, Number(now) + Number(mine) - Number(was));
+  return typeof mine === 'string' ? String(number) : number;
+}
+
+/** One state of a list. Thousands of pincodes have to be found in it, so each one's key is written out once. */
+class Entries {
+  private readonly byKey: Map<string, unknown>;
+
+  constructor(
+    readonly all: unknown[],
+    private readonly rules: MergeRules,
+  ) {
+    // The first one counts.
+    this.byKey = new Map(all.toReversed().map((entry) => [keyOf(entry, rules), entry]));
+  }
+
+  find(entry: unknown): unknown {
+    return this.byKey.get(keyOf(entry, this.rules));
+  }
+
+  /** The same entry in another state of the list. One that was renamed stands where it stood. */
+  counterpart(entry: unknown, other: Entries): unknown {
+    const found = other.find(entry);
+    if (found !== undefined || !hasName(entry, this.rules)) return found;
+    const inPlace = other.all[this.all.indexOf(entry)];
+    return inPlace === undefined || this.find(inPlace) ? undefined : inPlace;
+  }
+}
+
+/** In the order of `mine`; what others have added stands at the end. */
+function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: MergeRules) {
+  const [was, wanted, stand] = [before, mine, now].map((list) => new Entries(list, rules));
+  const known = new Set<unknown>();
+  const kept = mine.flatMap((entry) => {
+    const old = wanted.counterpart(entry, was);
+    const stands = old === undefined ? stand.find(entry) : was.counterpart(old, stand);
+    known.add(stands);
+    if (old === undefined) return [stands === undefined ? entry : merge({}, entry, stands, rules)];
+    if (stands !== undefined) return [merge(old, entry, stands, rules)];
+    // Others have taken it off, which can't hold together with a change to it.
+    if (isSame(old, entry)) return [];
+    if (!rules.isSure) throw clash();
+    return [entry];
+  });
+  const added = now.filter((entry) => !known.has(entry) && was.find(entry) === undefined);
+  return [...kept, ...added];
+}
+
+const hasName = (entry: unknown, { keys = [] }: MergeRules): boolean =>
+  isPlain(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
+
+const keyOf = (entry: unknown, { keys = [] }: MergeRules): string => {
+  if (!isPlain(entry)) return textOf(entry);
+  const names = entry['id'] === undefined ? keys.filter((key) => key in entry) : ['id'];
+  return textOf(names.length > 0 ? names.map((name) => entry[name]) : entry);
+};
+
+/** The database hands back times as another kind, and fields in another order, than they were written. */
+const textOf = (value: unknown, without: string[] = []): string =>
+  JSON.stringify(comparable(value, without)) ?? '';
+
+function comparable(value: unknown, without: string[]): unknown {
+  if (Array.isArray(value)) return value.map((entry) => comparable(entry, without));
+  if (isPlain(value)) {
+    const fields = Object.keys(value).filter(
+      (name) => value[name] !== undefined && !without.includes(name),
+    );
+    return fields.toSorted().map((name) => [name, comparable(value[name], without)]);
+  }
+  return (value as { toDate?: () => Date } | undefined | null)?.toDate?.() ?? value;
+}
+
+/** `without` names fields of the records within that don't count. */
+export const isSame = (one: unknown, other: unknown, without?: string[]): boolean =>
+  textOf(one, without) === textOf(other, without);
+
+/** Deep enough that a form may write into the original. */
+export function copyOf<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(copyOf) as T;
+  if (!isPlain(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, copyOf(item)])) as T;
+}

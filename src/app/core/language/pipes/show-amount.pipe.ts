@@ -1,0 +1,14 @@
+import { Pipe, type PipeTransform, inject } from '@angular/core';
+import type { Typed } from '../../../../../common/settings.ts';
+import { ConfigService } from '../../config.service';
+import { showAmount } from '../money';
+
+/** An amount in the store's currency. */
+@Pipe({ name: 'showAmount', pure: false })
+export class ShowAmountPipe implements PipeTransform {
+  private readonly environment = inject(ConfigService).environment;
+
+  transform(amount: Typed): string {
+    return showAmount(amount, this.environment.currencyCode);
+  }
+}

@@ -1,0 +1,24 @@
+import { Pipe, type PipeTransform, inject } from '@angular/core';
+import { type Sentence, readSentence } from '../../../../../common/sentences.ts';
+import { type Label, LabelService } from '../label.service';
+
+const labels: Record<Sentence, Label> = {
+  backInStock: 'CHAT_BOT.back_in_stock',
+  notAvailable: 'SHARED.not_available',
+  priceWish: 'PRICE_REQUEST_SERVICE.interested_in_buying',
+  noAgent: 'PICK_AND_DROP_HISTORY.no_agent',
+  walletTooLow: 'PICK_AND_DROP.recharge_wallet',
+  serviceDone: 'SERVICES_FEATURE_SERVICE.service_complete_msg',
+  serviceWish: 'SERVICES_FEATURE_SERVICE.service_submit_request_msg',
+};
+
+/** A record's text in the app's language, when the store or a phone has written it; what people wrote stays as it is. */
+@Pipe({ name: 'storedSentence', pure: false })
+export class StoredSentencePipe implements PipeTransform {
+  private readonly labels = inject(LabelService);
+
+  transform(text = ''): string {
+    const [which, values] = readSentence(text) ?? [];
+    return which ? this.labels.text(labels[which], values) : text;
+  }
+}

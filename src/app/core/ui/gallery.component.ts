@@ -1,0 +1,90 @@
+import {
+  Component,
+  type ElementRef,
+  afterNextRender,
+  effect,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { ImgZoom } from './image-modal/img-zoom.directive';
+import { type StoredImage, isSmallScreen, placeholderImage } from '../forms/image-upload';
+
+/** A product's pictures, one at a time. What stands inside lies on them. */
+@Component({
+  selector: 'app-product-gallery',
+  template: `
+    <div #strip class="strip">
+      @for (picture of pictures(); track $index) {
+        <button [imgZoom]="pictures()" [index]="$index">
+          <img [src]="address(picture)" alt="" [attr.loading]="$first ? null : 'lazy'" />
+        </button>
+      } @empty {
+        <img [src]="placeholder.url" alt="" />
+      }
+    </div>
+    <ng-content />
+    @if (pictures().length > 1) {
+      <span class="dots">
+        @for (picture of pictures(); track $index) {
+          <i [class.on]="$index === current()"></i>
+        }
+      </span>
+    }
+  `,
+  styles: `
+    :host(.pic) {
+      aspect-ratio: 1.12;
+      max-height: 60vh;
+      border-radius: var(--round);
+    }
+    .strip img {
+      padding: 6%;
+    }
+    .strip {
+      display: flex;
+      height: 100%;
+      overflow-x: auto;
+      scroll-snap-type: x mandatory;
+      scrollbar-width: none;
+    }
+    button {
+      flex: 0 0 100%;
+      min-width: 0;
+      scroll-snap-align: start;
+      scroll-snap-stop: always;
+    }
+    .dots {
+      pointer-events: none;
+    }
+  `,
+  host: { class: 'pic' },
+  imports: [ImgZoom],
+})
+export class GalleryComponent {
+  readonly pictures = input.required<Partial<StoredImage>[]>();
+
+  protected readonly placeholder = placeholderImage;
+  protected readonly current = signal(0);
+  private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
+
+  constructor() {
+    // Not in the template, which would be checked at every pixel.
+    afterNextRender(() => {
+      const strip = this.strip().nativeElement;
+      const moved = () =>
+        this.current.set(Math.round(Math.abs(strip.scrollLeft) / strip.clientWidth));
+      strip.addEventListener('scroll', moved, { passive: true });
+    });
+    // Other pictures start with their first.
+    effect(() => {
+      this.pictures();
+      this.strip().nativeElement.scrollTo({ left: 0, behavior: 'instant' });
+    });
+  }
+
+  /** The copy for this screen's size. */
+  protected address({ url, mob }: Partial<StoredImage>): string {
+    return (isSmallScreen() && mob) || url || placeholderImage.url;
+  }
+}

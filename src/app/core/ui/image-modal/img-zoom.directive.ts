@@ -1,0 +1,25 @@
+import { Directive, inject, input } from '@angular/core';
+import { Dialogs } from '../../dialogs/dialogs';
+import { LabelService } from '../../language/label.service';
+
+/** A button around a picture: shows it on the whole screen, alone or as one of several. */
+@Directive({
+  selector: 'button[imgZoom]',
+  host: { type: 'button', '[attr.aria-label]': 'label', '(click)': 'open()' },
+})
+export class ImgZoom {
+  private readonly dialogs = inject(Dialogs);
+
+  readonly imgZoom = input.required<string | { url?: string }[]>();
+  /** Which of several to begin with. */
+  readonly index = input(0);
+
+  protected readonly label = inject(LabelService).text('SHARED.view');
+
+  protected open(): void {
+    const shown = this.imgZoom();
+    const imgs = typeof shown === 'string' ? [{ url: shown }] : shown;
+    const componentProps = { imgs, index: this.index() };
+    void this.dialogs.open(import('./image-modal.page'), componentProps, 'photo-modal-class');
+  }
+}

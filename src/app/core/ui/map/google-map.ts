@@ -1,0 +1,101 @@
+import { roadBetween } from '../../../../../common/google-maps.ts';
+import { loadScript } from '../../network/load-script';
+import type { LatLng } from '../../platform/position';
+import { type DrawnMap, type MapStart, bubble, startZoom } from './drawn-map';
+
+// What the app uses of Google's script.
+interface Place {
+  toJSON(): LatLng;
+}
+interface GoogleMap {
+  panTo(place: LatLng): void;
+  fitBounds(bounds: object, padding: number): void;
+  addListener(event: 'click', hear: (click: { latLng: Place }) => void): void;
+}
+interface GoogleMarker {
+  setMap(map: GoogleMap | null): void;
+  setPosition(place: LatLng): void;
+  addListener(event: 'dragend', hear: (drag: { latLng: Place }) => void): void;
+}
+interface GoogleMaps {
+  Map: new (element: HTMLElement, options: object) => GoogleMap;
+  Marker: new (options: object) => GoogleMarker;
+  Size: new (width: number, height: number) => object;
+  LatLngBounds: new () => { extend(place: LatLng): void };
+  InfoWindow: new (options: object) => { open(at: { map: GoogleMap; anchor: GoogleMarker }): void };
+  Polyline: new (options: object) => { setPath(path: LatLng[]): void };
+}
+
+let loaded: Promise<GoogleMaps> | undefined;
+
+/** The script comes once a run; a failed try may be repeated. */
+function loadMaps(key: string): Promise<GoogleMaps> {
+  loaded ??= (async () => {
+    const ready = new Promise<void>((resolve) => Object.assign(window, { mapsReady: resolve }));
+    const options = new URLSearchParams({
+      key,
+      v: 'weekly',
+      language: document.documentElement.lang,
+      loading: 'async',
+      callback: 'mapsReady',
+    });
+    const address = `https://maps.googleapis.com/maps/api/js?${options}`;
+    const { maps } = await loadScript<{ maps: GoogleMaps }>(address, 'google');
+    await ready;
+    return maps;
+  })();
+  loaded.catch(() => (loaded = undefined));
+  return loaded;
+}
+
+export async function openGoogleMap(
+  element: HTMLElement,
+  { centre, pinMoved }: MapStart,
+  key: string,
+): Promise<DrawnMap> {
+  const maps = await loadMaps(key);
+  const map = new maps.Map(element, {
+    center: centre,
+    zoom: startZoom,
+    mapTypeId: 'roadmap',
+    disableDefaultUI: true,
+    scrollwheel: false,
+  });
+  const line = new maps.Polyline({ map, strokeColor: '#1a73e8', strokeWeight: 5 });
+  let marks: GoogleMarker[] = [];
+  let pin: GoogleMarker | undefined;
+
+  return {
+    moveTo: (place) => map.panTo(place),
+    fit(places) {
+      const bounds = new maps.LatLngBounds();
+      for (const place of places) bounds.extend(place);
+      map.fitBounds(bounds, 48);
+    },
+    mark(wanted) {
+      for (const mark of marks) mark.setMap(null);
+      marks = wanted.map(({ at, picture, size }) => {
+        const icon = { url: picture, scaledSize: new maps.Size(size, size) };
+        return new maps.Marker({ map, position: at, icon, clickable: false });
+      });
+    },
+    pin(at, text) {
+      if (pin) return pin.setPosition(at);
+      pin = new maps.Marker({ map, position: at, draggable: true });
+      pin.addListener('dragend', ({ latLng }) => pinMoved(latLng.toJSON()));
+      map.addListener('click', ({ latLng }) => pinMoved(latLng.toJSON()));
+      if (text.length === 0) return;
+      new maps.InfoWindow({ content: bubble(text) }).open({ map, anchor: pin });
+    },
+    async drawRoute({ from, to }) {
+      try {
+        const road = await roadBetween(from, to, key);
+        line.setPath(road);
+        return road.length > 0 ? 'drawn' : 'none';
+      } catch {
+        return 'failed';
+      }
+    },
+    close: () => element.replaceChildren(),
+  };
+}
