@@ -7,7 +7,7 @@ import {
   orderCharges,
   withOption,
 } from '../../common/money.ts';
-import { settingsFrom } from '../../common/settings.ts';
+import { settingsFrom, typedNumber } from '../../common/settings.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import {
@@ -77,7 +77,7 @@ export async function findDestination(
 
 /** Addresses without a map point hold none, an empty one or a text. */
 export function positionOf(address?: Address): { lat: number; lng: number } | undefined {
-  const lat = Number(address?.lat ?? Number.NaN);
-  const lng = Number(address?.lng ?? Number.NaN);
-  return Number.isFinite(lat) && Number.isFinite(lng) ? { lat, lng } : undefined;
+  const lat = typedNumber(address?.lat);
+  const lng = typedNumber(address?.lng);
+  return lat === undefined || lng === undefined ? undefined : { lat, lng };
 }

@@ -655,3 +655,15 @@ it('asks once for the way to a customer, however many order at once', async () =
   expect(answers).toEqual(answers.map(() => expect.objectContaining({ status: 'success' })));
   expect(distance).toHaveBeenCalledTimes(20);
 });
+
+it.each(['', ' ', null])(
+  'an address with %j as its latitude is nowhere on the map',
+  async (lat) => {
+    await shop.db.update('features/delivery', { isKmBasedDelivery: true });
+    await shop.db.update('settings/store', { storeAddress: { lat: 28.6, lng: 77.2 } });
+    const distance = vi.spyOn(shop.geo, 'distance').mockResolvedValue(9000);
+    const address = { address: '8 Rose Street', pincode: '110001', lat, lng: lat };
+    expect(await place({ address })).toMatchObject({ status: 'success' });
+    expect(distance).not.toHaveBeenCalled();
+  },
+);
