@@ -338,7 +338,8 @@ it.each<[uid: string, path: string, change: Fields | null, allowed: boolean]>([
   ['meera', 'feedbacks/f', { userId: 'meera', images: [] }, true],
   // Its way was paid for.
   ['meera', 'orders/o1', { deliveryLatLng: { lat: 1, lng: 1 } }, false],
-  ['meera', 'orders/o1', { payment: { mode: 'razorpay' } }, true],
+  // What was paid would be gone.
+  ['meera', 'orders/o1', { payment: { mode: 'razorpay' } }, false],
   // Where it isn't taken, or to leave the time for calling an order off behind.
   ['meera', 'orders/o1', { payment: { mode: 'cash' } }, false],
   ['meera', 'orders/away', { payment: { mode: 'razorpay' } }, false],

@@ -11,8 +11,7 @@ import { listenToRecords } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/network/server-functions';
-import { updateNow } from '../core/data/write-now';
-import type { PaymentMode, StoredOrder } from './order';
+import type { StoredOrder } from './order';
 
 const logged = loggedAs('user-service');
 
@@ -89,13 +88,6 @@ export class OrderStatusService {
   @logged(rethrow)
   async returnOrderByAdmin(refundAmount: number, order: StoredOrder): Promise<void> {
     await this.functions.take('orders-returnOrderByAdmin', { order, refundAmount });
-  }
-
-  // ---- what the customer does
-
-  @logged(rethrow)
-  async setPaymentModeOfOrderByUser(paymentMode: PaymentMode, orderDocId: string): Promise<void> {
-    await updateNow(doc(this.db, `orders/${orderDocId}`), { payment: { mode: paymentMode } });
   }
 
   // ---- delivery agents
