@@ -53,8 +53,8 @@ export class OrderRecordsService {
   private readonly uploads = inject(Uploads);
 
   /**
-   * Tells of an order by its visible number, now and after each change; customers of their own only. Nothing: there is no
-   * such order, or the store can't be reached yet.
+   * Listens to an order by its visible number. Customers and vendors find only what they have ordered themselves. `hear` gets
+   * `undefined` if there is no such order, or if the server can't be reached yet.
    */
   followOrder(
     orderId: number | null | undefined,
@@ -75,13 +75,13 @@ export class OrderRecordsService {
     );
   }
 
-  /** The same of an order that was placed just now: the store gives it a number a moment later. */
-  followNewOrder(id: string, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
+  /** Listens to an order by the id of its document. New orders have no number yet, and vendors find theirs only by the id. */
+  followStoredOrder(id: string, hear: (order: StoredOrder | undefined) => void): Unsubscribe {
     return onSnapshot(
       this.ref(id),
       (found) => hear(found.exists() ? { ...(found.data() as Order), id } : undefined),
       (error) => {
-        this.logger.log(error, 'order-service:followNewOrder');
+        this.logger.log(error, 'order-service:followStoredOrder');
         hear(undefined);
       },
     );
@@ -92,10 +92,10 @@ export class OrderRecordsService {
     return convertSnaps<Order>(await getDocsFromServer(this.withNumber(orderId)))[0];
   }
 
-  /** Customers find their own orders only. */
+  /** Customers find only their own orders, and so do vendors when they shop. */
   private withNumber(orderId: number): Query {
-    const role = this.session.role() ?? 'user';
-    const own = role === 'user' ? [where('userId', '==', this.session.uid())] : [];
+    const isCustomer = ['user', 'vendor'].includes(this.session.role() ?? 'user');
+    const own = isCustomer ? [where('userId', '==', this.session.uid())] : [];
     return query(collection(this.db, 'orders'), where('orderId', '==', orderId), ...own);
   }
 

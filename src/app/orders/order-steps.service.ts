@@ -113,7 +113,7 @@ export class OrderSteps {
 
   /** Tells when a step can't be taken any more with the order as the person has seen it, and why. */
   follow(order: StoredOrder, task: Task, gone: Gone): () => void {
-    return this.records.followOrder(order.orderId, (now) => {
+    return this.records.followStoredOrder(order.id, (now) => {
       const why = now && this.hindrance(now, task);
       const isOther = task === 'noteCash' && now && cashDue(now) !== cashDue(order);
       if (why) gone(why);

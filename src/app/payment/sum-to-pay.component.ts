@@ -72,7 +72,7 @@ export class SumToPayComponent implements OnInit {
     const { id, orderDocId = id } = this.order() ?? {};
     if (!orderDocId) return;
     this.destroyed.onDestroy(
-      this.records.followNewOrder(orderDocId, (order) => this.stored.set(order)),
+      this.records.followStoredOrder(orderDocId, (order) => this.stored.set(order)),
     );
   }
 }

@@ -74,7 +74,7 @@ export default class UserOrderDetailsPage {
 
   protected readonly order = new LiveValue<StoredOrder>((hear) =>
     this.orderDocId
-      ? this.records.followNewOrder(this.orderDocId, hear)
+      ? this.records.followStoredOrder(this.orderDocId, hear)
       : this.records.followOrder(this.orderId, hear),
   );
   protected readonly number = computed(() => (this.order.value()?.orderId ?? this.orderId) || '…');

@@ -93,7 +93,7 @@ export default class VendorOrderDetailsPage {
   private readonly opened: VendorOrderView | undefined =
     inject(Router).currentNavigation()?.extras.state?.['order'];
   private readonly followed = new LiveValue<StoredOrder>((hear) =>
-    this.records.followOrder(this.opened?.orderId, hear),
+    this.records.followStoredOrder(this.opened!.id, hear),
   );
   protected readonly order = computed(() => {
     const order = this.followed.value();
