@@ -383,8 +383,8 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   instantDelivery?: { isActive: boolean; time?: string | number; isAvailable?: boolean };
   deliveryAgentId?: string;
   deliveryStatus?: string;
-  /** The code that the customer gives the agent, and the picture of the goods handed over. */
-  deliveryVerification?: { otp?: number; productsPic?: string };
+  /** Whether agents need the customer's delivery code, and the picture of the goods handed over. */
+  deliveryVerification?: { hasCode?: boolean; productsPic?: string };
   deliveryLatLng?: { lat: number; lng: number };
   timeline?: Record<string, { time: Time }>;
   vendors?: OrderVendorRecord[];
@@ -394,6 +394,11 @@ export interface OrderRecord<Time, Line extends LineRecord> {
   creditNote?: OrderFile;
   /** The customer's record of selling the goods on. */
   resale?: ResaleRecord<Time>;
+}
+
+/** The code that the customer gives the agent, `orders/{id}/codes/delivery`. Agents and vendors can't read it. */
+export interface DeliveryCodeRecord {
+  otp: number;
 }
 
 // ---- subscriptions, bookings and parcels
@@ -550,6 +555,8 @@ export interface StoreRecord {
   clock?: ShopClock;
   /** Minutes and seconds after ordering within which the customer may cancel, as in "30:0". */
   cancelTimeForUser?: string;
+  /** On unless it is false: agents need the customer's delivery code. */
+  verifyDeliveryOtp?: boolean;
   /** A question at checkout, and a document that is asked for there. */
   custom?: { active?: boolean; name?: string };
   allowImageUpload?: { isActive?: boolean; name?: string };

@@ -65,7 +65,7 @@ it('new phones find what the others remember of the home, and nothing that is hi
       storeName: 'Corner Shop',
       clock: { zone: 'Asia/Kolkata', ahead: [330, 330] },
       doPaymentInCod: true,
-      verifyDeliveryOtp: true,
+      verifyDeliveryOtp: false,
     },
   });
 });

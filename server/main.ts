@@ -26,6 +26,7 @@ import { type RoleCommand, giveRole } from './roles.ts';
 import { AccessRules, FileRules } from './database/access.ts';
 import { seed, seedEmpty } from './seed/seed.ts';
 import { type SettingCommand, isZone, readOrChangeSetting } from './setting.ts';
+import { moveDeliveryCodes } from './orders/delivery-code.ts';
 import { keepDays } from './reactions/daily.ts';
 import { StartError, openDatabase } from './database/file.ts';
 import { decode } from './database/values.ts';
@@ -96,6 +97,7 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
     if (isNew) console.log(`\n${await notNew(host.db, data)}`);
     moveTo(host, sqlite);
     await host.search.load(host.db, host.documents);
+    await moveDeliveryCodes(host.db);
     host.background.resume();
   } else {
     await reset(host, isNew ? seedEmpty : seed);

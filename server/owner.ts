@@ -3,6 +3,7 @@ import type { Fields } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
 import { keepHome } from './home.ts';
 import type { Host } from './host.ts';
+import { moveDeliveryCodes } from './orders/delivery-code.ts';
 import { tellClock } from './reactions/daily.ts';
 import { read } from './records.ts';
 import { giveRole } from './roles.ts';
@@ -30,6 +31,7 @@ export async function openStore(
   records: Records,
 ): Promise<string[]> {
   await createMissingRecords(host, records);
+  await moveDeliveryCodes(host.db);
   await tellClock(host);
   await keepHome(host);
   const { phoneNo: phone } = await read<{ phoneNo: string }>(host.db, OWNER);

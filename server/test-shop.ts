@@ -98,7 +98,7 @@ const person = (name: string, role: string, more: Fields = {}) => ({
 export async function openShop(): Promise<Shop> {
   const shop = new Shop();
   const documents: Record<string, Fields> = {
-    'settings/store': { storeName: 'Corner Shop' },
+    'settings/store': { storeName: 'Corner Shop', verifyDeliveryOtp: false },
     'payment/razorpay': { id: 'sandbox', active: true },
     'payment/stripe': { publishableKey: 'sandbox' },
     'payment/paytm': { merchantId: 'sandbox' },

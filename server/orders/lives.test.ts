@@ -118,7 +118,10 @@ async function open(): Promise<Shop> {
       referrerCashbackType: 'percentage',
       referrerCashbackPercent: INVITED,
     },
-    'settings/store': { extraCharge: { type: 'flat', charge: PACKING } },
+    'settings/store': {
+      extraCharge: { type: 'flat', charge: PACKING },
+      verifyDeliveryOtp: false,
+    },
     'payment/razorpay': {
       id: 'sandbox',
       active: true,

@@ -1,11 +1,11 @@
 // A new order enters the store's books: it gets its number and its names, and is announced to its customer.
-import { randomInt } from 'node:crypto';
 import type { VendorRecord } from '../../common/records.ts';
 import { isBrought, isPacked, isStorePickup } from '../../common/supplied.ts';
 import type { Doc, Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order, StoreSettings, User } from '../records.ts';
+import { prepareDeliveryCode } from './delivery-code.ts';
 import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
 
 const FIRST_ORDER = 1001;
@@ -38,12 +38,13 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
     const { userId, msgId } = order;
     const isRequest = isPriceRequest(order);
     const noticePath = `chats/${userId}/messages/${isId(msgId) ? msgId : `order-${id}`}`;
-    const [number, book, notice, customer, vendors] = await Promise.all([
+    const [number, book, notice, customer, vendors, createCode] = await Promise.all([
       nextNumber(documents, 'orders', FIRST_ORDER),
       documents.get<Ledger>(ledgerPath(id)),
       documents.get(noticePath),
       documents.get<User>(`users/${userId}`),
       vendorsOf(documents, order.products),
+      prepareDeliveryCode(documents, id),
     ]);
     // One that is agreed on has taken its goods once it is through here.
     const isKnown = order.orderId && (isRequest || book?.data.stock);
@@ -52,6 +53,7 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
     const agent = isRequest ? undefined : await ownAgent(documents, order, customer?.data);
 
     if (!order.orderId) number.take();
+    if (!isRequest && !isStorePickup(order)) createCode();
     const orderId = order.orderId ?? number.number;
     const createdAt = order.createdAt ?? host.now();
     documents.update(found.path, {
@@ -102,10 +104,9 @@ function toPrepare(order: Order, vendors: NonNullable<Order['vendors']>): Partia
   );
   const packing = products.map(({ vendorStatus }) => vendorStatus?.id);
   const vendorIds = vendors.map(({ id }) => id).filter((id) => packing.includes(id));
-  const otp = known?.otp ?? randomInt(1000, 10_000);
   return {
     products,
-    ...(!isStorePickup(order) && { deliveryVerification: { ...known, otp } }),
+    ...(!isStorePickup(order) && { deliveryVerification: { ...known, hasCode: true } }),
     ...(vendors.length > 0 && { vendors, vendorIds }),
   };
 }

@@ -39,7 +39,7 @@ it('a new order gets its number, code, vendors, time and notice', async () => {
     timeline: { Pending: { time: first!.createdAt } },
   });
   expect(first!.products[1]!.vendorStatus).toMatchObject({ id: 'vikram', status: 'notSet' });
-  expect(String(first!.deliveryVerification!.otp)).toMatch(/^\d{4}$/);
+  expect(first!.deliveryVerification).toEqual({ hasCode: true });
   expect(await shop.read('chats/meera/messages/o1')).toMatchObject({
     type: 'order',
     author: 'user',

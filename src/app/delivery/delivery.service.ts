@@ -9,6 +9,8 @@ import {
   query,
   where,
 } from 'firebase/firestore';
+import type { OrderStep } from '../../../common/order-status.ts';
+import { needsDeliveryCode } from '../../../common/order-steps.ts';
 import { hasGoods } from '../../../common/supplied.ts';
 import { cashDue } from '../../../common/taken-off.ts';
 import { Bus } from '../core/bus';
@@ -114,7 +116,7 @@ export class DeliveryService {
   @logged(rethrow)
   async startDelivery(order: StoredOrder): Promise<LatLng | undefined> {
     const place = await this.findAddress(order);
-    await this.updateDeliveryStatus(order.id, 'inProgress', place);
+    await this.updateDeliveryStatus(order.id, 'inProgress', { place });
     return place;
   }
 
@@ -133,10 +135,11 @@ export class DeliveryService {
   async updateDeliveryStatus(
     orderDocId: string,
     status: 'inProgress' | 'delivered',
-    place?: LatLng,
+    more: Pick<OrderStep, 'otp' | 'place'>,
   ): Promise<void> {
-    const start = { status: 'Dispatched', isLed: true, place } as const;
-    await this.orders.take(orderDocId, status === 'delivered' ? { status: 'Delivered' } : start);
+    const step: OrderStep =
+      status === 'delivered' ? { status: 'Delivered' } : { status: 'Dispatched', isLed: true };
+    await this.orders.take(orderDocId, { ...step, ...more });
   }
 
   /** For stores that don't navigate their agents. */
@@ -165,20 +168,31 @@ export class DeliveryService {
     // Who hasn't paid yet may get the goods all the same. Where there are none, the agent went for the money.
     const isOver = cash === 'yes' || (cash === 'no' && hasGoods(order));
     const hasCash = isDue && cash === 'yes';
-    if (!isOver || !(await this.verifyOrderWithOtp(order, hasCash))) return false;
+    // Who has taken cash has to hear when it must go back.
+    const code = isOver && (await this.askForCode(order, hasCash ? 'noteCash' : 'Delivered'));
+    if (!code) return false;
     return this.busy.while(async () => {
-      if (hasCash) await this.orders.noteCash(order);
-      await this.updateDeliveryStatus(order.id, 'delivered');
+      if (hasCash) await this.orders.noteCash(order, code);
+      await this.updateDeliveryStatus(order.id, 'delivered', code);
     });
   }
 
-  /** Whether the order may be handed over: the customer has told the agent its code, or none is needed. */
-  async verifyOrderWithOtp(order: StoredOrder, hasCash = false): Promise<boolean> {
-    const { verifyDeliveryOtp } = this.shop.settings();
-    const otp = order.deliveryVerification?.otp;
-    if (!verifyDeliveryOtp || !otp) return true;
-    // Who has taken cash has to hear when it must go back.
-    const task = hasCash ? 'noteCash' : 'Delivered';
+  /** Records the customer's cash. Returns whether that was done. */
+  async receiveCash(order: StoredOrder): Promise<boolean> {
+    const code =
+      (await this.steps.hasCash(order)) === 'yes' && (await this.askForCode(order, 'noteCash'));
+    return code ? this.busy.while(() => this.orders.noteCash(order, code)) : false;
+  }
+
+  /**
+   * Asks for the code that the customer tells the agent; the server checks it. Returns an empty record if no code is needed, and
+   * undefined if the agent has entered none.
+   */
+  private async askForCode(
+    order: StoredOrder,
+    task: 'noteCash' | 'Delivered',
+  ): Promise<Pick<OrderStep, 'otp'> | undefined> {
+    if (!needsDeliveryCode(order, this.shop.settings())) return {};
     const { choice, values } = await this.steps.ask(order, task, {
       subHeader: this.labels.text('DELIVERY_SERVICE.verify_delivery'),
       message: this.labels.text('DELIVERY_SERVICE.ask_for_code'),
@@ -192,14 +206,12 @@ export class DeliveryService {
       ],
       choices: { verify: this.labels.text('DELIVERY_SERVICE.verify') },
     });
-    if (choice !== 'verify') return false;
+    if (choice !== 'verify') return undefined;
 
-    const entered = Number.parseInt(values?.['otp'] ?? '', 10);
-    if (entered === otp) return true;
-    await this.shared.presentAlert(
-      this.labels.text(entered ? 'DELIVERY_SERVICE.wrong_code' : 'DELIVERY_SERVICE.missing_code'),
-    );
-    return false;
+    const otp = Number.parseInt(values?.['otp'] ?? '', 10);
+    if (otp) return { otp };
+    await this.shared.presentAlert(this.labels.text('ORDER_NOW.noCode'));
+    return undefined;
   }
 
   /** The agent's own note on an order. */

@@ -65,10 +65,10 @@ export class OrderStatusService {
     await this.functions.take('orders-assignAgent', { orderDocId, agentId, instead });
   }
 
-  /** As much as this person was asked about. */
+  /** As much as this person was asked about. Agents enter the delivery code. */
   @logged(rethrow)
-  async noteCash(order: StoredOrder): Promise<void> {
-    const cash = { orderDocId: order.id, hasCome: true, amount: cashDue(order) };
+  async noteCash(order: StoredOrder, code?: Pick<OrderStep, 'otp'>): Promise<void> {
+    const cash = { orderDocId: order.id, hasCome: true, amount: cashDue(order), ...code };
     await this.functions.take('orders-noteReceived', cash);
   }
 

@@ -16,8 +16,6 @@ export interface StoreSettings extends StoreRecord {
   notificationMessage?: string;
   /** On unless it is false: a cash order may still be paid online. */
   doPaymentInCod?: boolean;
-  /** On unless it is false: the agent enters the order's code to finish a delivery. */
-  verifyDeliveryOtp?: boolean;
 }
 
 /** `settings/app`: where the phones' stores list this app. */

@@ -1,0 +1,64 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { DeliveryCodeRecord } from '../../common/records.ts';
+import type { Order } from '../records.ts';
+import { openShop, type Shop } from '../test-shop.ts';
+import { moveDeliveryCodes } from './delivery-code.ts';
+
+let shop: Shop;
+let otp: number;
+beforeEach(async () => {
+  shop = await openShop();
+  await shop.db.update('settings/store', { verifyDeliveryOtp: true });
+  await shop.order('o1');
+  ({ otp } = (await shop.read<DeliveryCodeRecord>('orders/o1/codes/delivery'))!);
+  await ask('assignAgent', 'anita', { agentId: 'dev' });
+  await ask('setStatus', 'dev', { status: 'Dispatched' });
+});
+
+async function ask(name: string, uid: string, more: object): Promise<unknown> {
+  const { status, why } = await shop.call(`orders-${name}`, { orderDocId: 'o1', ...more }, uid);
+  return why ?? status;
+}
+const deliver = (code?: number, uid = 'dev') =>
+  ask('setStatus', uid, { status: 'Delivered', otp: code });
+const takeCash = (code?: number) => ask('noteReceived', 'dev', { hasCome: true, otp: code });
+const order = async () => (await shop.read<Order>('orders/o1'))!;
+
+it('an agent needs the code to take cash and to deliver, but not to retry a call', async () => {
+  expect(otp).toBeGreaterThan(999);
+  expect([await takeCash(), await takeCash(otp - 1)]).toEqual(['noCode', 'wrongCode']);
+  expect([await deliver(), await deliver(otp + 1)]).toEqual(['noCode', 'wrongCode']);
+  expect(await order()).toMatchObject({ status: 'Dispatched', payment: { completed: false } });
+
+  expect([await takeCash(otp), await takeCash(otp)]).toEqual(['done', 'done']);
+  expect([await deliver(otp), await deliver(otp)]).toEqual(['done', 'done']);
+  expect(await order()).toMatchObject({ status: 'Delivered', payment: { completed: true } });
+});
+
+it('after five wrong codes, the right one is refused for a quarter of an hour', async () => {
+  // A lost response makes the phone send the same code again.
+  for (let tries = 0; tries < 9; tries++) expect(await deliver(1)).toBe('wrongCode');
+  for (const code of [2, 3, 4, 5]) expect(await deliver(code)).toBe('wrongCode');
+  expect([await deliver(otp), await takeCash(otp)]).toEqual(['tooManyCodes', 'tooManyCodes']);
+  shop.time = new Date(shop.time.getTime() + 15 * 60_000);
+  expect(await deliver(otp)).toBe('done');
+});
+
+it('the staff need no code, and nor does an agent who collects the cash later', async () => {
+  expect(await deliver(undefined, 'anita')).toBe('done');
+  expect(await takeCash()).toBe('done');
+});
+
+it('no agent needs a code in a store that has switched it off', async () => {
+  await shop.db.update('settings/store', { verifyDeliveryOtp: false });
+  expect(await deliver()).toBe('done');
+});
+
+it('moves the codes of open orders out of the orders, also when it runs twice', async () => {
+  await shop.db.delete('orders/o1/codes/delivery');
+  await shop.db.update('orders/o1', { deliveryVerification: { otp: 4711, productsPic: 'a.png' } });
+  for (let runs = 0; runs < 2; runs++) await moveDeliveryCodes(shop.db);
+  expect((await order()).deliveryVerification).toEqual({ hasCode: true, productsPic: 'a.png' });
+  expect(await shop.read('orders/o1/codes/delivery')).toEqual({ otp: 4711 });
+  expect(await deliver(4711)).toBe('done');
+});
