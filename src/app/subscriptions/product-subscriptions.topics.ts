@@ -1,10 +1,9 @@
-import type { SubscriptionSchedule } from '../cart/subscription-plan';
-import type { OrderLine } from '../orders/order';
+import type { SubscriptionLine, SubscriptionSchedule } from '../cart/subscription-plan';
 
 declare global {
   interface BusTopics {
     /** The staff have set up a subscription to a variant, for the order that they are making. */
-    productVariantSubscribed: [line: OrderLine];
+    productVariantSubscribed: [line: SubscriptionLine];
   }
   interface StoredValues {
     /** The terms that were set up last, for the subscription's own checkout. */

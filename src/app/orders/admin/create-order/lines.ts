@@ -9,6 +9,7 @@ import { agreedByStaff, orderAmounts } from '../../../../../common/order-amounts
 import type { StoredUser } from '../../../account/user';
 import { isOutOfStock } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
+import { type SubscriptionLine, planAnew } from '../../../cart/subscription-plan';
 import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { ProductOptionsService } from '../../../catalogue/product-options.service';
 import { pricesFor } from '../../../catalogue/display-product';
@@ -30,7 +31,7 @@ import { ProductSubscriptionsService } from '../../../subscriptions/product-subs
 import type { OrderLine } from '../../order';
 import type { OfferedProduct } from '../product-variant/product-variant.page';
 
-/** Goods are priced for whoever is the customer at the time; a subscription stands as it was set up. */
+/** A product as the catalogue has it. It is priced for the customer who is selected at the time. */
 type Entry =
   | {
       product: ProductWithId;
@@ -40,7 +41,7 @@ type Entry =
       /** Typed for goods that have none. */
       price?: number | null;
     }
-  | { subscription: OrderLine };
+  | { product: ProductWithId; subscription: SubscriptionLine };
 
 /** What the staff put into an order, and what it costs. */
 export class OrderLines {
@@ -66,11 +67,17 @@ export class OrderLines {
     ),
   );
 
+  /** The product whose variant picker was opened last. */
+  private variantsOf?: ProductWithId;
   private readonly entries = signal<Entry[]>([]);
   readonly productsAdded = computed(() =>
-    this.entries().map((entry) =>
+    this.entries().map((entry): OrderLine =>
       'subscription' in entry
-        ? entry.subscription
+        ? planAnew(
+            entry.subscription,
+            entry.subscription.subData,
+            this.withCustomerPrices(entry.product),
+          )
         : {
             ...this.getCartObj(entry.product, entry),
             commentMsg: entry.note ?? '',
@@ -111,7 +118,7 @@ export class OrderLines {
     private readonly changed: (hasLines: boolean) => void,
   ) {
     subscribeWhileVisible({
-      productVariantSubscribed: (line) => this.addSubscription(line),
+      productVariantSubscribed: (line) => this.addSubscription(line, this.variantsOf!),
     });
   }
 
@@ -126,12 +133,19 @@ export class OrderLines {
     };
   }
 
+  private withCustomerPrices(product: ProductWithId): ProductWithId {
+    const offer = this.offerOf(product);
+    return { ...product, ...pricesFor(product, offer, offer.isRetailer) };
+  }
+
   /** As the variant picker shows it. */
   private prepareProductData(product: ProductWithId): OfferedProduct {
-    const offer = this.offerOf(product);
-    const priceList = pricesFor(product, offer, offer.isRetailer).priceList ?? [];
-    const withMark = priceList.map((row, at) => ({ ...row, added: this.isAdded(product, at) }));
-    return { ...product, priceList: withMark };
+    const offered = this.withCustomerPrices(product);
+    const priceList = (offered.priceList ?? []).map((row, at) => ({
+      ...row,
+      added: this.isAdded(product, at),
+    }));
+    return { ...offered, priceList };
   }
 
   private getCartObj(
@@ -169,7 +183,9 @@ export class OrderLines {
   private isAdded(product: ProductWithId, position?: number): boolean {
     return this.entries().some(
       (entry) =>
-        'product' in entry && entry.product.id === product.id && entry.position === position,
+        !('subscription' in entry) &&
+        entry.product.id === product.id &&
+        entry.position === position,
     );
   }
 
@@ -192,6 +208,7 @@ export class OrderLines {
   }
 
   private async presentProductVariantModal(product: ProductWithId): Promise<void> {
+    this.variantsOf = product;
     const positions = await this.dialogs.open<number[]>(
       import('../product-variant/product-variant.page'),
       { product: this.prepareProductData(product) },
@@ -226,18 +243,18 @@ export class OrderLines {
 
   async subscribeProduct(product: ProductWithId): Promise<void> {
     const subSettings = await this.subscriptions.getSettings().catch(() => undefined);
-    const subscription = await this.dialogs.open<OrderLine>(
+    const subscription = await this.dialogs.open<SubscriptionLine>(
       import('../../../subscriptions/admin/create-subscription/create-subscription.page'),
-      { product: { id: product.id, data: product }, subSettings },
+      { product: { id: product.id, data: this.withCustomerPrices(product) }, subSettings },
       'custom-modal',
       false,
     );
-    if (subscription) this.addSubscription(subscription);
+    if (subscription) this.addSubscription(subscription, product);
   }
 
-  /** Its discount is taken off a price that all customers read. */
-  private addSubscription(subscription: OrderLine): void {
-    if (subscription.price) this.add([{ subscription }]);
+  /** Refuses products without a price: staff can't type one for a subscription. */
+  private addSubscription(subscription: SubscriptionLine, product: ProductWithId): void {
+    if (subscription.price) this.add([{ product, subscription }]);
     else void this.shared.presentAlert(this.labels.text('CREATE_ORDER.needs_a_price'));
   }
 
