@@ -102,6 +102,7 @@ test('one of two colleagues names the price that a customer asks for', async ({ 
     await button(page, en.ORDER_DETAILS.confirm).click();
     await confirm(page, en.ORDER_DETAILS.quotation_without_price_msg, en.SHARED.yes);
     await page.getByLabel(en.CREATE_ORDER.enter_price).fill('1500');
+    await expect(page.getByRole('switch', { name: en.USER_CART.quotation })).toBeChecked();
   }
   await button(first, en.SHARED.submit).click();
   await expect(first).toHaveURL(/admin-orders/);

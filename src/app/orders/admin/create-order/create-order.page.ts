@@ -103,9 +103,10 @@ export default class CreateOrderPage {
   protected readonly customerGstNo = signal('');
   protected readonly taxType = this.environment.taxType;
 
-  /** The store may offer its customers to ask for a price first. */
-  protected readonly isRFQ = this.environment.RFQFeature;
-  protected readonly isQuotationOrder = signal(false);
+  /** Whether the staff can choose between a quotation and a binding order. */
+  protected readonly isRFQ = this.environment.RFQFeature || this.state?.request !== undefined;
+  /** Customers who have asked for a price decide themselves whether to buy. */
+  protected readonly isQuotationOrder = signal(this.state?.request !== undefined);
 
   protected readonly lines = new OrderLines(this.selectedUser, (hasLines) =>
     this.statusIndex.set(hasLines ? 4 : 3),
