@@ -14,12 +14,14 @@ import type { ChosenPayment } from './payment-record';
 import { PaymentService } from './payment.service';
 
 function open({ shared = {}, call = vi.fn(), store = vi.fn() }): PaymentService {
-  const others = [Dialogs, ModalController, NavController, Gateways];
+  const others = [Dialogs, NavController];
   TestBed.configureTestingModule({
     providers: [
       ...others.map((provide) => ({ provide, useValue: {} })),
-      { provide: LabelService, useValue: { text: () => '' } },
+      { provide: Gateways, useValue: { named: () => undefined } },
+      { provide: LabelService, useValue: { text: String } },
       { provide: LogglyLoggerService, useValue: { log: () => {} } },
+      { provide: ModalController, useValue: { dismiss: async () => {} } },
       { provide: ServerFunctions, useValue: { call } },
       { provide: Session, useValue: { uid: () => 'meera' } },
       { provide: SharedService, useValue: { presentLoading: async () => {}, ...shared } },
@@ -40,6 +42,18 @@ it.each([
   const shared = { dismissLoading: async () => {}, presentAlertConfirm: async () => again };
   const payments = open({ shared, store, call: vi.fn().mockResolvedValue(settled) });
   expect(await payments.upiManaulMethod(booking, 'data:,picture')).toMatchObject({ status });
+});
+
+it.each([
+  ['cash', 'PAYMENT_SERVICE.cash_booking_msg'],
+  ['wallet', 'PAYMENT_SERVICE.payment_success_msg'],
+  ['upiManual', 'TRANSFER.your_transfer_msg'],
+])('tells customers who have chosen "%s" what is left for them to do', async (mode, message) => {
+  const showAlert = vi.fn();
+  const payments = open({ shared: { dismissLoading: async () => {}, showAlert } });
+  const successRoute = 'user-bookings';
+  await payments.handlePaymentRes({ ...booking, mode, status: 'settled' }, { successRoute });
+  expect(showAlert).toHaveBeenCalledWith(message, expect.anything());
 });
 
 it('takes money once, though the store had no line to hear of it', async () => {

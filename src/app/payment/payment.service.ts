@@ -218,6 +218,8 @@ export class PaymentService {
       return this.labels.text(`PAYMENT_SERVICE.${failure}`);
     }
     const given = { amount: showAmount(amount, this.environment.currencyCode) };
+    if (status === 'settled' && mode === 'cash')
+      return this.labels.text('PAYMENT_SERVICE.cash_booking_msg');
     const isClaimed = status === 'settled' && isManualTransfer(mode);
     return this.labels.text(isClaimed ? 'TRANSFER.your_transfer_msg' : messages[status], given);
   }
