@@ -30,7 +30,7 @@ import { SharedService } from '../core/dialogs/shared.service';
 import { WaitingComponent } from '../core/ui/waiting.component';
 import { Invoices } from '../orders/invoices.service';
 import { TransferComponent, transferConfirmation } from '../payment/transfer.component';
-import { type Booking, bookingPrices, leftToPay, wayPaid } from './booking';
+import { type Booking, bookingPrices, hasPayment, leftToPay, wayPaid } from './booking';
 import { BookingSteps } from './booking-steps.service';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
@@ -117,6 +117,7 @@ export class BookingDetailsComponent implements OnInit, OnDestroy {
   );
   protected readonly prices = computed(() => bookingPrices(this.booking.value()!));
   protected readonly steps = steps;
+  protected readonly hasPayment = hasPayment;
   protected readonly isPayable = isPayable;
   protected readonly leftToPay = leftToPay;
   protected readonly isPaymentReceived = isPaymentReceived;

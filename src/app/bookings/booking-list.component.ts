@@ -18,7 +18,7 @@ import { PageHeaderComponent } from '../core/ui/page-header/page-header.componen
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import { WaitingComponent } from '../core/ui/waiting.component';
-import { type Booking, leftToPay, wayPaid } from './booking';
+import { type Booking, hasPayment, leftToPay, wayPaid } from './booking';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
@@ -87,7 +87,7 @@ export class BookingListComponent implements OnInit, OnDestroy {
   protected paymentLabel(booking: Booking): Label | undefined {
     if (!this.showPayment()) return undefined;
     if (isTransferUnchecked(booking)) return 'ADMIN_ORDERS.payment_claimed';
-    if (booking.status === 'rejected') return undefined;
+    if (booking.status === 'rejected' || !hasPayment(booking)) return undefined;
     if (!isPaymentReceived(booking)) return 'BOOKING_ORDERS.unpaid';
     return booking.payment.mode ? 'BOOKING_ORDERS.paid_by' : 'BOOKING_ORDERS.paid';
   }

@@ -1,5 +1,6 @@
 import type { ProductWithId } from '../catalogue/product';
 import { appointmentSetup } from './appointment';
+import { type Booking, leftToPay } from './booking';
 
 it('an appointment has the price and the times of its own row', () => {
   const long = { name: 'Long', maxDays: 3, schedules: [] };
@@ -19,4 +20,15 @@ it('an appointment has the price and the times of its own row', () => {
     [25, 'Long', 3],
     [25, 'long', 0],
   ]);
+});
+
+it.each<[string, boolean, Booking['payment'], number]>([
+  ['a payment that is due', true, { required: true }, 500],
+  ['cash that is due', true, { mode: 'cash', details: { amount: 510 } }, 510],
+  ['cash from before the service stopped asking for payments', false, { mode: 'cash' }, 500],
+  ['a service that asks for no payment', false, { required: false }, 0],
+  ['a payment that has been made', true, { mode: 'cash', completed: true }, 0],
+])('shows what is left to pay: %s', (_, allowPayment, payment, left) => {
+  const booking = { item: { price: 500, allowPayment }, payment, status: 'accepted' };
+  expect(leftToPay(booking as Booking)).toBe(left);
 });

@@ -33,9 +33,15 @@ export interface BookingSetup {
 export const isPaymentOpen = ({ partial, completed }: Booking['payment']): boolean =>
   partial ? partial.status !== 'completed' : !completed;
 
-/** Nothing of one that is off. */
+/** Whether the service asks for a payment in the app, or one was made before it stopped to ask. */
+export const hasPayment = ({ item, payment }: Booking): boolean =>
+  item.allowPayment === true || Boolean(payment.mode);
+
+/** Returns 0 for a rejected booking, and for one without a payment in the app. */
 export const leftToPay = (booking: Booking): number =>
-  booking.status !== 'rejected' && isPaymentOpen(booking.payment) ? outsidePart(booking) : 0;
+  booking.status !== 'rejected' && hasPayment(booking) && isPaymentOpen(booking.payment)
+    ? outsidePart(booking)
+    : 0;
 
 /** A stored booking's price without its add-ons and the tax on top, and all that is due for it. */
 export function bookingPrices({ item, payment }: Pick<Booking, 'item' | 'payment'>) {
