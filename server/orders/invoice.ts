@@ -136,8 +136,12 @@ interface Billed {
   total: number;
 }
 
+/** The order's total without the missing units that a paid order still has in it. */
+const billedTotal = ({ totalAmountToPaid, stillInTotal = 0 }: Order): number =>
+  rounded(totalAmountToPaid - stillInTotal);
+
 function billed(order: Order): Billed[] {
-  const { lines, isTaxed, staffDiscount } = agreedOf(order);
+  const { lines, isTaxed, staffDiscount, carriage, extraCharge } = agreedOf(order);
   const worth = lines.map((line) => {
     const price = goodsValue([line], isTaxed);
     const listed = goodsValue([{ ...line, price: line.mrpPrice || line.price }], isTaxed);
@@ -150,7 +154,7 @@ function billed(order: Order): Billed[] {
     staffDiscount,
     worth.map(({ net }) => net),
   );
-  return lines.map((line, at) => {
+  const all = lines.map((line, at) => {
     const { listed, addOns, coupon, membership, list, net } = worth[at];
     const units = line.quantity - Math.min(line.quantity, order.unavailable?.[at] ?? 0);
     const part = (amount: number) => (amount * units) / line.quantity;
@@ -159,7 +163,7 @@ function billed(order: Order): Billed[] {
       line,
       units,
       goods: part(listed - tax),
-      addOns: part(addOns),
+      addOns: rounded(part(addOns)),
       tax: part(tax),
       off: {
         list: part(list),
@@ -167,9 +171,14 @@ function billed(order: Order): Billed[] {
         membership: part(membership),
         staff: part(staff[at]),
       },
-      total: part(net - staff[at]),
+      total: rounded(part(net - staff[at])),
     };
   });
+  // The last line takes the rounding difference: lines and charges add up to the total as printed.
+  const charges = carriage + extraCharge + (order.extraChargeOnPayment?.charge ?? 0);
+  const last = all.findLast(({ total }) => total);
+  if (last) last.total += billedTotal(order) - charges - sumOf(all, ({ total }) => total);
+  return all;
 }
 
 const sumOf = (all: Billed[], amount: (one: Billed) => number) =>
@@ -228,10 +237,9 @@ export function invoiceBill(head: Letterhead, order: Order, number: string): Bil
   };
 }
 
-/** The rows of the order's price card, those that are 0 left out. What the store doesn't supply isn't billed. */
+/** The rows of the order's price card, without those that are 0. Missing units aren't billed. */
 function totals({ money }: Letterhead, order: Order, all: Billed[]): Bill['totals'] {
-  const rows: [string, number | undefined][] = [
-    ['Items', sumOf(all, (one) => one.goods)],
+  const amounts: [string, number | undefined][] = [
     ['Discount', -sumOf(all, ({ off }) => off.list)],
     [`Coupon ${order.couponName ?? ''}`.trim(), -sumOf(all, ({ off }) => off.coupon)],
     ['Membership discount', -sumOf(all, ({ off }) => off.membership)],
@@ -243,13 +251,16 @@ function totals({ money }: Letterhead, order: Order, all: Billed[]): Bill['total
     ['Store pickup', order.storePickupObj?.charges],
     ['Delivery', isStorePickup(order) ? 0 : order.delivery],
   ];
-  const sum = rounded(rows.reduce((total, [, amount = 0]) => total + amount, 0));
+  const rows = amounts.map(([name, amount = 0]): [string, number] => [name, rounded(amount)]);
+  const total = billedTotal(order);
+  // The goods take the rounding difference here.
+  const items = rounded(rows.reduce((left, [, amount]) => left - amount, total));
+  const shown: [string, number][] = [['Items', items], ...rows];
   return [
-    ...rows
-      .filter(([, amount = 0]) => rounded(amount))
-      .map(([name, amount]) => [name, money(amount!)] as [string, string]),
-    // An order that was paid keeps its total, though the store doesn't supply all of it.
-    ['Total', money(order.unavailablePrice ? sum : order.totalAmountToPaid)],
+    ...shown
+      .filter(([, amount]) => amount)
+      .map(([name, amount]): [string, string] => [name, money(amount)]),
+    ['Total', money(total)],
   ];
 }
 

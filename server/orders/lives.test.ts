@@ -5,6 +5,7 @@ import type { Refundable } from '../../common/order-steps.ts';
 import type { Purse } from '../../common/payment.ts';
 import { type Book, heldInAll } from '../book.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
+import type { Bill } from '../papers/bill.ts';
 import { letterhead } from '../papers/letterhead.ts';
 import type { Order } from '../records.ts';
 import { cardOf, dice, openShop, type Shop } from '../test-shop.ts';
@@ -39,6 +40,14 @@ const CASHBACKS = [
   [150, 10],
 ] as const;
 const INVITED = 10;
+
+/** Adds up an invoice: its goods as the table lists them, and the charges and discounts below. */
+function billedSum({ columns, rows, totals }: Bill): number {
+  const at = columns.findIndex(({ name }) => name === 'Qty');
+  const listed = rows.map((row) => Number(row[at]) * Number(row[at + 1]));
+  const others = totals.filter(([name]) => !['Items', 'Total'].includes(name));
+  return [...listed, ...others.map(([, amount]) => Number(amount))].reduce((a, b) => a + b, 0);
+}
 
 /** Another calculator: from what was bought, and what has become of it, without the store's own functions. */
 class Expected {
@@ -199,8 +208,7 @@ async function live(shop: Shop, id: string, roll: (sides: number) => number): Pr
     const { stillInTotal = 0, payment } = order;
     isClose(order.totalAmountToPaid - stillInTotal, 'the total');
     isClose(cardOf(order), 'the price card');
-    const bill = invoiceBill(head, order, '1').totals.at(-1)!;
-    isClose(Number(bill[1]), 'the invoice');
+    isClose(billedSum(invoiceBill(head, order, '1')), 'the invoice');
     const kept = held - (order.heldBack?.amount ?? 0);
     if (payment?.completed) isClose(kept, 'the book');
     else if (payment?.mode === 'cash') isClose(held + payment.details!.amount!, 'the agent');
