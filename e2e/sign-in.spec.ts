@@ -7,6 +7,7 @@ import {
   confirm,
   enterCode,
   introduce,
+  join,
   newNumber,
   openSignIn,
   openApp,
@@ -14,6 +15,7 @@ import {
   signIn,
   signUp,
 } from './people.ts';
+import { add, expectInCart, openCart, openShelf } from './shopping.ts';
 
 const { HOME, SIDEMENU } = en;
 
@@ -82,6 +84,32 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await askForCode(page, people.customer);
   await enterCode(page, code);
   await expect(page.getByText(en.USER_WALLET.wallet_balance)).toBeVisible();
+});
+
+test("the next user of a phone finds neither the last one's cart nor address", async ({ page }) => {
+  await signIn(page, people.customer);
+  await openCart(page);
+  await button(page, en.USER_CART.checkout).click();
+  await expect(page.locator('app-order-summary')).toContainText('8 Rose Street');
+  await page.goBack();
+  await expect(page).toHaveURL(/user-cart/);
+  await page.goBack();
+  await page.locator('ion-menu-button').filter({ visible: true }).click();
+  await button(page, SIDEMENU.logout).click();
+  await button(page, en.SHARED.ok).click();
+
+  await join(page, 'Bina');
+  const kept = await page.evaluate(() => JSON.stringify(localStorage));
+  for (const personal of ['Meera', '8 Rose Street', people.customer]) {
+    expect(kept).not.toContain(personal);
+  }
+  await openShelf(page);
+  await add(page, 'Bananas');
+  await openCart(page);
+  await expectInCart(page, { Bananas: 1 });
+  await button(page, en.USER_CART.checkout).click();
+  const form = page.locator('app-new-address');
+  await expect(form.getByLabel(en.NEW_ADDRESS.address)).toHaveValue('');
 });
 
 const tabsOf = {
