@@ -33,7 +33,7 @@ export interface BookingSetup {
 export const isPaymentOpen = ({ partial, completed }: Booking['payment']): boolean =>
   partial ? partial.status !== 'completed' : !completed;
 
-/** Whether the service asks for a payment in the app, or one was made before it stopped to ask. */
+/** Whether the service asks for a payment in the app, or one has been made. */
 export const hasPayment = ({ item, payment }: Booking): boolean =>
   item.allowPayment === true || Boolean(payment.mode);
 
