@@ -104,9 +104,9 @@ test("the next user of a phone finds neither the last one's cart nor address", a
     expect(kept).not.toContain(personal);
   }
   await openShelf(page);
-  await add(page, 'Bananas');
+  await add(page, 'Sunflower oil 1 l');
   await openCart(page);
-  await expectInCart(page, { Bananas: 1 });
+  await expectInCart(page, { 'Sunflower oil 1 l': 1 });
   await button(page, en.USER_CART.checkout).click();
   const form = page.locator('app-new-address');
   await expect(form.getByLabel(en.NEW_ADDRESS.address)).toHaveValue('');
