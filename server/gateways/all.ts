@@ -13,5 +13,7 @@ export const providers = { razorpay, paytm, stripe, paypal, cashfree } satisfies
 
 export type GatewayName = keyof typeof providers;
 
+export const gatewayNames = Object.keys(providers) as GatewayName[];
+
 export const isGateway = (mode: unknown): mode is GatewayName =>
   typeof mode === 'string' && Object.hasOwn(providers, mode);

@@ -210,6 +210,28 @@ test('without keys of its own a provider takes nothing, and says what is missing
   await expect(paypal.createOrder({ amount: 1, currency: 'INR', userId: '' })).rejects.toThrow();
 });
 
+test('once one gateway has a key of its own, no sandbox payment counts', async () => {
+  const store = await openShop();
+  const missing = async (name: string) =>
+    (await store.read<{ missing: string[] }>(`payment/${name}`))!.missing;
+  await store.order('o1');
+  const details = await store.paid(140);
+  expect(await missing('razorpay')).toEqual([]);
+  await store.db.set('paymentSecrets/stripe', { keySecret: KEYS.stripe.keySecret });
+  await store.settled();
+  // Phones offer none of them.
+  expect(await missing('razorpay')).toEqual(['id', 'keySecret']);
+  expect(await missing('stripe')).toEqual(['publishableKey']);
+  const topUp = { uid: 'meera', mode: 'razorpay', txnDetails: details, txnId: 't', amount: 140 };
+  expect(await store.call('wallet-addMoneyToWalletByUser', topUp, 'meera')).toEqual({
+    status: 'failed',
+  });
+  expect(await store.read('users/meera')).toMatchObject({ wallet: { balance: 100 } });
+  await expect(
+    store.call('payments-createOrderRazorpay', { amount: 140 }, 'meera'),
+  ).rejects.toThrow();
+});
+
 test.each(names)('a wrong key of %s is a fault, and stays secret', async (name) => {
   const paid = await checkouts[name](140, 'pays');
   const secret = 'wrong-but-secret';

@@ -1,7 +1,7 @@
 import type { Db } from '../db.ts';
 import type { Gateway, GatewayPayment, Host } from '../host.ts';
 import { read } from '../records.ts';
-import { type GatewayName, providers } from './all.ts';
+import { type GatewayName, gatewayNames, providers } from './all.ts';
 import { type Begun, begunPath, noteBegun } from './begun.ts';
 import type { Provider, RealGateway } from './provider.ts';
 
@@ -68,6 +68,5 @@ export function gatewaysFrom(find: (name: GatewayName) => Promise<Gateway>): Hos
     createOrder: async (...asked) => (await find(name)).createOrder(...asked),
     payment: async (...asked) => (await find(name)).payment(...asked),
   });
-  const names = Object.keys(providers) as GatewayName[];
-  return Object.fromEntries(names.map((name) => [name, gateway(name)])) as Host['gateways'];
+  return Object.fromEntries(gatewayNames.map((name) => [name, gateway(name)])) as Host['gateways'];
 }

@@ -32,7 +32,8 @@ const METHODS: Record<string, (call: Call, body: never) => object> = {
 
   batchGet({ guard, who, database }, { documents }: { documents: string[] }) {
     const readTime = timeText(guard.documents.time);
-    return atOnce(documents).map((name) => {
+    // As the hosted database does; a large one would take long to send 500 times.
+    return [...new Set(atOnce(documents))].map((name) => {
       const path = pathIn(name);
       const document = guard.documents.read(path);
       guard.demandGet(who, path, document);

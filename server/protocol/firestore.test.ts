@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { once } from 'node:events';
 import { type Server, createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -9,6 +10,7 @@ import { Allowance } from './allowance.ts';
 import { firestoreHandler } from './firestore.ts';
 import type { Access } from './guard.ts';
 import { openPort } from './test-port.ts';
+import { freeMemory } from './untaken.ts';
 
 const yes = () => ({ allowed: true, place: '' });
 let isBlocked = false;
@@ -38,10 +40,11 @@ afterEach(() => {
 });
 
 const post = async (channel: string, first: number, ...messages: object[]) => {
-  const form = new URLSearchParams({ count: String(messages.length), ofs: String(first) });
-  for (const [i, message] of messages.entries())
-    form.set(`req${i}___data__`, JSON.stringify(message));
-  return fetch(`${address}/${channel}`, { method: 'POST', body: form });
+  const fields = messages.map(
+    (message, i) => `req${i}___data__=${encodeURIComponent(JSON.stringify(message))}`,
+  );
+  const body = [`count=${messages.length}`, `ofs=${first}`, ...fields].join('&');
+  return fetch(`${address}/${channel}`, { method: 'POST', body });
 };
 
 /** Reads whole pieces: each has its length before it. */
@@ -242,6 +245,8 @@ it('who takes nothing of what is written again and again is let go, and nobody e
   const slow = await Promise.all(Array.from({ length: 10 }, () => follow('large')));
   const text = 'x'.repeat(1_000_000);
   for (let n = 0; n < 10; n++) set('large', { n, text });
+  await setImmediate();
+  freeMemory();
   const statuses = [other, ...slow].map(async (channel) => (await post(channel, 1)).status);
   expect(await Promise.all(statuses)).toEqual([200, ...slow.map(() => 400)]);
 });

@@ -3,7 +3,7 @@ import { type IncomingMessage, type Server, type ServerResponse, createServer } 
 import { setTimeout as wait } from 'node:timers/promises';
 import { StartError } from '../database/file.ts';
 import { addressOf } from './http.ts';
-import { connectionsToClose } from './untaken.ts';
+import { freeMemory, kept } from './untaken.ts';
 
 export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -14,12 +14,23 @@ export class Ports {
 
   /** Takes the ports, each with what answers there. Fails with a `StartError` when one of them isn't free. */
   async take(host: string, answers: Record<number, RequestHandler>): Promise<void> {
+    setInterval(freeMemory, 50).unref();
     this.servers = await Promise.all(
       Object.entries(answers).map(([port, answer]) =>
         listen(host, Number(port), (request, response) => {
-          this.makeRoom();
+          // To take in a body of many tiny chunks would keep the server busy. Browsers tell the length instead.
+          if (request.headers['transfer-encoding'])
+            return void response.writeHead(411, { Connection: 'close' }).end();
           this.unanswered.add(response);
-          response.on('close', () => this.unanswered.delete(response));
+          kept.set(response, {
+            person: () => addressOf(request),
+            size: () => response.writableLength,
+            close: () => response.destroy(),
+          });
+          response.on('close', () => {
+            this.unanswered.delete(response);
+            kept.delete(response);
+          });
           void this.opening.promise.then(() => answer(request, response));
         }),
       ),
@@ -47,13 +58,6 @@ export class Ports {
 
   hangUp(): void {
     for (const server of this.servers) server.closeAllConnections();
-  }
-
-  private makeRoom(): void {
-    const untaken = (response: ServerResponse) => response.writableLength;
-    const address = ({ req }: ServerResponse) => addressOf(req);
-    for (const response of connectionsToClose(this.unanswered, untaken, address))
-      response.destroy();
   }
 }
 

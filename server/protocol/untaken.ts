@@ -1,19 +1,33 @@
-// What clients have asked for and don't take waits in the store's memory. One of them could fill it, and close the shop.
+// What clients make the server keep in memory: responses that they don't read, bodies that they don't finish, queries, and
+// messages that arrive too early. One client could fill the memory, and close the store for everybody.
 
-/** Of all together, in letters. */
-const MOST_UNTAKEN = 100_000_000;
+export interface Kept {
+  /** Returns whom it is kept for: an account, or the address of a guest. */
+  person(): string;
+  /** Returns how much memory it takes, in bytes or characters. */
+  size(): number;
+  /** Frees the memory. The client can ask again. */
+  close(): void;
+}
 
-/** Once that is reached: what waits for the person who takes least. The little that is just on its way stays. */
-export function connectionsToClose<T>(
-  all: Iterable<T>,
-  untaken: (one: T) => number,
-  personOf: (one: T) => string,
-): T[] {
-  const total = (some: T[]) => some.reduce((sum, one) => sum + untaken(one), 0);
-  const waiting = [...all].filter(untaken);
-  if (total(waiting) < MOST_UNTAKEN) return [];
-  const people = Object.values(Object.groupBy(waiting, personOf)) as T[][];
-  const slowest = people.sort((a, b) => total(b) - total(a))[0]!;
-  const little = total(slowest) / slowest.length / 2;
-  return slowest.filter((one) => untaken(one) > little);
+/** Limit for everything together, in bytes or characters. The process takes up to five times as much. */
+const MOST_KEPT = 100_000_000;
+
+/** Everything that counts towards the limit, by the request, response or channel that it belongs to. */
+export const kept = new Map<object, Kept>();
+
+/** Called many times a second. */
+export function freeMemory(): void {
+  for (const one of toClose(kept.values())) one.close();
+}
+
+/** Returns what is kept for the person who takes up most, if the limit is reached. Small things stay: they may be on their way. */
+export function toClose<T extends Pick<Kept, 'person' | 'size'>>(all: Iterable<T>): T[] {
+  const total = (list: T[]) => list.reduce((sum, one) => sum + one.size(), 0);
+  const some = [...all].filter((one) => one.size() > 0);
+  if (total(some) < MOST_KEPT) return [];
+  const people = [...Map.groupBy(some, (one) => one.person()).values()];
+  const largest = people.sort((a, b) => total(b) - total(a))[0]!;
+  const little = total(largest) / largest.length / 2;
+  return largest.filter((one) => one.size() > little);
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Db } from '../../db.ts';
-import { type GatewayName, providers } from '../../gateways/all.ts';
+import { type GatewayName, gatewayNames, providers } from '../../gateways/all.ts';
 import type { SandboxRules } from '../../gateways/provider.ts';
 import { gatewaysFrom, keysOf, realGateways } from '../../gateways/real.ts';
 import type { Gateway, GatewayPayment, Host } from '../../host.ts';
@@ -15,12 +15,20 @@ export interface SandboxPayment {
   createdAt: Date;
 }
 
-/** The public key in the payment settings says who takes the money: the gateway itself, or its stand-in. */
+/**
+ * The sandbox stands in for gateways with a sandbox key, until the owner enters a key of their own for any gateway. From then on
+ * the store takes real money, and nobody may pay with play money.
+ */
 export function localGateways(db: Db, publicAddress: string, sandbox: Sandbox): Host['gateways'] {
   const real = realGateways(db, publicAddress);
+  const isForSandbox = (key: string) => key.startsWith('sandbox');
   return gatewaysFrom(async (name) => {
-    const [publicKey] = Object.values(await keysOf(db, name));
-    return (publicKey.startsWith('sandbox') ? sandbox.gateways : real)[name];
+    const keys = await Promise.all(gatewayNames.map((gateway) => keysOf(db, gateway)));
+    const takesRealMoney = keys
+      .flatMap(Object.values<string>)
+      .some((key) => key && !isForSandbox(key));
+    const [publicKey] = Object.values(keys[gatewayNames.indexOf(name)]!);
+    return (isForSandbox(publicKey!) && !takesRealMoney ? sandbox.gateways : real)[name];
   });
 }
 
@@ -37,11 +45,9 @@ export class Sandbox {
   constructor(db: Db, address: string) {
     this.db = db;
     this.address = address;
-    const names = Object.keys(providers) as GatewayName[];
-    this.gateways = Object.fromEntries(names.map((name) => [name, this.gateway(name)])) as Record<
-      GatewayName,
-      Gateway
-    >;
+    this.gateways = Object.fromEntries(
+      gatewayNames.map((name) => [name, this.gateway(name)]),
+    ) as Record<GatewayName, Gateway>;
   }
 
   async read(reference: string): Promise<SandboxPayment | undefined> {

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import { parse, parseForm } from './http.ts';
+
+const queued = Array.from(
+  { length: 1000 },
+  (_, i) => `req${i}___data__=${encodeURIComponent('"ä+b=c&"')}`,
+);
+
+it('reads as many messages as the SDK sends in a form, and refuses what it never sends', () => {
+  const form = ['headers=', 'count=1000', 'ofs=7', ...queued].join('&');
+  expect(parseForm(form).get('req999___data__')).toBe('"ä+b=c&"');
+  expect(() => parseForm(`${form}&more=1`)).toThrow('too many fields');
+  expect(() => parseForm('ofs=%zz')).toThrow('malformed');
+});
+
+it.each([
+  ['fields', () => parseForm('a&'.repeat(2_000_000))],
+  ['lists', () => parse('['.repeat(4_000_000))],
+  ['escape sequences', () => parse(`"${'\\n'.repeat(2_000_000)}"`)],
+])('refuses millions of %s before they take long', (_, read) => {
+  const begun = performance.now();
+  expect(read).toThrow('too many');
+  expect(performance.now() - begun).toBeLessThan(500);
+});
