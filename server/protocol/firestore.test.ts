@@ -206,6 +206,18 @@ async function listen(target: object) {
 const set = (id: string, data: Record<string, unknown> = {}) =>
   documents.commit([{ kind: 'set', path: `c/${id}`, fields: encode(data) }], null);
 
+it('hears all of many messages that arrive before the client listens', async () => {
+  const message = (removeTarget: number) => ({ database: DATABASE, removeTarget });
+  const { channel, back } = await openChannel('Listen', message(0));
+  for (const first of [1, 1001]) {
+    const messages = Array.from({ length: 1000 }, (_, i) => message(first + i));
+    expect((await post(channel, first, ...messages)).status).toBe(200);
+  }
+  for await (const told of pieces(await back(0)))
+    if (JSON.stringify(told).includes('"targetIds":[2000]')) return;
+  throw new Error('The last message was lost.');
+});
+
 it('a long answer waits for a slow client, and lets changes in between', async () => {
   const text = 'x'.repeat(5000);
   for (let n = 0; n < 1000; n++) set(`${n}`, { text });
