@@ -119,7 +119,7 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   const calls = Array.from({ length: 20 }, () =>
     request(`http://127.0.0.1:${moved + 4}/orders-getOrderPaymentDetails`, {
       method: 'POST',
-      headers: { Expect: '100-continue' },
+      headers: { Expect: '100-continue', 'Content-Length': 2 },
     }),
   );
   for (const call of calls) call.flushHeaders();
