@@ -4,7 +4,6 @@ import './account/user.topics';
 import './chat/chat.topics';
 import './delivery/delivery-settings.topics';
 import './delivery/delivery.topics';
-import './orders/order.topics';
 import './page-records/page-records.topics';
 import './payment/order-payment.topics';
 import './regions/multi-region.topics';

@@ -20,7 +20,20 @@ declare global {
     productsInCart: CartLine[];
     /** `productsInCart` doesn't come from the cart. */
     buyNowOrder: boolean;
+    /** What was chosen at the checkout of the cart, until that order is placed. */
+    cartCheckout: OpenCheckout;
+    /** What was chosen for a product that is bought without the cart. */
+    buyNowCheckout: OpenCheckout;
   }
+}
+
+/** What a customer has chosen and typed for an order that isn't placed yet. */
+interface OpenCheckout {
+  /** Id of the order, once the customer has tried to place or pay it. */
+  orderId?: string;
+  /** With the customer's comments. */
+  products: CartLine[];
+  choices: Record<string, unknown>;
 }
 
 /** The variant of a product that a line is for: a row of its price list. */

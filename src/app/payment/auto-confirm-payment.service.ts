@@ -64,7 +64,7 @@ export class AutoConfirmPaymentService {
     if (await this.isTaken(order)) return false;
     return this.outcome.attempt('ac_payWithCash', async () => {
       await this.write(order, 'payments-ac_paymentWithCash');
-      this.orders.settled();
+      await this.orders.settled(order.msgId);
       return true;
     });
   }
@@ -126,7 +126,7 @@ export class AutoConfirmPaymentService {
     const withOrder = async () => {
       written = await this.write(order);
       const isPaid = await steps(written);
-      if (isPaid) this.orders.settled();
+      if (isPaid) await this.orders.settled(order.msgId);
       return isPaid;
     };
     const id = () => written?.orderDocId;
@@ -218,7 +218,7 @@ export class AutoConfirmPaymentService {
       }))
     )
       return;
-    this.orders.settled();
+    await this.orders.settled(orderDocId);
     await this.tellOfPlaced(orderDocId);
   }
 

@@ -1,10 +1,11 @@
-import { type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
+import { computed, inject, signal } from '@angular/core';
 import { isSameSpan } from '../../../../../common/clock.ts';
 import { isTimeOffered, isTimeRequired } from '../../../../../common/delivery-times.ts';
 import { isOffered, withOption } from '../../../../../common/money.ts';
 import { type Typed, typedNumber } from '../../../../../common/settings.ts';
 import { isPlan } from '../../../../../common/supplied.ts';
 import { chosenTime, isSameDay, writeDate } from '../../../core/language/dates';
+import type { Label } from '../../../core/language/label.service';
 import { wholeAmount } from '../../../core/language/money';
 import { deliveryDays, isFree } from '../../../delivery/delivery-schedule';
 import type {
@@ -32,6 +33,14 @@ type DeliveryFields = Pick<
   | 'storePickupObj'
 >;
 
+/** How the customer wants the order, as the phone stores it. */
+export interface ChosenDelivery {
+  option?: string;
+  type?: DeliveryType;
+  day?: string;
+  time?: TimeSchedule;
+}
+
 /** How long an instant delivery takes; empty when the store can't be as fast as it promises. */
 export function instantTime(promised: Typed, needed: Typed): string {
   const [hours, least] = [typedNumber(promised), typedNumber(needed)];
@@ -48,19 +57,18 @@ export class DeliveryChoices {
   private readonly manageSlots = signal<(ManageSlotsDay & { id: string })[]>([]);
   private readonly options = signal<CustomDeliveryOption[]>([]);
 
+  /** Empty until the customer chooses. Whatever of it the store no longer offers is replaced by the first that it does. */
+  readonly chosen = signal<ChosenDelivery>({});
+
   /** Those that serve the address. */
   readonly customDeliveryOptions = computed(() => {
     const address = this.checkout.address();
     return this.options().filter((option) => !address || isOffered(option, address));
   });
-  readonly selectedCustomDeliveryType = linkedSignal<CustomDeliveryOption[], string | undefined>({
-    source: this.customDeliveryOptions,
-    computation: (options, earlier) =>
-      (options.find(({ id }) => id === earlier?.value) ?? options.at(0))?.id,
+  readonly option = computed(() => {
+    const options = this.customDeliveryOptions();
+    return options.find(({ id }) => id === this.chosen().option) ?? options.at(0);
   });
-  readonly option = computed(() =>
-    this.customDeliveryOptions().find(({ id }) => id === this.selectedCustomDeliveryType()),
-  );
   private readonly settings = computed<DeliverySettings>(() =>
     withOption(this.storeSettings(), this.option()),
   );
@@ -75,16 +83,14 @@ export class DeliveryChoices {
     this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
   );
   readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
-  // The first free time is chosen, until the customer wants another one.
-  readonly selectedDate: WritableSignal<Date | undefined> = linkedSignal<Date[], Date | undefined>({
-    source: this.scheduledDates,
-    computation: (dates, earlier) =>
-      dates.find((date) => earlier?.value && isSameDay(date, earlier.value)) ?? dates.at(0),
+  readonly selectedDate = computed(() => {
+    const { day } = this.chosen();
+    const dates = this.scheduledDates();
+    return dates.find((date) => day && isSameDay(date, new Date(day))) ?? dates.at(0);
   });
-  readonly selectedTime = linkedSignal<TimeSchedule[], TimeSchedule | undefined>({
-    source: () => this.timeSchedules().filter((time) => !this.disableTime(time)),
-    computation: (times, { value } = { source: [], value: undefined }) =>
-      times.find((time) => isSameSpan(time, value)) ?? times.at(0),
+  readonly selectedTime = computed(() => {
+    const times = this.timeSchedules().filter((time) => !this.disableTime(time));
+    return times.find((time) => isSameSpan(time, this.chosen().time)) ?? times.at(0);
   });
 
   // ---- as fast as the store can
@@ -133,11 +139,10 @@ export class DeliveryChoices {
     };
     return this.isForGoods() ? deliveryTypes.filter((type) => isAvailable[type]) : [];
   });
-  private readonly chosenType = signal<DeliveryType | undefined>(undefined);
   /** Nothing when there is nothing to choose. */
   readonly deliveryType = computed(() => {
     const types = this.types();
-    return types.find((type) => type === this.chosenType()) ?? types.at(0);
+    return types.find((type) => type === this.chosen().type) ?? types.at(0);
   });
 
   /** The store lets its customers choose a time, and all are full or over. */
@@ -162,8 +167,34 @@ export class DeliveryChoices {
     return !isFree(this.days(), time, this.selectedDate());
   }
 
-  changeDeliveryType(type: DeliveryType): void {
-    this.chosenType.set(type);
+  /** Changes one choice. With it the customer accepts all others as the screen shows them. */
+  choose(choice: ChosenDelivery): void {
+    this.chosen.set({ ...this.shown(), ...choice });
+    // Another day may not have the same time.
+    this.chosen.set(this.shown());
+  }
+
+  private shown(): ChosenDelivery {
+    const day = this.selectedDate();
+    return {
+      option: this.option()?.id,
+      type: this.deliveryType(),
+      day: day && chosenTime(day),
+      time: this.selectedTime(),
+    };
+  }
+
+  /** Returns why the screen shows something else than the customer has chosen. */
+  whyReplaced(): Label | undefined {
+    const [chosen, shown] = [this.chosen(), this.shown()];
+    if (!chosen.type) return undefined;
+    if (chosen.option !== shown.option || chosen.type !== shown.type) {
+      return 'ORDER_SERVICE.delivery_gone_msg';
+    }
+    if (shown.type !== 'delivery') return undefined;
+    const isSameTime =
+      chosen.day?.slice(0, 10) === shown.day?.slice(0, 10) && isSameSpan(shown.time!, chosen.time);
+    return isSameTime ? undefined : 'ORDER_SERVICE.time_taken_msg';
   }
 
   /** The first day, some hours away, on which the store brings anything, as orders keep it. Empty while all are full. */

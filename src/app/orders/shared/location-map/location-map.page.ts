@@ -17,7 +17,7 @@ import type { LatLng } from '../../../core/platform/position';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AgentLocationService } from '../../../delivery/agent-location.service';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
-import { type StoredOrder, hasSchedule } from '../../order';
+import { type StoredOrder, hasSchedule, isOnItsWay, openStatuses, statusLabel } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderStatusService } from '../../order-status.service';
 
@@ -68,8 +68,18 @@ export default class LocationMapPage {
   protected readonly order = new LiveValue<StoredOrder>((hear) =>
     this.records.followOrder(this.orderId, hear),
   );
-  /** The staff may name another one on the way. */
-  private readonly agentId = computed(() => this.order.value()?.deliveryAgentId);
+  /** What became of the order, unless an agent is bringing it. The staff may also name another agent, who has yet to set out. */
+  protected readonly ended = computed(() => {
+    const order = this.order.value();
+    if (!order || isOnItsWay(order)) return undefined;
+    return openStatuses.includes(order.status)
+      ? 'USER_ORDER_DETAILS.delivery_not_started'
+      : statusLabel(order, order.status);
+  });
+  /** Customers see where an agent is only as long as that agent brings them something. */
+  private readonly agentId = computed(() =>
+    this.ended() ? undefined : this.order.value()?.deliveryAgentId,
+  );
   protected readonly agent = signal<AgentRecord | undefined>(undefined);
   protected readonly position = new LiveValue<LatLng>((hear) =>
     this.locations.getLatestLatLngOfDeliveryAgent(this.agentId()!, hear),
@@ -110,7 +120,11 @@ export default class LocationMapPage {
 
   private async followAgent(agentId?: string): Promise<void> {
     this.position.stop();
-    if (agentId) this.position.load();
-    this.agent.set(agentId ? await this.status.getDeliveryAgent(agentId) : undefined);
+    this.position.value.set(undefined);
+    this.agent.set(undefined);
+    if (!agentId) return;
+    this.position.load();
+    const agent = await this.status.getDeliveryAgent(agentId);
+    if (agentId === this.agentId()) this.agent.set(agent);
   }
 }

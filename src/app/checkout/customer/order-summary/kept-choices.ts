@@ -1,0 +1,50 @@
+import { type WritableSignal, inject } from '@angular/core';
+import type { CartLine } from '../../../cart/cart-line';
+import { PhoneMemory } from '../../../core/phone-memory';
+import { OrderService } from '../../../orders/order.service';
+
+/**
+ * Stores what a customer chooses and types at the checkout until the order is placed, so that they can add another product
+ * or close the app meanwhile. `OrderService.settled` deletes it.
+ */
+export class KeptChoices {
+  private readonly memory = inject(PhoneMemory);
+  private readonly orders = inject(OrderService);
+  private key: 'cartCheckout' | 'buyNowCheckout' = 'cartCheckout';
+  private orderId?: string;
+
+  constructor(
+    private readonly products: WritableSignal<CartLine[]>,
+    private readonly choices: Record<string, WritableSignal<unknown>>,
+  ) {}
+
+  /** Each product that is bought without the cart has its own choices. */
+  async restore(lines: CartLine[]): Promise<void> {
+    const isBoughtNow = await this.memory.get('buyNowOrder');
+    this.key = isBoughtNow ? 'buyNowCheckout' : 'cartCheckout';
+    const stored = await this.memory.get(this.key);
+    if (!stored) return;
+    if (isBoughtNow && stored.products.at(-1)?.productId !== lines.at(-1)?.productId) return;
+    this.orderId = stored.orderId;
+    this.products.set(stored.products);
+    for (const [name, value] of Object.entries(stored.choices)) this.choices[name]?.set(value);
+  }
+
+  async save(): Promise<void> {
+    const isPlaced = !(await this.memory.get('productsInCart'))?.length;
+    const isRestored = this.products().length > 0;
+    if (isPlaced || !isRestored) return;
+    const choices = Object.entries(this.choices).map(([name, choice]) => [name, choice()]);
+    await this.memory.set(this.key, {
+      orderId: this.orderId,
+      products: this.products(),
+      choices: Object.fromEntries(choices),
+    });
+  }
+
+  /** Notes which order these choices become. */
+  async saveFor(customer: string, lines: CartLine[]): Promise<void> {
+    this.orderId = this.orders.orderId(customer, lines);
+    await this.save();
+  }
+}
