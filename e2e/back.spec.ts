@@ -86,6 +86,8 @@ test('choices at the checkout stay while a customer adds another product, until 
   await placeOrder(page);
 
   await openTab(page, en.SIDEMENU.home);
+  // The store greets each start of the app with a pop-up.
+  await page.locator('app-promo-popup .close').click();
   await openShelf(page);
   await add(page, 'Sunflower oil 1 l');
   await openCart(page);
