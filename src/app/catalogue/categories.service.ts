@@ -127,7 +127,7 @@ export class CategoriesService {
   // ---- categories, for customers
 
   /** The active ones, as the phone remembers them if the store has noted no change: a shop may have hundreds. */
-  @logged<Category[]>([])
+  @logged(rethrow)
   async getAllCategoriesForSideMenu(): Promise<Category[]> {
     const { regionId } = await this.display.checkRegionIdForApi();
     const noted = (await getDocFromServer(doc(this.db, changesPath))).data() ?? {};
@@ -189,7 +189,7 @@ export class CategoriesService {
     });
   }
 
-  @logged<Subcategory[]>([])
+  @logged(rethrow)
   async getSubcategoriesInNewProduct(categoryId: string): Promise<Subcategory[]> {
     return this.readBelow(categoryId);
   }
@@ -213,7 +213,7 @@ export class CategoriesService {
     });
   }
 
-  @logged<Subcategory[]>([])
+  @logged(rethrow)
   async getActiveSubcategories(categoryId: string): Promise<Subcategory[]> {
     return this.readBelow(categoryId, isActive);
   }

@@ -132,7 +132,7 @@ export class CouponCodesService {
   // ---- for customers
 
   /** Those that the signed-in customer may pick, newest first; none when the store keeps its coupons to itself. */
-  @logged<CouponCode[]>([])
+  @logged(rethrow)
   async getCouponCodesForUser(): Promise<CouponCode[]> {
     const settings = (await readSettings<{ showAllCoupons?: boolean }>(this.feature)) ?? {};
     if (Object.keys(settings).length > 0 && settings.showAllCoupons !== true) return [];

@@ -110,7 +110,7 @@ export class DeliverySettingsService {
   }
 
   /** The store's other delivery options, by name. */
-  @logged([])
+  @logged(rethrow)
   async getCustomDelivery(): Promise<CustomDeliveryOption[]> {
     const options = await getDocsFromServer(collection(this.settings, 'custom'));
     return convertSnaps<DeliverySettings>(options).map(settingsFrom<CustomDeliveryOption>);

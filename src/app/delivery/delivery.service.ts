@@ -105,7 +105,7 @@ export class DeliveryService {
   }
 
   /** Any agent's order, by its visible number. */
-  @logged()
+  @logged(rethrow)
   async getOrderByOrderId(orderId: number): Promise<StoredOrder | undefined> {
     return this.records.getOrderDetailsWithOrderId(orderId);
   }

@@ -39,8 +39,11 @@ export class NearbyOrdersService {
   private readonly labels = inject(LabelService);
   private readonly session = inject(Session);
 
-  private readonly offers = signal<NearbyOrder[]>([]);
-  /** In the order in which they came. One that another agent took stays until it is answered here. */
+  private readonly offers = signal<NearbyOrder[] | undefined>(undefined);
+  /**
+   * In the order in which they came; undefined until the server has answered. One that another agent took stays until it is
+   * answered here.
+   */
   readonly nearbyOrders = this.offers.asReadonly();
   private stopWatch: Unsubscribe = () => {};
 
@@ -48,26 +51,25 @@ export class NearbyOrdersService {
     inject(Bus).subscribe({
       'auth:logout': () => {
         this.stopWatch();
-        this.offers.set([]);
+        this.offers.set(undefined);
       },
     });
   }
 
-  /** Starts to follow the agent's offers; answers those known by now. */
-  @logged<NearbyOrder[]>([])
-  async getNearbyOrders(): Promise<NearbyOrder[]> {
+  /** Starts to listen to the agent's offers. */
+  getNearbyOrders(): void {
     const uid = this.session.uid();
     this.stopWatch();
     this.stopWatch = listenToList(
       collection(this.db, `users/${uid}/nearbyOrders`),
       (found) => {
-        const known = new Set(this.offers().map(({ id }) => id));
+        const offers = this.offers() ?? [];
+        const known = new Set(offers.map(({ id }) => id));
         const added = convertSnaps<NearbyOrder>(found).filter(({ id }) => !known.has(id));
-        this.offers.update((offers) => [...offers, ...added]);
+        this.offers.set([...offers, ...added]);
       },
       (error) => this.logger.log(error, 'delivery-service:getNearbyOrders'),
     );
-    return this.offers();
   }
 
   /** Another agent may have been faster; only when the store didn't answer does the offer stay. */
@@ -91,7 +93,7 @@ export class NearbyOrdersService {
   }
 
   private removeNearbyOrder(id: string): void {
-    this.offers.update((offers) => offers.filter((offer) => offer.id !== id));
+    this.offers.update((offers) => offers?.filter((offer) => offer.id !== id));
   }
 
   @logged(rethrow)

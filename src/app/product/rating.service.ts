@@ -106,9 +106,9 @@ export class RatingService {
 
   // ---- reading what others say
 
-  /** The newest three, and the product's summary when there are any. */
-  @logged({ ratings: [], summary: null })
-  async getLimitedProductRatings(productId: string): Promise<NewestRatings> {
+  /** The newest three, and the product's summary when there are any. Undefined when they can't be read. */
+  @logged()
+  async getLimitedProductRatings(productId: string): Promise<NewestRatings | undefined> {
     const found = await getDocsFromServer(query(this.approved(productId), limit(3)));
     const ratings = found.docs.map((rating) => rating.data() as ProductRating);
     return { ratings, summary: found.empty ? null : await this.summary(productId) };

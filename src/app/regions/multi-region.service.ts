@@ -125,7 +125,7 @@ export class MultiRegionService {
   }
 
   /** To choose from, by their names. */
-  @logged<StoredRegion[]>([])
+  @logged(rethrow)
   async getAllActiveRegions(): Promise<StoredRegion[]> {
     const active = query(this.regions, where('active', '==', true));
     const found = convertSnaps<Region>(await getDocsFromServer(active));

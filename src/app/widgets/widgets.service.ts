@@ -34,7 +34,7 @@ export class WidgetsService {
     return (await this.readPage('homepage')).sections;
   }
 
-  @logged({ pageName: '', sections: [] as PageSection[] })
+  @logged(rethrow)
   async getCustomPageSections(
     pageId: string,
   ): Promise<{ pageName: string; sections: PageSection[] }> {
@@ -77,7 +77,7 @@ export class WidgetsService {
   }
 
   /** The records of these ids, in no certain order. */
-  @logged([])
+  @logged(rethrow)
   async getMultipleTaggedItems<T>(ids: string[], from: string): Promise<(T & { id: string })[]> {
     return recordsById(this.db, ids, from);
   }

@@ -18,8 +18,13 @@ import { SignInFirstComponent } from './sign-in-first.component';
 
 /** How long an answer may take before it counts as late, in milliseconds. */
 const answerWithin = 12_000;
+/** How often a screen tries again by itself after a failure, in milliseconds. */
+const retryAfter = 5000;
 
-/** In place of what hasn't arrived, with a spinner or what it is given to show; asks for it again once it is late. */
+/**
+ * In place of what hasn't arrived, with a spinner or what it is given to show. Once it is late, people can ask for it again;
+ * after a failure this also happens by itself, so that the screen loads when the connection is back.
+ */
 @Component({
   selector: 'app-waiting',
   template: `
@@ -52,7 +57,11 @@ export class WaitingComponent {
   protected readonly session = inject(Session);
 
   private readonly isOverdue = signal(false);
-  protected readonly mayRetry = computed(() => !!(this.isLate() ?? this.isOverdue()));
+  /** Whether it is being asked for without a tap. "Try again" stays on the screen meanwhile. */
+  private readonly isRetrying = signal(false);
+  protected readonly mayRetry = computed(
+    () => this.isRetrying() || !!(this.isLate() ?? this.isOverdue()),
+  );
   private clock?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -65,6 +74,14 @@ export class WaitingComponent {
       if (uid !== asker) untracked(() => this.again());
       asker = uid;
     });
+    effect((onCleanup) => {
+      if (this.isLate() !== true) return;
+      const clock = setInterval(() => {
+        this.isRetrying.set(true);
+        this.retry.emit();
+      }, retryAfter);
+      onCleanup(() => clearInterval(clock));
+    });
   }
 
   private startClock(): void {
@@ -74,6 +91,7 @@ export class WaitingComponent {
   }
 
   protected again(): void {
+    this.isRetrying.set(false);
     this.startClock();
     this.retry.emit();
   }

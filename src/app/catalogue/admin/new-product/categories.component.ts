@@ -59,7 +59,7 @@ export class CategoriesComponent {
 
   protected readonly searchCategory = signal('');
   /** By category, once it was opened. */
-  private readonly listOfSubcategories = signal<Record<string, Subcategory[]>>({});
+  protected readonly listOfSubcategories = signal<Record<string, AsyncValue<Subcategory[]>>>({});
   private readonly opened = signal<string[]>([]);
 
   protected readonly categories = computed(() => {
@@ -107,17 +107,15 @@ export class CategoriesComponent {
     return this.opened().includes(categoryId);
   }
 
-  protected subcategories(categoryId: string): Subcategory[] {
-    return this.isOpen(categoryId) ? (this.listOfSubcategories()[categoryId] ?? []) : [];
-  }
-
   /** Opens or closes a category; it is read when it is opened first. */
-  protected async getSubcategories(categoryId: string): Promise<void> {
+  protected getSubcategories(categoryId: string): void {
     this.opened.update((ids) => toggled(ids, categoryId));
     if (this.listOfSubcategories()[categoryId]) return;
-    const all = (await this.service.getSubcategoriesInNewProduct(categoryId)) ?? [];
-    const subcategories = this.allowed(all, 'categories');
+    const subcategories = new AsyncValue(async () =>
+      this.allowed(await this.service.getSubcategoriesInNewProduct(categoryId), 'categories'),
+    );
     this.listOfSubcategories.update((lists) => ({ ...lists, [categoryId]: subcategories }));
+    void subcategories.load();
   }
 
   protected isTicked(kind: Kind, id: string): boolean {

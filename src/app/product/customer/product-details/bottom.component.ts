@@ -46,7 +46,8 @@ export class BottomComponent {
   readonly sections = input.required<PageSection[]>();
   /** Only while the store shows whose goods it sells. */
   readonly vendorName = input.required<string>();
-  readonly ratings = input.required<NewestRatings>();
+  /** Undefined until they are known. */
+  readonly ratings = input.required<NewestRatings | undefined>();
   readonly similarProducts = input.required<CardProduct[]>();
   /** One of the similar products. */
   readonly productChosen = output<ProductClick>();
@@ -84,7 +85,7 @@ export class BottomComponent {
   protected async seeAllRatings(): Promise<void> {
     await this.dialogs.open(import('../all-ratings/all-ratings.page'), {
       productId: mainId(this.product()),
-      ratingData: this.ratings().summary,
+      ratingData: this.ratings()?.summary,
     });
   }
 }

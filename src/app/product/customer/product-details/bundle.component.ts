@@ -69,7 +69,10 @@ export class BundleComponent {
 
   private async checkForBundleProducts(offer: Product['bundleProducts']): Promise<void> {
     const ids = (offer?.active && offer.products?.map(({ id }) => id)) || [];
-    const found = await this.widgets.getMultipleTaggedItems<Product>(ids, 'products');
+    // Without a connection, the product is offered by itself.
+    const found = await this.widgets
+      .getMultipleTaggedItems<Product>(ids, 'products')
+      .catch((): ProductWithId[] => []);
     const inStock = ids
       .map((id) => found.find((product) => product.id === id))
       .filter((product): product is ProductWithId => !!product && canGoAlong(product));

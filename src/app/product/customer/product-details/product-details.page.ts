@@ -87,7 +87,7 @@ export default class ProductDetailsPage {
   protected readonly similarProducts = signal<CardProduct[]>([]);
   protected readonly vendorName = signal('');
   protected readonly descriptionSections = signal<PageSection[]>([]);
-  protected readonly ratings = signal<NewestRatings>({ ratings: [], summary: null });
+  protected readonly ratings = signal<NewestRatings | undefined>(undefined);
   protected readonly regionId = signal<string | undefined>(undefined);
   protected readonly showProductPrices = signal(false);
 
@@ -145,7 +145,6 @@ export default class ProductDetailsPage {
   /** Reads the product and all that stands around it. */
   protected async open(): Promise<void> {
     const id = this.productId();
-    void this.extras.saveAnalytics(id);
     void this.readRatings(id);
     void this.extras
       .getDescriptionSections(id)
@@ -153,6 +152,7 @@ export default class ProductDetailsPage {
     await this.readAgain();
     const product = this.mainProduct();
     if (!product || id !== this.productId()) return;
+    void this.extras.saveAnalytics(id);
     void this.checkVendorDetails(product);
     void this.getSimilarProducts({ ...product, id });
   }

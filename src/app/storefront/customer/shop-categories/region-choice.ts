@@ -34,7 +34,7 @@ export default class RegionChoice {
   /** A customer needs a region that the store still serves: tested once a run, and again after a sign-in. */
   async checkUserRegion(): Promise<void> {
     if (this.shared.regionEvSubscribed) return;
-    await this.readRegions();
+    await this.readRegions().catch(() => undefined);
     const region = await this.shared.getStorageRegion();
     if (this.regions.length === 0 || this.shared.regionEvSubscribed) return;
     this.shared.regionEvSubscribed = true;
@@ -47,7 +47,7 @@ export default class RegionChoice {
 
   /** Only "close" lets the customer keep the region as it is. */
   async openRegionModal(kind: 'close' | 'not_close' | 'region_deleted'): Promise<void> {
-    if (this.regions.length === 0) await this.readRegions();
+    if (this.regions.length === 0 && !(await this.busy.while(() => this.readRegions()))) return;
     const { regions, regionType = 'pincodes' } = this;
     if (regionType === 'area') return this.getNearestStoreRegion();
     const closeIcon = kind === 'close';

@@ -124,6 +124,10 @@ export default class ShopFiltersPage {
     );
   });
 
+  private readonly parents = new AsyncValue<{ id: string; name: string }[]>(async () => {
+    if (this.categoryId()) return this.brands.getAllBrandsForSideMenu();
+    return this.brandId() ? this.categories.getAllCategoriesForSideMenu() : [];
+  });
   /** Nothing while the store doesn't offer its own filters. */
   private readonly offered = new AsyncValue(async () =>
     (await this.filters.getActiveStatus()) ? this.filters.getAllActiveFilters() : [],
@@ -135,8 +139,8 @@ export default class ShopFiltersPage {
   }
 
   private async askForParents(): Promise<void> {
-    if (this.categoryId()) this.showParents(await this.brands.getAllBrandsForSideMenu());
-    if (this.brandId()) this.showParents(await this.categories.getAllCategoriesForSideMenu());
+    await this.parents.load();
+    this.showParents(this.parents.value() ?? []);
   }
 
   private async askForFilters(): Promise<void> {
