@@ -73,6 +73,8 @@ export interface Membership<Time> {
 
 /** The store's membership programme, `features/membership`. */
 export interface MembershipProgramme extends MemberBenefits {
+  /** Whether the plans are on sale. */
+  active: boolean;
   name: string;
   plans: MembershipPlanRecord[];
 }

@@ -9,7 +9,7 @@ import type { SubscriptionRecord } from '../common/records.ts';
 import { isRecord } from './calls/arguments.ts';
 import type { Fields } from './db.ts';
 import type { Host } from './host.ts';
-import { type Address, type Line, type Product, read } from './records.ts';
+import { type Address, type Features, type Line, type Product, read } from './records.ts';
 
 export interface Subscription extends SubscriptionRecord<Date>, Fields {
   address?: Address | null;
@@ -17,7 +17,14 @@ export interface Subscription extends SubscriptionRecord<Date>, Fields {
   user: { id: string; name?: string };
 }
 
-export const planSettings = (host: Host) => read<PlanSettings>(host.db, 'settings/subscription');
+/** What the store offers of subscriptions. They are also off while the whole feature is. */
+export async function planSettings({ db }: Host): Promise<Partial<PlanSettings>> {
+  const [settings, { subscriptionFeature = false }] = await Promise.all([
+    read<PlanSettings>(db, 'settings/subscription'),
+    read<Features>(db, 'settings/environment'),
+  ]);
+  return { ...settings, isActive: settings.isActive && subscriptionFeature };
+}
 
 /** Of every month, if it is long enough: "01" to "31". */
 const monthDays = Array.from({ length: 31 }, (_, day) => String(day + 1).padStart(2, '0'));

@@ -39,6 +39,13 @@ export type Payment = PaymentRecord;
 export type Order = OrderRecord<Date, Line>;
 export type { PaymentSettings };
 
+/** What the store has switched on as a whole, `settings/environment`. */
+export interface Features {
+  appointmentFeature: boolean;
+  membership: boolean;
+  subscriptionFeature: boolean;
+}
+
 export interface StoreSettings extends StoreRecord {
   extraCharge: ExtraCharge;
   freeProducts: { orderAmount: number; freeProduct: Partial<Line> }[];

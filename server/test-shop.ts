@@ -85,6 +85,9 @@ const ORDER = {
   address: { address: '8 Rose Street', pincode: '110001' },
 };
 
+/** All that a store can switch off as a whole. */
+export const FEATURES = { appointmentFeature: true, membership: true, subscriptionFeature: true };
+
 const person = (name: string, role: string, more: Fields = {}) => ({
   name,
   role,
@@ -98,6 +101,7 @@ const person = (name: string, role: string, more: Fields = {}) => ({
 export async function openShop(): Promise<Shop> {
   const shop = new Shop();
   const documents: Record<string, Fields> = {
+    'settings/environment': FEATURES,
     'settings/store': { storeName: 'Corner Shop', verifyDeliveryOtp: false },
     'payment/razorpay': { id: 'sandbox', active: true },
     'payment/stripe': { publishableKey: 'sandbox' },

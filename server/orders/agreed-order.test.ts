@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
-import { openShop, type Shop } from '../test-shop.ts';
+import { FEATURES, openShop, type Shop } from '../test-shop.ts';
 import { agreedOrder } from './agreed-order.ts';
 import { lineChoices, type SentOrder } from './choices.ts';
 
@@ -14,7 +14,7 @@ beforeEach(async () => {
         { id: 'g', orderAmount: 350.5, freeProduct: { productId: 'tea', quantity: 1 } },
       ],
     },
-    'settings/environment': { priceForRetail: true },
+    'settings/environment': { ...FEATURES, priceForRetail: true },
     'features/delivery': {
       defaultDeliveryAmt: '42',
       isStorePickup: true,
@@ -156,6 +156,29 @@ it.each<[string, number, boolean, number?]>([
   const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries };
   const plan = { productId: 'tea', quantity, orderType: 'subscription', subData };
   expect(await total([plan])).toBe(isSold ? 300 + 21 + 42 : undefined);
+});
+
+const months = { months: 2, price: 100 };
+const plans = {
+  subscription: {
+    productId: 'tea',
+    quantity: 3,
+    subData: { type: 'daily', qtyPerDay: 1, totalDeliveries: 3 },
+  },
+  membership: { productId: '', quantity: 1, membershipSettings: { plan: months } },
+};
+
+it.each<[keyof typeof plans, string, string]>([
+  ['subscription', 'settings/environment', 'subscriptionFeature'],
+  ['subscription', 'settings/subscription', 'isActive'],
+  ['membership', 'settings/environment', 'membership'],
+  ['membership', 'features/membership', 'active'],
+])('refuses a %s in a cart once %s has its %s switched off', async (orderType, path, field) => {
+  await shop.db.set('features/membership', { active: true, name: 'Club', plans: [months] });
+  const line = { ...plans[orderType], orderType };
+  expect(await total([line])).toBeGreaterThan(0);
+  await shop.db.update(path, { [field]: false });
+  expect(await total([line])).toBeUndefined();
 });
 
 it.each(['quotation', undefined])(

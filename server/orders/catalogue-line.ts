@@ -20,7 +20,7 @@ import { seesPrices } from '../../common/people.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
 import { soldTerms } from '../plan.ts';
 import type { Host } from '../host.ts';
-import { type Line, type Product, read, type User } from '../records.ts';
+import { type Features, type Line, type Product, read, type User } from '../records.ts';
 import { withOwnPictures } from '../vendor-goods.ts';
 import { productPath } from './stock.ts';
 
@@ -160,8 +160,13 @@ function written(choice: LineChoice, product: Product, price: UnitPrice): Line {
   return { ...line, ...(id && { id }), extraCharges: { charge: 0 }, commentMsg };
 }
 
+/** Returns undefined while the store sells no memberships. */
 async function membershipLine(host: Host, choice: LineChoice): Promise<Line | undefined> {
-  const programme = await read<MembershipProgramme>(host.db, 'features/membership');
+  const [programme, features] = await Promise.all([
+    read<MembershipProgramme>(host.db, 'features/membership'),
+    read<Features>(host.db, 'settings/environment'),
+  ]);
+  if (!programme.active || !features.membership) return undefined;
   const { name = '', plans = [], discount, maxDiscount, isDeliveryFree } = programme;
   const months = choice.membershipSettings?.plan?.months;
   const plan = plans.find((offered) => offered.months === months);

@@ -50,7 +50,11 @@ it.each<[bought: keyof typeof BOUGHT, refund: number, isTaken: boolean, goesOn: 
 ])('%s, %d back: %s, and what was begun goes on: %s', async (bought, refund, isTaken, goesOn) => {
   const { products, ...refundable } = BOUGHT[bought];
   const shop = await openShop();
-  await shop.db.set('features/membership', { name: 'Club', plans: [{ months: 1, price: 90 }] });
+  await shop.db.set('features/membership', {
+    active: true,
+    name: 'Club',
+    plans: [{ months: 1, price: 90 }],
+  });
   await shop.db.update('settings/store', { extraCharge: { type: 'flat', charge: 10 } });
   if (refundable.amount > 0) {
     await shop.order('o1', { products });

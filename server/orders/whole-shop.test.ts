@@ -38,7 +38,12 @@ async function open(): Promise<Shop> {
     },
     'settings/wallet/cashbacks/much': { orderAmount: 400, cashback: 30, perUser: 99 },
     'settings/wallet/cashbacks/some': { orderAmount: 90, cashback: 10, perUser: 99 },
-    'features/membership': { name: 'Club', plans: [{ months: 1, price: 100 }], discount: 10 },
+    'features/membership': {
+      active: true,
+      name: 'Club',
+      plans: [{ months: 1, price: 100 }],
+      discount: 10,
+    },
     'features/coupons/codes/ten': { name: 'TEN', type: 'percentage', amount: 10, ...ALWAYS },
   };
   for (const [path, data] of Object.entries(documents))

@@ -76,7 +76,7 @@ it("goods are their own vendor's to prepare, whomever a phone has named", async 
 it("goods that a phone has named as dearer ones get the store's own name and colour", async () => {
   await shop.db.update('products/tea', { color: { name: 'Green' } });
   const plans = [{ months: 1, price: 99 }];
-  await shop.db.set('features/membership', { name: 'Friends', plans });
+  await shop.db.set('features/membership', { active: true, name: 'Friends', plans });
   const settings = { membershipSettings: { plan: plans[0] } };
   const plan = { orderType: 'membership', quantity: 1, price: 99, ...settings };
   const products = [TEA, plan].map((line) => ({
@@ -196,7 +196,7 @@ it('what an order has brought goes back when it is returned, as far as it is sti
 
 it('a membership begins with the order that paid for it, and a second one lengthens it', async () => {
   const plans = [{ months: 3, price: 299, discountedPrice: 249 }];
-  await shop.db.set('features/membership', { discount: 10, maxDiscount: 50, plans });
+  await shop.db.set('features/membership', { active: true, discount: 10, maxDiscount: 50, plans });
   const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
   const plan = { ...LAMP, price: 249, ...settings };
   const end = async () =>
@@ -228,7 +228,7 @@ it.each([
   'a membership ends with its order, which pays back the time that is left: %s',
   async (_, start, end, left) => {
     const plans = [{ months: 2, price: 61 }];
-    await shop.db.set('features/membership', { discount: 10, plans });
+    await shop.db.set('features/membership', { active: true, discount: 10, plans });
     const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
     const plan = { ...LAMP, price: 61, ...settings };
     shop.time = new Date(start);
@@ -247,7 +247,7 @@ it.each([
 it('what a membership has saved with other orders counts as used when it ends', async () => {
   const plans = [{ months: 2, price: 100 }];
   const benefits = { discount: 10, maxDiscount: 50, isDeliveryFree: true };
-  await shop.db.set('features/membership', { ...benefits, plans });
+  await shop.db.set('features/membership', { active: true, ...benefits, plans });
   const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
   await shop.order('o1', { products: [{ ...LAMP, ...settings }] });
   const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(100) };
@@ -266,7 +266,7 @@ it('what a membership has saved with other orders counts as used when it ends', 
 async function orderPlans(): Promise<void> {
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
   const plans = [{ months: 2, price: 61 }];
-  await shop.db.set('features/membership', { discount: 10, plans });
+  await shop.db.set('features/membership', { active: true, discount: 10, plans });
   const products = [
     { ...TEA, orderType: 'subscription', subData },
     { ...LAMP, price: 61, orderType: 'membership', membershipSettings: { plan: plans[0] } },

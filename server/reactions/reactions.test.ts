@@ -321,7 +321,13 @@ it('phones can see what of the home page has changed', async () => {
   const old = new Map(before.map(([path, time]) => [path, String(Number(time))]));
   const news = (await changed()).filter(([path, time]) => old.get(path) !== String(Number(time)));
   expect(news.map(([path]) => path)).toEqual(['widgets/w/products']);
-  const all = ['categories', 'settings/store', 'widgets/w', 'widgets/w/products'];
+  const all = [
+    'categories',
+    'settings/environment',
+    'settings/store',
+    'widgets/w',
+    'widgets/w/products',
+  ];
   expect([...old.keys()].sort()).toEqual(all);
 });
 

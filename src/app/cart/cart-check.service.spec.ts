@@ -7,7 +7,7 @@ import { ServerFunctions } from '../core/network/server-functions';
 import { PhoneMemory } from '../core/phone-memory';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { CartCheckService } from './cart-check.service';
-import type { CartLine } from './cart-line';
+import { type CartLine, lineProblem } from './cart-line';
 import { scheduleOf, subscriptionLine } from './subscription-plan';
 import { CartLinesService } from './cart-lines.service';
 
@@ -27,6 +27,7 @@ vi.mock('firebase/firestore', async (original) =>
 
 let check: CartCheckService;
 let subRole: string;
+const environment = { priceForRetail: true, membership: true, subscriptionFeature: true };
 
 beforeEach(() => {
   subRole = '';
@@ -36,7 +37,7 @@ beforeEach(() => {
       { provide: Database, useValue: {} },
       { provide: PhoneMemory, useValue: { get } },
       { provide: ServerFunctions, useValue: {} },
-      { provide: ConfigService, useValue: { environment: { priceForRetail: true } } },
+      { provide: ConfigService, useValue: { environment, getEnvFromDB: vi.fn() } },
       { provide: LogglyLoggerService, useValue: { log: vi.fn() } },
       { provide: MultiRegionService, useValue: { sells: async () => true } },
     ],
@@ -126,6 +127,22 @@ it('prices a subscription anew', async () => {
   expect(cartList).toMatchObject([
     { orderType: 'subscription', quantity: 6, price: 100, subData: { amountPayable: 600 } },
   ]);
+});
+
+it.each([
+  ['membership', 'features/membership', 'active', 'noMemberships'],
+  ['subscription', 'settings/subscription', 'isActive', 'noSubscriptions'],
+])('says that the store sells no %ss any more', async (orderType, path, field, reason) => {
+  const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
+  const schedule = scheduleOf({ ...tea, id: 'tea' }, { ...choices, days: [], dates: [] });
+  const line = { ...subscriptionLine(teaLine, schedule), orderType };
+  const problemWhen = async (isOn: boolean) => {
+    const product = { ...tea, subscription: { isAllowed: true } };
+    store.products = { 'products/tea': product, [path]: { [field]: isOn } };
+    return lineProblem((await check.compareCartWithUpdatedCart([line])).cartList[0]!);
+  };
+  expect(await problemWhen(true)).toBeUndefined();
+  expect(await problemWhen(false)).toEqual({ reason });
 });
 
 it('tells which add-on has gone, and keeps what can still be had', async () => {

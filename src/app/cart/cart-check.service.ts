@@ -3,6 +3,8 @@ import { doc, getDocFromServer } from 'firebase/firestore';
 import { type AddonTemplate, offeredAddOns, staleAddOns } from '../../../common/add-ons.ts';
 import { type UnitPrice, dealDiscount, personalPrice } from '../../../common/line-price.ts';
 import { type PlanSettings, isPlanOffered } from '../../../common/plan.ts';
+import type { MembershipProgramme } from '../../../common/records.ts';
+import { isPlan } from '../../../common/supplied.ts';
 import { pricesFor } from '../catalogue/display-product';
 import type { Product } from '../catalogue/product';
 import { Database } from '../core/network/cloud';
@@ -33,8 +35,6 @@ interface Buyer {
 
 /** A change of these makes the cart count as updated. */
 const compared = ['maxQty', 'minQty', 'status', 'gst', 'shippingWt'] as const;
-/** Their prices don't follow the catalogue. */
-const agreed = ['membership', 'quotation'];
 
 /** The same discount, worked out in another order, differs by a hair. */
 const isSamePrice = (one: CartLine, other: CartLine) => Math.abs(one.price - other.price) < 0.005;
@@ -47,7 +47,8 @@ export class CartCheckService {
   private readonly memory = inject(PhoneMemory);
   private readonly regions = inject(MultiRegionService);
   private readonly session = inject(Session);
-  private readonly environment = inject(ConfigService).environment;
+  private readonly config = inject(ConfigService);
+  private readonly environment = this.config.environment;
   private readonly cartLines = inject(CartLinesService);
   private readonly shop = inject(Shop);
 
@@ -83,9 +84,12 @@ export class CartCheckService {
     const subRole = await this.memory.get('userSubRole');
     const isRetailer = subRole === 'retailer' && this.environment.priceForRetail;
     const buyer = { uid, isRetailer, zone: this.shop.zone() };
+    // The store may have stopped selling plans since the app was started.
+    if (lines.some(isPlan)) await this.config.getEnvFromDB();
     return Promise.all(
       lines.map(async (line) => {
-        if (agreed.includes(line.orderType ?? '')) return line;
+        if (line.orderType === 'membership') return this.membership(line);
+        if (line.orderType === 'quotation') return line;
         const product = await this.read(line);
         const now = product && this.refreshed(line, product, buyer);
         return now && this.inCart(now, product, buyer);
@@ -108,11 +112,23 @@ export class CartCheckService {
     if (orderType !== 'subscription') return now;
     const prices = pricesFor(product, offerTo(buyer, product), buyer.isRetailer);
     const plan = planAnew(now, subData as SubscriptionSchedule, { ...product, ...prices });
-    const settings = await readSettings<PlanSettings>(
-      doc(this.db, 'settings/subscription'),
-      getDocFromServer,
-    );
-    return { ...plan, status: plan.status && isPlanOffered(settings, product, plan.subData) };
+    const settings = await this.settings<PlanSettings>('settings/subscription');
+    return {
+      ...plan,
+      status: plan.status && isPlanOffered(settings, product, plan.subData),
+      isSwitchedOff: !(this.environment.subscriptionFeature && settings?.isActive),
+    };
+  }
+
+  /** The line at the price that was shown on the membership's own screen. */
+  private async membership(line: CartLine): Promise<CartLine> {
+    const programme = await this.settings<MembershipProgramme>('features/membership');
+    const isSold = this.environment.membership && programme?.active === true;
+    return { ...line, status: isSold, isSwitchedOff: !isSold };
+  }
+
+  private settings<T>(path: string): Promise<T | undefined> {
+    return readSettings<T>(doc(this.db, path), getDocFromServer);
   }
 
   private async read({ productId, parentProductId }: CartLine): Promise<Product | undefined> {

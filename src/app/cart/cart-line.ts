@@ -83,6 +83,8 @@ export interface CartLine {
   stopWhenNoQty: boolean;
   /** On sale. */
   status: boolean;
+  /** Whether the store has stopped selling memberships, or subscriptions, altogether; in memory only. */
+  isSwitchedOff?: boolean;
 
   /** "quotation", "subscription", "membership", "free" or the product's own kind; absent for ordinary goods. */
   orderType?: string;
@@ -128,10 +130,18 @@ export const canAddOne = (line: CartLine): boolean => mayHave(line, line.quantit
 export const hasShelfPrice = ({ orderType }: CartLine): boolean =>
   orderType !== 'membership' && orderType !== 'quotation';
 
-/** Why a line can't be ordered as it is: "off" when it isn't sold any more. */
-export type LineProblem = QuantityProblem | { reason: 'addOns' | 'off' };
+/**
+ * Why a line can't be ordered as it is: "off" when it isn't sold any more, "noMemberships" or "noSubscriptions" when the store
+ * sells none of them.
+ */
+export type LineProblem =
+  | QuantityProblem
+  | { reason: 'addOns' | 'noMemberships' | 'noSubscriptions' | 'off' };
 
 export function lineProblem(line: CartLine): LineProblem | undefined {
+  if (line.isSwitchedOff) {
+    return { reason: line.orderType === 'membership' ? 'noMemberships' : 'noSubscriptions' };
+  }
   if (!line.status) return { reason: 'off' };
   if (line.staleAddOns) return { reason: 'addOns' };
   if (hasMinQty(line)) return quantityProblem(line, stockOf(line), line.quantity);

@@ -3,6 +3,8 @@ import { type CartLine, type LineProblem, lineProblem } from './cart-line';
 
 const texts: Record<LineProblem['reason'], Label> = {
   off: 'SHARED.not_available',
+  noMemberships: 'USER_CART.no_memberships',
+  noSubscriptions: 'USER_CART.no_subscriptions',
   none: 'USER_CART.out_of_stock',
   left: 'PRODUCT_DETAILS.qty_left_msg',
   most: 'USER_CART.max_quantity_allowed',

@@ -70,11 +70,14 @@ export class ProductDisplayService {
     return (await Promise.all(priced)).filter((product) => product !== undefined);
   }
 
-  /** Puts this customer's prices in place of the stored ones. */
+  /** Puts this customer's prices in place of the stored ones. Appointments are off sale while the store offers none. */
   async updateProductPrices<P extends Product>(
     product: P,
     subRole?: string,
   ): Promise<P & Pick<DisplayProduct, 'dealActive'>> {
+    if (product.productType === 'appointment' && !this.environment.appointmentFeature) {
+      product.status = false;
+    }
     const { discount = 0 } = await this.checkLimitedTimeDeal(product);
     const isRetailer = subRole === 'retailer' && this.environment.priceForRetail;
     const { retailDiscount, retailDiscountType } = product;

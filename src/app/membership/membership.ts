@@ -6,8 +6,6 @@ export interface MembershipPlan extends MembershipPlanRecord {
 }
 
 export interface MembershipSettings extends MembershipProgramme {
-  /** The plans are on sale. */
-  active: boolean;
   /** HTML; empty for none. */
   description: string;
   plans: MembershipPlan[];

@@ -59,9 +59,10 @@ export class ServicesFeatureService {
     return this.newestServices();
   }
 
-  /** Those of the customer's region. */
+  /** Those of the customer's region; none while the store has switched them off. */
   @logged(rethrow)
   async getAllServicesForHome(): Promise<ServiceOffering[]> {
+    if (!(await this.getServicesActiveStatus())) return [];
     const { regionId } = await this.display.checkRegionIdForApi();
     return this.newestServices(
       regionId

@@ -117,7 +117,7 @@ export function adminEntries(facts: MenuFacts): MenuGroup[] {
         icon: repeatOutline,
         glyph: 'null-4',
         route: 'product-subscriptions',
-        when: subscriptionFeature,
+        when: subscriptionFeature || facts.has.subscriptions,
       },
       {
         label: 'SIDEMENU.price_requests',
@@ -167,7 +167,7 @@ function storeSettings(facts: MenuFacts): MenuEntry[] {
     {
       label: 'ADMIN_APPOINTMENTS.header_text',
       route: 'admin-appointments',
-      when: appointmentFeature,
+      when: appointmentFeature || facts.has.appointments,
     },
   ];
 }

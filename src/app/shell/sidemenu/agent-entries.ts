@@ -9,8 +9,7 @@ export const agentEntries = (facts: MenuFacts): MenuGroup[] => [
       label: 'SIDEMENU.pickup_orders',
       icon: cubeOutline,
       route: 'pickup-orders',
-      // Parcels on their way must be brought, also when the store takes no new ones.
-      when: facts.environment.pickDrop,
+      when: facts.environment.pickDrop || facts.has.parcels,
     },
     { label: 'SIDEMENU.profile', icon: personOutline, route: 'profile' },
   ],

@@ -124,7 +124,7 @@ export function customerEntries(facts: MenuFacts): MenuGroup[] {
             label: 'APPOINTMENT_BOOKINGS.header_text',
             icon: timeOutline,
             route: 'appointment-bookings',
-            when: appointmentFeature,
+            when: appointmentFeature || facts.has.appointments,
           },
           { label: 'SIDEMENU.profile', icon: personOutline, glyph: 'null-24', route: 'profile' },
         ],

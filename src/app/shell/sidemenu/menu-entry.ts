@@ -11,12 +11,13 @@ export interface MenuFacts {
   mayOpen: (screen: string) => boolean;
   shop: StoreSettings;
   shopName: string;
-  /** What the store has switched on. */
+  /** What the store has switched on, or this person still needs. */
   has: Partial<Record<StoreFeature, boolean>>;
 }
 
 export type StoreFeature =
   | 'appUrl'
+  | 'appointments'
   | 'parcels'
   | 'questions'
   | 'referral'

@@ -21,6 +21,8 @@ const issue = (key: KeyOf<'USER_CART'>, amount?: number): CheckoutIssue => ({
 
 const labels: Record<LineProblem['reason'], Label> = {
   off: 'SHARED.remove_ofs_products',
+  noMemberships: 'SHARED.remove_ofs_products',
+  noSubscriptions: 'SHARED.remove_ofs_products',
   none: 'SHARED.remove_ofs_products',
   least: 'USER_CART.min_qty_required_for_products_msg',
   left: 'USER_CART.required_qty_unavailable',
