@@ -113,11 +113,9 @@ export class CartCheckService {
     const prices = pricesFor(product, offerTo(buyer, product), buyer.isRetailer);
     const plan = planAnew(now, subData as SubscriptionSchedule, { ...product, ...prices });
     const settings = await this.settings<PlanSettings>('settings/subscription');
-    return {
-      ...plan,
-      status: plan.status && isPlanOffered(settings, product, plan.subData),
-      isSwitchedOff: !(this.environment.subscriptionFeature && settings?.isActive),
-    };
+    const isSold = this.environment.subscriptionFeature && settings?.isActive === true;
+    const isOffered = isSold && isPlanOffered(settings, product, plan.subData);
+    return { ...plan, status: plan.status && isOffered, isSwitchedOff: !isSold };
   }
 
   /** The line at the price that was shown on the membership's own screen. */

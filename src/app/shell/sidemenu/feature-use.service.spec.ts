@@ -28,50 +28,30 @@ vi.mock('firebase/firestore', async (original) =>
   }),
 );
 
-const parcels = 'features/pickDrop/orders';
+const paths = {
+  appointments: 'appointments',
+  parcels: 'features/pickDrop/orders',
+  services: 'serviceRequests',
+  subscriptions: 'subscriptions',
+};
 const parcel = { 'user.id': 'meera', 'delivery.agentId': 'dev', status: 'picked' };
+const arrived = { ...parcel, status: 'delivered' };
 const appointment = { 'user.id': 'meera', status: 'accepted' };
 const request = { userId: 'meera', status: 'Pending' };
 
-type Name = Parameters<FeatureUse['isNeeded']>[0];
-
-it.each<[string, string, UserRole, Name, string, Record<string, string>, boolean]>([
-  ['a customer with a parcel', 'meera', 'user', 'parcels', parcels, parcel, true],
-  ['the agent who carries it', 'dev', 'deliveryAgent', 'parcels', parcels, parcel, true],
-  ['another agent', 'ravi', 'deliveryAgent', 'parcels', parcels, parcel, false],
-  [
-    'a customer whose parcel has arrived',
-    'meera',
-    'user',
-    'parcels',
-    parcels,
-    { ...parcel, status: 'delivered' },
-    false,
-  ],
-  [
-    'a customer with an appointment',
-    'meera',
-    'user',
-    'appointments',
-    'appointments',
-    appointment,
-    true,
-  ],
-  ['the staff', 'anita', 'admin', 'appointments', 'appointments', appointment, true],
-  [
-    'a customer who waits for a service',
-    'meera',
-    'user',
-    'services',
-    'serviceRequests',
-    request,
-    true,
-  ],
-  ['another customer', 'rahul', 'user', 'services', 'serviceRequests', request, false],
-  ['a subscriber', 'meera', 'user', 'subscriptions', 'subscriptions', { userId: 'meera' }, true],
-])('a feature that is off is still there for %s', async (_, uid, role, name, path, record, is) => {
+it.each<[string, string, UserRole, keyof typeof paths, Record<string, string>, boolean]>([
+  ['a customer with a parcel', 'meera', 'user', 'parcels', parcel, true],
+  ['a customer whose parcel has arrived', 'meera', 'user', 'parcels', arrived, false],
+  ['the agent who carries it', 'dev', 'deliveryAgent', 'parcels', parcel, true],
+  ['another agent', 'ravi', 'deliveryAgent', 'parcels', parcel, false],
+  ['a customer with an appointment', 'meera', 'user', 'appointments', appointment, true],
+  ['the staff', 'anita', 'admin', 'appointments', appointment, true],
+  ['a customer who waits for a service', 'meera', 'user', 'services', request, true],
+  ['another customer', 'rahul', 'user', 'services', request, false],
+  ['a subscriber', 'meera', 'user', 'subscriptions', { userId: 'meera' }, true],
+])('whether the menu leads %s to what is switched off', async (_, uid, role, name, record, is) => {
   const environment = { appointmentFeature: false, pickDrop: false, subscriptionFeature: false };
-  Object.assign(store, { settings: {}, records: { [path]: [record] }, asked: [] });
+  Object.assign(store, { settings: {}, records: { [paths[name]]: [record] }, asked: [] });
   TestBed.configureTestingModule({
     providers: [
       { provide: Database, useValue: {} },
