@@ -8,6 +8,7 @@ import { OrderStatusService } from './order-status.service';
 @Directive({
   selector: 'ion-select[appAgentOf]',
   host: {
+    class: 'stored-separately',
     '(click)': "instead = appAgentOf().deliveryAgentId ?? ''",
     '(ionChange)': 'onChangeDeliveryAgent($event)',
   },
@@ -17,6 +18,8 @@ export class AgentChoice {
   private readonly status = inject(OrderStatusService);
 
   readonly appAgentOf = input.required<StoredOrder>();
+  /** Runs before the agent is assigned, who isn't if it returns false. */
+  readonly prepare = input(async () => true);
   readonly assigned = output();
 
   /** Who had the order when the choice was opened. */
@@ -24,9 +27,8 @@ export class AgentChoice {
 
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
     const { id } = this.appAgentOf();
-    const isAssigned = await this.busy.while(() =>
-      this.status.assignDeliveryAgent(detail.value, id, this.instead),
-    );
+    const assign = () => this.status.assignDeliveryAgent(detail.value, id, this.instead);
+    const isAssigned = (await this.prepare()()) && (await this.busy.while(assign));
     if (isAssigned) this.assigned.emit();
     // Tells who has the order, also when the change wasn't written.
     target.value = this.appAgentOf().deliveryAgentId;

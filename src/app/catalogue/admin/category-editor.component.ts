@@ -169,7 +169,7 @@ export class CategoryEditorComponent implements OnInit {
       return this.shared.presentAlert(
         this.labels.text(`${this.labelsAt()}.please_enter_category_name`),
       );
-    const isSaved = await this.busy.while(
+    const isSaved = await this.busy.save(
       () => this.write(),
       undefined,
       this.labels.text('CATEGORIES.category_not_edit_successfully'),
@@ -195,7 +195,7 @@ export class CategoryEditorComponent implements OnInit {
   protected async confirmDeletion(id: string): Promise<void> {
     const parentId = this.parentId();
     if (!(await this.shared.confirmDeletion(this.labels.text(this.words().mayDelete)))) return;
-    const isDeleted = await this.busy.while(
+    const isDeleted = await this.busy.save(
       () =>
         parentId === undefined
           ? this.categories.deleteCategory(id)

@@ -143,6 +143,11 @@ export class SharedService {
     return (await this.ask({ message, onYes })).choice === 'yes';
   }
 
+  /** Asks people who leave a form with unsaved changes. */
+  mayLoseChanges(): Promise<boolean> {
+    return this.presentAlertConfirm(this.labels.text('SHARED.leave_unsaved'));
+  }
+
   async confirmDeletion(message: string): Promise<boolean> {
     const choices = { destructive: this.labels.text('SHARED.delete') };
     return (await this.ask({ message, choices })).choice === 'destructive';

@@ -126,7 +126,7 @@ export default class ProfilePage {
       return this.shared.presentAlert(this.labels.text('PROFILE.enter_valid_email'));
     const details = { name: this.userName(), email, birthday: this.birthday() };
     const save = () => this.users.updateUserDetails(this.edit, details);
-    if (!(await this.busy.while(save))) return;
+    if (!(await this.busy.save(save))) return;
     this.showUpdate.set(false);
     await this.shared.presentAlert(this.labels.text('PROFILE.image_updated_msg'));
   }
@@ -149,7 +149,7 @@ export default class ProfilePage {
     if (typed.trim().toLowerCase() !== this.labels.text('SHARED.delete').toLowerCase()) {
       return this.shared.presentToast(this.labels.text('PROFILE.delete_user_alert_input_err'));
     }
-    if (await this.busy.while(() => this.users.deleteAccountByUser()))
+    if (await this.busy.save(() => this.users.deleteAccountByUser()))
       await this.shared.presentAlert(this.labels.text('PROFILE.account_deleted'));
   }
 

@@ -243,7 +243,7 @@ export default class NewAddressPage {
       // The position was that of the address before.
       Object.assign(address, { lat: null, lng: null });
     }
-    const isSaved = await this.busy.while(async () => {
+    const isSaved = await this.busy.save(async () => {
       address.phoneNo = await this.wholeNumber(address);
       await (this.edited()
         ? this.addressBook.editSavedAddress(this.edit(), address, this.type())

@@ -94,7 +94,7 @@ export default class AddBrandPage {
         : { sortedAt: new Date(), image: {}, banner: {} }),
     };
     const save = () => this.brands.saveBrand(this.edit, brand, pictures);
-    if (await this.busy.while(save, this.labels.text('ADD_BRAND.saving_brand_details'))) {
+    if (await this.busy.save(save, this.labels.text('ADD_BRAND.saving_brand_details'))) {
       await this.finish('brand_saved_successfully');
     }
   }
@@ -103,7 +103,7 @@ export default class AddBrandPage {
     const question = this.labels.text('ADD_BRAND.are_you_sure_you_want_to_delete_this_brand');
     if (!(await this.shared.confirmDeletion(question))) return;
     const deletion = () => this.brands.deleteBrand(this.edit.id);
-    if (await this.busy.while(deletion, this.labels.text('ADD_BRAND.deleting_brand'))) {
+    if (await this.busy.save(deletion, this.labels.text('ADD_BRAND.deleting_brand'))) {
       await this.finish('brand_deleted_successfully');
     }
   }

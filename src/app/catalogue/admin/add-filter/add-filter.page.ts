@@ -100,7 +100,7 @@ export default class AddFilterPage {
     if (!name.trim() || values.length === 0) {
       return this.shared.presentAlert(this.labels.text('ADD_FILTER.please_enter_name_and_value'));
     }
-    if (!(await this.busy.while(() => this.service.saveFilter(this.edit, this.filter())))) return;
+    if (!(await this.busy.save(() => this.service.saveFilter(this.edit, this.filter())))) return;
     await this.nav.navigateBack('all-filters');
     await this.shared.presentToast(this.labels.text('ADD_FILTER.filter_saved'));
   }

@@ -17,6 +17,7 @@ import { PictureTileComponent } from '../../../core/ui/picture-tile.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
+import { askWhenLeft } from '../../../core/forms/unsaved';
 
 /** Ready-made colours; each has its name in the labels. */
 const palette = {
@@ -85,6 +86,10 @@ export default class ColorsModalPage {
     const wanted = this.searchColors().trim().toLocaleLowerCase();
     return this.allColors.filter(({ name }) => name.toLocaleLowerCase().includes(wanted));
   });
+
+  constructor() {
+    askWhenLeft();
+  }
 
   /** Cards show either the colour or the picture, so the one chosen last holds. */
   protected setCode(code: string): void {

@@ -177,7 +177,7 @@ export default class NewProductPage {
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;
     const [done, failed] =
       outcomes[isOptionProduct ? 'option' : this.isEdited ? 'edited' : 'added'];
-    const isSaved = await this.busy.while(() => this.write(), undefined, this.labels.text(failed));
+    const isSaved = await this.busy.save(() => this.write(), undefined, this.labels.text(failed));
     if (!isSaved) return;
     const isWaiting = !this.isEdited && this.vendor() && !this.product().approved;
     const message = this.labels.text(isWaiting ? 'PRODUCT_SERVICE.product_awaits_approval' : done);
@@ -221,7 +221,7 @@ export default class NewProductPage {
     const question = this.labels.text('NEW_PRODUCT.are_you_sure_you_want_to_delete_this_product');
     if (!(await this.shared.confirmDeletion(question))) return;
     const { productId = '', optionId } = this.opening;
-    const isDeleted = await this.busy.while(
+    const isDeleted = await this.busy.save(
       () =>
         optionId
           ? this.options.deleteProductOption(optionId, productId)

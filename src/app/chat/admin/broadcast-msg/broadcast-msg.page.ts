@@ -105,7 +105,7 @@ export default class BroadcastMsgPage {
     }
     const send = () => this.media.broadcastMessage(this.imageResponse(), { title, message });
     // What was typed stays for another try.
-    if (!(await this.busy.while(send))) return;
+    if (!(await this.busy.save(send))) return;
     this.title.set('');
     this.message.set('');
     this.imageResponse.set([]);

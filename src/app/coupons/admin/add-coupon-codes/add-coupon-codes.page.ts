@@ -147,7 +147,7 @@ export default class AddCouponCodesPage {
   protected async addNewCouponCode(): Promise<void> {
     const coupon = await this.complete();
     const add = () => this.coupons.addNewCouponCode(this.edit, coupon!);
-    if (!coupon || !(await this.busy.while(add))) return;
+    if (!coupon || !(await this.busy.save(add))) return;
     this.isStored.set(true);
     await this.tell('new_coupon_code_generated_successfully');
   }
@@ -155,7 +155,7 @@ export default class AddCouponCodesPage {
   protected async editCouponCode(): Promise<void> {
     const coupon = await this.complete();
     const save = () => this.coupons.editCouponCode(this.edit, coupon!);
-    if (coupon && (await this.busy.while(save))) await this.tell('coupon_code_edited_successfully');
+    if (coupon && (await this.busy.save(save))) await this.tell('coupon_code_edited_successfully');
   }
 
   /** The typed coupon, unless something is missing; then that has been said. */
@@ -179,7 +179,7 @@ export default class AddCouponCodesPage {
   }
 
   private async deleteCouponCode(): Promise<void> {
-    if (await this.busy.while(() => this.coupons.deleteCouponCode(this.edit.id))) {
+    if (await this.busy.save(() => this.coupons.deleteCouponCode(this.edit.id))) {
       await this.tell('coupon_code_deleted_successfully', 'coupon-codes');
     }
   }

@@ -178,7 +178,7 @@ export default class DeliverySettingsPage {
       );
 
     const save = () => this.service.saveDeliverySettings(this.settings);
-    if (await this.busy.while(save)) {
+    if (await this.busy.save(save)) {
       await this.shared.presentAlert(
         this.labels.text('DELIVERY_SETTINGS.delivery_data_saved_successfully'),
       );

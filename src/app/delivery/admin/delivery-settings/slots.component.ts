@@ -43,7 +43,7 @@ type EditedSlot = Omit<DeliverySlot, 'orderLimit'> & { orderLimit: number | null
   selector: 'app-slots',
   templateUrl: './slots.component.html',
   styles: '.pair { grid-template-columns: 1fr 96px; }',
-  host: { class: 'apart' },
+  host: { class: 'stored-separately' },
   imports: [
     WrittenDatePipe,
     FormsModule,
@@ -106,7 +106,7 @@ export class SlotsComponent {
       orderLimit: Math.floor(slot.orderLimit ?? 0),
     }));
     const save = () => this.service.updateSlot(this.edit, this.date()!, slots);
-    if (!(await this.busy.while(save))) return;
+    if (!(await this.busy.save(save))) return;
     await this.shared.presentAlert(
       this.labels.text('DELIVERY_SETTINGS.slot_data_saved_successfully'),
     );

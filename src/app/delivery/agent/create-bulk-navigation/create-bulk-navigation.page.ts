@@ -79,7 +79,7 @@ export default class CreateBulkNavigationPage {
       return this.shared.presentAlert(this.labels.text('CREATE_BULK_NAVIGATION.select_order'));
     }
     const trip = selected.map(({ id, orderId }) => ({ orderDocId: id, orderId }));
-    if (await this.busy.while(() => this.service.createBulkNaviagtion(trip))) this.closeModal();
+    if (await this.busy.save(() => this.service.createBulkNaviagtion(trip))) this.closeModal();
   }
 
   protected closeModal(): void {

@@ -25,6 +25,7 @@ import { OrderSteps } from '../../../orders/order-steps.service';
             [cancelText]="'SHARED.cancel' | translate"
             [label]="'ORDER_DETAILS.delivery_agent' | translate"
             [okText]="'SHARED.ok' | translate"
+            [prepare]="prepare()"
             [placeholder]="'ORDER_DETAILS.select_delivery_agent' | translate"
             [value]="order().deliveryAgentId"
             (assigned)="tell()"
@@ -53,6 +54,8 @@ export class HandOverComponent {
 
   readonly order = input.required<StoredOrder>();
   readonly agents = input.required<DeliveryAgent[]>();
+  /** Runs before the order is handed over, which isn't if it returns false. */
+  readonly prepare = input.required<() => Promise<boolean>>();
   /** With the words for what was done. */
   readonly done = output<string>();
 

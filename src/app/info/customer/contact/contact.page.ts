@@ -91,7 +91,7 @@ export default class ContactPage {
   protected async submit(): Promise<void> {
     this.formSubmitted.set(false);
     const send = () => this.contact.send(this.edit, this.formData());
-    if (!(await this.busy.while(send))) return;
+    if (!(await this.busy.save(send))) return;
     this.formSubmitted.set(true);
     this.formData.set({ ...emptyForm });
     this.edit = new Edit();

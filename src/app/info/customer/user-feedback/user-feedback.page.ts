@@ -76,7 +76,7 @@ export default class UserFeedbackPage {
     if (!text) return this.shared.presentAlert(this.labels.text('USER_FEEDBACK.no_text'));
     const pictures = this.images().map(({ url }) => url);
     const send = () => this.feedbacks.sendFeedback(this.edit, text, pictures);
-    if (!(await this.busy.while(send))) return;
+    if (!(await this.busy.save(send))) return;
     this.startAnew();
     await this.shared.presentAlert(this.labels.text('USER_FEEDBACK.thanks'));
   }

@@ -269,7 +269,7 @@ export default class OrderDetailsPage {
     done: KeyOf<'ORDER_DETAILS'>,
   ): Promise<void> {
     const { id } = this.stored.value()!;
-    if (await this.busy.while(() => step(id))) await this.leaveWith(done);
+    if (await this.busy.save(() => step(id))) await this.leaveWith(done);
   }
 
   /** Those who may open the list of orders go on there. */

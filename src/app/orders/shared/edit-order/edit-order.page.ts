@@ -16,6 +16,7 @@ import { ConflictWatcher } from '../../../core/dialogs/conflict-watcher';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
+import { askWhenLeft } from '../../../core/forms/unsaved';
 import { LastItem } from '../../last-item';
 import type { StoredOrder } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
@@ -73,6 +74,10 @@ export default class EditOrderPage implements OnInit {
   protected readonly isRunning = isRunning;
   protected readonly packText = packText;
 
+  constructor() {
+    askWhenLeft();
+  }
+
   ngOnInit(): void {
     this.conflicts.start();
   }
@@ -91,7 +96,7 @@ export default class EditOrderPage implements OnInit {
     if (unavailable === this.order().unavailable) return this.closeModal();
     if (!(await this.lastItem.mayGo(this.order(), 'takeOff', unavailable))) return;
     const save = () => this.records.saveUnavailableProducts(this.order().id, unavailable);
-    const isSaved = await this.conflicts.during(() => this.busy.while(save));
+    const isSaved = await this.conflicts.during(() => this.busy.save(save));
     if (isSaved) this.closeModal();
   }
 

@@ -160,7 +160,7 @@ export default class ResaleOrderPage {
     };
     const record = { reseller, customer: { ...customer, address }, prices: this.prices() };
     const { orderId } = this.opening!;
-    if (!(await this.busy.while(() => this.records.saveResaleData(record, orderId)))) return;
+    if (!(await this.busy.save(() => this.records.saveResaleData(record, orderId)))) return;
     void this.shared.presentAlert(this.labels.text('RESALE_ORDER.order_created_msg'));
     await this.nav.navigateRoot('tabs/tabs/user-order-history');
   }

@@ -155,7 +155,7 @@ export default class AdminPaymentSettingsPage {
       secrets: trimmed(secrets()),
     }));
     const save = () => this.settings.savePaymentSettingsData(this.infoForm, gateways);
-    if (!(await this.busy.while(save))) return;
+    if (!(await this.busy.save(save))) return;
     for (const { secrets } of this.providers) secrets.set(noneOf(Object.keys(secrets())));
     await this.shared.presentAlert(
       this.labels.text('ADMIN_PAYMENT_SETTINGS.data_saved_successfully'),

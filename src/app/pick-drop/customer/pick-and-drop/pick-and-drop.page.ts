@@ -228,7 +228,7 @@ export default class PickAndDropPage {
       const price = showAmount(cost, this.environment.currencyCode);
       throw new UserFacingError(text || this.labels.text(REFUSALS[status], { price }));
     };
-    if (!(await this.busy.while(place))) return;
+    if (!(await this.busy.save(place))) return;
     this.parcelId = newId();
     this.pickupState = '';
     this.obj.set(this.initObjValues());

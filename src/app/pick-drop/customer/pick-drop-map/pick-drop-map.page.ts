@@ -17,6 +17,7 @@ import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.
 import type { LatLng } from '../../../core/platform/position';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
+import { askWhenLeft } from '../../../core/forms/unsaved';
 import { GeocodingService } from '../../../addresses/geocoding.service';
 import type { PickDropAddress, PickDropMapResult } from '../../pick-drop-order';
 
@@ -82,6 +83,10 @@ export default class PickDropMapPage implements OnInit {
     const isUntimed = this.choice() === 'pickup' && !(this.pickupDate() && this.pickupTime());
     return this.disableShowArea() || !this.latLng() || isUntimed;
   });
+
+  constructor() {
+    askWhenLeft();
+  }
 
   ngOnInit(): void {
     const { address, latLng, pickupDate = '', pickupTime = '' } = this.prefillDetails() ?? {};

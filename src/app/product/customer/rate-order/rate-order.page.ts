@@ -30,7 +30,7 @@ export default class RateOrderPage {
 
   protected async rate(given: GivenRating): Promise<void> {
     const rating: OrderRating = { ...given, createdAt: new Date() };
-    const isStored = await this.busy.while(() =>
+    const isStored = await this.busy.save(() =>
       this.ratings.submitOrderRating(rating, this.orderId()),
     );
     if (!isStored) return;

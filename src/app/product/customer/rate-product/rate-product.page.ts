@@ -59,7 +59,7 @@ export default class RateProductPage {
   protected async submit(given: GivenRating): Promise<void> {
     const rating = { ...given, createdAt: new Date() };
     const line = [this.productIndex(), this.orderId()] as const;
-    const isStored = await this.busy.while(() =>
+    const isStored = await this.busy.save(() =>
       this.ratings.submitRating(rating, this.ratedId(), ...line),
     );
     if (isStored) await this.thank();

@@ -90,7 +90,7 @@ export default class BannerSettingsPage {
       return this.shared.presentAlert(this.labels.text('BANNER_SETTINGS.upload_banner_msg'));
     }
     const banner = { ...this.bannerData, org: this.newPicture() };
-    if (!(await this.busy.while(() => this.service.saveBanner(this.edit, banner, index)))) return;
+    if (!(await this.busy.save(() => this.service.saveBanner(this.edit, banner, index)))) return;
     await this.nav.navigateBack('admin-banners');
     await this.shared.presentToast(this.labels.text('SHARED.data_saved'));
   }

@@ -114,7 +114,7 @@ export default class OfferCreatePage {
     meanwhile: KeyOf<'OFFER_CREATE'>,
     done: KeyOf<'OFFER_CREATE'>,
   ): Promise<void> {
-    if (!(await this.busy.while(work, this.labels.text(`OFFER_CREATE.${meanwhile}`)))) return;
+    if (!(await this.busy.save(work, this.labels.text(`OFFER_CREATE.${meanwhile}`)))) return;
     await this.shared.showAlert(this.labels.text(`OFFER_CREATE.${done}`), () =>
       this.nav.navigateBack('offer-settings'),
     );

@@ -71,7 +71,7 @@ export default class AddRegionPage {
     const name = this.region().name.trim();
     if (!name) return this.shared.presentAlert(this.labels.text('ADD_REGION.add_region_name_msg'));
     const save = () => this.regions.saveRegion(this.edit, { ...this.region(), name });
-    if (!(await this.busy.while(save))) return;
+    if (!(await this.busy.save(save))) return;
     // The form is ready for the next one.
     if (!this.opened) {
       this.region.set(newRegion);

@@ -132,7 +132,7 @@ export default class CreateServicePage {
       createdAt: this.createdAt,
     };
     const save = () => this.service.saveService(this.edit, service, this.picture());
-    if (await this.busy.while(save, this.labels.text('CREATE_SERVICE.saving_service_details'))) {
+    if (await this.busy.save(save, this.labels.text('CREATE_SERVICE.saving_service_details'))) {
       await this.finish('service_saved_successfully');
     }
   }
@@ -150,7 +150,7 @@ export default class CreateServicePage {
       'CREATE_SERVICE.are_you_sure_you_want_to_delete_this_service',
     );
     if (!(await this.shared.confirmDeletion(question))) return;
-    if (await this.busy.while(() => this.service.deleteService(this.serviceId))) {
+    if (await this.busy.save(() => this.service.deleteService(this.serviceId))) {
       await this.finish('service_deleted_successfully');
     }
   }

@@ -125,7 +125,7 @@ export default class ServiceResponsePage {
       schedule: { date: date && this.shop.momentOf(date), time: this.time() },
     };
     const send = () => this.service.submitResponse(this.edit, request, this.responseImgs());
-    if (!(await this.busy.while(send, this.labels.text('SERVICE_RESPONSE.submitting_response'))))
+    if (!(await this.busy.save(send, this.labels.text('SERVICE_RESPONSE.submitting_response'))))
       return;
     this.nav.back();
     await this.tell('service_request_submitted_msg');

@@ -56,7 +56,7 @@ export default class AddLanguagesPage {
 
   protected async onClickSave(): Promise<void> {
     const changed = this.languages()?.filter(({ id }) => this.toggled.has(id)) ?? [];
-    if (!(await this.busy.while(() => this.service.addLanguages(changed)))) return;
+    if (!(await this.busy.save(() => this.service.addLanguages(changed)))) return;
     await this.shared.showAlert(this.labels.text('ADD_LANGUAGES.languages_saved_success_msg'), () =>
       this.nav.navigateBack('all-languages'),
     );

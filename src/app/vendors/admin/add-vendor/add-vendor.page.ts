@@ -75,7 +75,7 @@ export default class AddVendorPage {
     const phone = await accountNumber(vendor.phone, this.environment.defaultCountryCode);
     if (!phone) return this.shared.presentAlert(this.labels.text('HOME.phone_no_not_valid'));
     const saved = { ...vendor, name, phone };
-    if (!(await this.busy.while(() => this.vendors.saveVendor(this.edit, saved)))) return;
+    if (!(await this.busy.save(() => this.vendors.saveVendor(this.edit, saved)))) return;
     // The form is ready for the next one.
     if (!this.vendorData) {
       this.vendor.set(newVendor());

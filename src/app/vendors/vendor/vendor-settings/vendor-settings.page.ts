@@ -47,7 +47,7 @@ export default class VendorSettingsPage {
   protected async saveSettings(): Promise<void> {
     const setting = { activeByVendor: this.activeByVendor() };
     const uid = this.session.uid();
-    if (await this.busy.while(() => this.vendors.updateVendorInfo(uid, setting))) {
+    if (await this.busy.save(() => this.vendors.updateVendorInfo(uid, setting))) {
       await this.shared.presentAlert(this.labels.text('SHARED.data_saved'));
     }
   }
