@@ -14,31 +14,31 @@ import { OrderSteps } from '../../../orders/order-steps.service';
 /** Gives the own order to a colleague, or takes one that nobody brings. */
 @Component({
   selector: 'app-hand-over',
+  // Not removed: once the order is handed over, there is no choice left, but the select has yet to say that it was done.
+  host: { '[hidden]': 'choice().length === 0' },
   template: `
-    @if (choice().length > 0) {
-      <ion-card>
-        <ion-item lines="none">
-          <ion-select
-            interface="alert"
-            labelPlacement="stacked"
-            [appAgentOf]="order()"
-            [cancelText]="'SHARED.cancel' | translate"
-            [label]="'ORDER_DETAILS.delivery_agent' | translate"
-            [okText]="'SHARED.ok' | translate"
-            [prepare]="prepare()"
-            [placeholder]="'ORDER_DETAILS.select_delivery_agent' | translate"
-            [value]="order().deliveryAgentId"
-            (assigned)="tell()"
-          >
-            @for (agent of choice(); track agent.id) {
-              <ion-select-option [value]="agent.id">
-                {{ agent.name }} ({{ agent.phoneNo }})
-              </ion-select-option>
-            }
-          </ion-select>
-        </ion-item>
-      </ion-card>
-    }
+    <ion-card>
+      <ion-item lines="none">
+        <ion-select
+          interface="alert"
+          labelPlacement="stacked"
+          [appAgentOf]="order()"
+          [cancelText]="'SHARED.cancel' | translate"
+          [label]="'ORDER_DETAILS.delivery_agent' | translate"
+          [okText]="'SHARED.ok' | translate"
+          [prepare]="prepare()"
+          [placeholder]="'ORDER_DETAILS.select_delivery_agent' | translate"
+          [value]="order().deliveryAgentId"
+          (assigned)="tell()"
+        >
+          @for (agent of choice(); track agent.id) {
+            <ion-select-option [value]="agent.id">
+              {{ agent.name }} ({{ agent.phoneNo }})
+            </ion-select-option>
+          }
+        </ion-select>
+      </ion-item>
+    </ion-card>
   `,
   styles: `
     ion-card {
