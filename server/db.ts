@@ -58,8 +58,11 @@ export interface Db {
   /** Stores the record under a new id, and answers that id. */
   add(collection: string, data: Fields): Promise<string>;
   newId(): string;
-  /** All reads and writes count together or not at all; may run the work again when somebody was faster. */
-  transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T>;
+  /**
+   * All reads and writes count together or not at all; may run the work again when somebody was faster. `busyPath` names a
+   * document that many such transactions change at once: the cloud then runs them one after the other.
+   */
+  transaction<T>(work: (documents: Transaction) => Promise<T>, busyPath?: string): Promise<T>;
 }
 
 export class GeoPoint {

@@ -7,3 +7,17 @@ export function createQueue(): <T>(work: () => Promise<T>) => Promise<T> {
     return turn;
   };
 }
+
+/** Returns a function that runs works of the same name one after the other, and others side by side. */
+export function createQueues(): <T>(name: string, work: () => Promise<T>) => Promise<T> {
+  const last = new Map<string, Promise<unknown>>();
+  return (name, work) => {
+    const turn = Promise.resolve(last.get(name)).then(work, work);
+    last.set(name, turn);
+    const forget = () => {
+      if (last.get(name) === turn) last.delete(name);
+    };
+    turn.then(forget, forget);
+    return turn;
+  };
+}

@@ -10,13 +10,15 @@ import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
 
 const FIRST_ORDER = 1001;
 
+export const counterPath = (counter: string) => `counters/${counter}`;
+
 /** The next running number of its kind. Read it before writing, then `take` it. */
 export async function nextNumber(
   documents: Transaction,
   counter: string,
   first = 1,
 ): Promise<{ number: number; take(): void }> {
-  const path = `counters/${counter}`;
+  const path = counterPath(counter);
   const last = (await documents.get<{ last: number }>(path))?.data.last ?? first - 1;
   return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
 }
@@ -74,7 +76,7 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
       isRead: true,
       published: true,
     });
-  });
+  }, counterPath('orders'));
 }
 
 /** What the customer has answered to the store's own question. */

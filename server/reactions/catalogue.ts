@@ -18,6 +18,7 @@ const OPTION = 'products/{id}/options/{option}';
 /** The link, the vendor's name and whether the vendor sells stand on the product, where cards read them. */
 const completeProduct: Reaction = {
   on: PRODUCT,
+  isParallel: true,
   async run(host, { after }) {
     if (!after) return;
     const product = after.data as unknown as Product;
@@ -37,15 +38,22 @@ const completeProduct: Reaction = {
 
 const countProducts: Reaction = {
   on: PRODUCT,
+  isParallel: true,
   async run(host, { before, after }) {
     if (before && after) return;
-    const count = await host.db.count('products');
-    await host.db.set('analytics/products', { count }, { merge: true });
+    const path = 'analytics/products';
+    await host.db.transaction(async (documents) => {
+      // Reading the old count makes the transaction run again if somebody else has written a new one meanwhile.
+      await documents.get(path);
+      const count = await host.db.count('products');
+      documents.set(path, { count }, { merge: true });
+    }, path);
   },
 };
 
 const indexed = (on: string): Reaction => ({
   on,
+  isParallel: true,
   async run(host, { before, written, after }) {
     if (!after) {
       if (before) await host.search.remove(before.id);
@@ -112,6 +120,7 @@ const renameFilter = (host: Host, path: string, from: string, to: string): Promi
 /** The product's list of its colours. */
 const listOptions: Reaction = {
   on: OPTION,
+  isParallel: true,
   async run(host, { params: { id = '', option = '' } }) {
     await host.db.transaction(async (documents) => {
       const [product, now] = await Promise.all([
@@ -157,6 +166,7 @@ function isBack({ before, after }: Change): boolean {
 /** Tells those who have asked for it, once. */
 const backInStock = (on: string): Reaction => ({
   on,
+  isParallel: true,
   async run(host, change) {
     const { after } = change;
     if (!after || !isBack(change)) return;
@@ -177,6 +187,7 @@ const backInStock = (on: string): Reaction => ({
 /** A product's options are sold only as long as the product is, and go with it. */
 const followProduct: Reaction = {
   on: PRODUCT,
+  isParallel: true,
   async run(host, { before, after }) {
     if (!before) return;
     const isSold = after?.data['status'] !== false;

@@ -92,6 +92,7 @@ async function deliveryNotice(host: Host, path: string): Promise<Notice> {
 /** An agent hears of every order that is theirs or could be. */
 const agentOrders: Reaction = {
   on: 'orders/{id}',
+  isParallel: true,
   async run(host, { before, after }) {
     const order = after?.data as Order | undefined;
     const agent = order?.deliveryAgentId;

@@ -48,6 +48,7 @@ const renewCopy = (host: Host, path: string, product = ''): Promise<void> =>
 
 const renewCopies: Reaction = {
   on: 'products/{id}',
+  isParallel: true,
   async run(host, { params: { id = '' } }) {
     const holding = { where: [['productIds', 'array-contains', id]] } satisfies Query;
     for (const { path } of await host.db.query('widgets', holding)) {

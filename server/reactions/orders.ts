@@ -33,6 +33,7 @@ const onOrder = (
   ) => Promise<void>,
 ): Reaction => ({
   on: 'orders/{id}',
+  isParallel: true,
   async run(host, { before, written, after }) {
     if (!after) return;
     const [order, earlier, left] = [after, before, written].map(

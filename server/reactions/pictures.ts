@@ -164,6 +164,7 @@ const beside = (onFile: string, pathOf: (params: Params) => string): FileReactio
 
 const withPictures = (on: string): Reaction => ({
   on,
+  isParallel: true,
   async run(host, { after }) {
     if (after) await addCopies(host, after.path);
   },
@@ -171,6 +172,7 @@ const withPictures = (on: string): Reaction => ({
 
 const vendorGoods = (on: string): Reaction => ({
   on,
+  isParallel: true,
   async run(host, { after }) {
     if (after) await keepInBounds(host, after.path);
   },

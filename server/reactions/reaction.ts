@@ -23,7 +23,10 @@ export interface Reaction {
   on: string;
   /** Draws papers or goes through all people: other reactions don't wait for it, and the document may have changed since. */
   isLong?: boolean;
-  /** Has no record in common with its own kind: in the cloud many may run at once. */
+  /**
+   * Whether the cloud may run it for many documents of its kind at once. What these have in common, such as a counter, it
+   * must change in transactions. For one document it runs after one write at a time.
+   */
   isParallel?: boolean;
   run(host: Host, change: Change): Promise<void>;
 }

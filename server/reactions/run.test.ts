@@ -55,6 +55,7 @@ const order = (more: Fields): Fields => ({
   payment: { completed: false, mode: null },
   ...more,
 });
+const oneTea = { ...TEA, quantity: 1 };
 const online = { payment: { completed: true, mode: 'razorpay' } };
 const byTransfer = { payment: { completed: true, mode: 'upiManual' } };
 const milk = {
@@ -145,6 +146,11 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
     'an order takes its goods, also when the store was stopped after it had given it a number',
     [['', 'orders/o1', order({ orderId: 1001 })]],
     { 'orders/o1': { metaData: { inventoryManaged: true } }, 'products/tea': { productQty: '3' } },
+  ],
+  [
+    'each of several new orders gets a number of its own, and takes its goods',
+    ['o1', 'o2', 'o3'].map((id) => ['', `orders/${id}`, order({ products: [oneTea] })]),
+    { 'counters/orders': { last: 1003 }, 'products/tea': { productQty: '2' } },
   ],
   [
     'missing units are paid back, each once',

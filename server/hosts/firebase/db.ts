@@ -19,7 +19,7 @@ import {
   type Query,
   type Transaction,
 } from '../../db.ts';
-import { createQueue } from '../../queue.ts';
+import { createQueue, createQueues } from '../../queue.ts';
 
 /** Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
@@ -28,6 +28,8 @@ export class FirebaseDb implements Db {
   private readonly store: Firestore;
   /** For those who were disturbed: fifty people who want the same goods would disturb each other again. */
   private readonly inTurn = createQueue();
+  /** By busy path: a transaction that was disturbed waits for a second or more before it tries again. */
+  private readonly inTurnAt = createQueues();
 
   constructor(store: Firestore) {
     this.store = store;
@@ -69,7 +71,12 @@ export class FirebaseDb implements Db {
     return this.store.collection('ids').doc().id;
   }
 
-  async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+  transaction<T>(work: (documents: Transaction) => Promise<T>, busyPath?: string): Promise<T> {
+    const run = () => this.runTransaction(work);
+    return busyPath ? this.inTurnAt(busyPath, run) : run();
+  }
+
+  private async runTransaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
     const run = (maxAttempts: number) =>
       this.store.runTransaction((documents) => work(this.within(documents)), { maxAttempts });
     try {

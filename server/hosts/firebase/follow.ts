@@ -8,7 +8,7 @@ import {
 import type { Host } from '../../host.ts';
 import { runReactions } from '../../reactions/run.ts';
 import type { Reaction } from '../../reactions/reaction.ts';
-import { createQueue } from '../../queue.ts';
+import { createQueues } from '../../queue.ts';
 import { docFrom } from './db.ts';
 
 const HOUR = 3_600_000;
@@ -42,12 +42,13 @@ function nameOf({ on, isLong }: Reaction): string {
 
 function writeTrigger(host: () => Host, group: Reaction[], writer: FindWriter) {
   const [{ on: document }] = group as [Reaction];
-  // One after the other: side by side most would fight for the same records.
-  const inTurn = group.every(({ isParallel }) => isParallel)
-    ? (work: () => Promise<void>) => work()
-    : createQueue();
+  // Writes of one document are followed one after the other, and often those of the whole kind.
+  const inTurn = createQueues();
+  const isParallel = group.every((reaction) => reaction.isParallel);
   return onDocumentWrittenWithAuthContext({ document, retry: true, timeoutSeconds: 540 }, (event) =>
-    inTurn(async () => follow(host(), group, event, await writer(event))),
+    inTurn(isParallel ? event.document : '', async () =>
+      follow(host(), group, event, await writer(event)),
+    ),
   );
 }
 

@@ -61,20 +61,30 @@ it('hears of each write in turn, with the document as it is by now', async () =>
   ]);
 });
 
-it('lets many run at once that have nothing in common', async () => {
+it('follows many documents at once where that is allowed, and the writes of each in turn', async () => {
   const { promise: second, resolve: comes } = Promise.withResolvers<void>();
-  let heard = 0;
+  const heard: string[] = [];
   const reaction: Reaction = {
     on: 'orders/{id}',
     isParallel: true,
-    async run() {
-      if (++heard === 2) comes();
+    async run(_, { path }) {
+      heard.push(path);
+      if (path === 'orders/o2') comes();
       await second;
+      heard.push(`${path} done`);
     },
   };
   const { orders } = writeTriggers(() => host, [reaction], writerOf);
-  await Promise.all([orders!.run(written('Pending')), orders!.run(written('Pending'))]);
-  expect(heard).toBe(2);
+  const other = written('Pending', { document: 'orders/o2' });
+  await Promise.all([written('Pending'), written('Confirmed'), other].map(orders!.run));
+  expect(heard).toEqual([
+    'orders/o1',
+    'orders/o2',
+    'orders/o1 done',
+    'orders/o2 done',
+    'orders/o1',
+    'orders/o1 done',
+  ]);
 });
 
 it('asks to hear again of what has failed, for an hour', async () => {

@@ -38,7 +38,10 @@ export class WatchedDb extends FirebaseDb {
     await this.note([path]);
   }
 
-  override async transaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {
+  override async transaction<T>(
+    work: (documents: Transaction) => Promise<T>,
+    busyPath?: string,
+  ): Promise<T> {
     let paths: string[] = [];
     const result = await super.transaction((documents) => {
       paths = [];
@@ -57,7 +60,7 @@ export class WatchedDb extends FirebaseDb {
           documents.delete(path);
         },
       });
-    });
+    }, busyPath);
     await this.note(paths);
     return result;
   }
