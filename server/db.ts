@@ -59,10 +59,10 @@ export interface Db {
   add(collection: string, data: Fields): Promise<string>;
   newId(): string;
   /**
-   * All reads and writes count together or not at all; may run the work again when somebody was faster. `busyPath` names a
-   * document that many such transactions change at once: the cloud then runs them one after the other.
+   * All reads and writes count together or not at all; may run the work again when somebody was faster. `busyPaths` names
+   * documents that others may want to change at the same time: in the cloud, these transactions then take turns.
    */
-  transaction<T>(work: (documents: Transaction) => Promise<T>, busyPath?: string): Promise<T>;
+  transaction<T>(work: (documents: Transaction) => Promise<T>, busyPaths?: string[]): Promise<T>;
 }
 
 export class GeoPoint {

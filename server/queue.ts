@@ -8,14 +8,14 @@ export function createQueue(): <T>(work: () => Promise<T>) => Promise<T> {
   };
 }
 
-/** Returns a function that runs works of the same name one after the other, and others side by side. */
-export function createQueues(): <T>(name: string, work: () => Promise<T>) => Promise<T> {
+/** Returns a function that runs works with a name in common one after the other, and others side by side. */
+export function createQueues(): <T>(names: string[], work: () => Promise<T>) => Promise<T> {
   const last = new Map<string, Promise<unknown>>();
-  return (name, work) => {
-    const turn = Promise.resolve(last.get(name)).then(work, work);
-    last.set(name, turn);
+  return (names, work) => {
+    const turn = Promise.allSettled(names.map(async (name) => last.get(name))).then(work);
+    for (const name of names) last.set(name, turn);
     const forget = () => {
-      if (last.get(name) === turn) last.delete(name);
+      for (const name of names) if (last.get(name) === turn) last.delete(name);
     };
     turn.then(forget, forget);
     return turn;

@@ -29,13 +29,13 @@ export function readingOnce(host: Host): Host {
     set: (...given) => thenForget(db.set(...given)),
     update: (...given) => thenForget(db.update(...given)),
     delete: (path) => thenForget(db.delete(path)),
-    transaction: (work, busyPath) =>
+    transaction: (work, busyPaths) =>
       thenForget(
         db.transaction((documents) => {
           forget();
           const { get: getHere } = once(documents.get.bind(documents));
           return work(Object.assign(Object.create(documents) as Transaction, { get: getHere }));
-        }, busyPath),
+        }, busyPaths),
       ),
   };
   const value = Object.assign(Object.create(db) as Db, shared);

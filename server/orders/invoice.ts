@@ -10,7 +10,7 @@ import type { Host } from '../host.ts';
 import { addressLines, inOneLine, letterhead, type Letterhead } from '../papers/letterhead.ts';
 import { type Line, type Order, read } from '../records.ts';
 import { type Ledger, ledgerPath } from './ledger.ts';
-import { counterPath, nextNumber } from './register.ts';
+import { busyCounter, nextNumber } from './register.ts';
 
 export type Invoice = Required<OrderFile> & { createdAt: Date };
 
@@ -97,7 +97,7 @@ function invoiceNumber(host: Host, id: string): Promise<number | undefined> {
     next.take();
     documents.set(ledgerPath(id), { invoice: next.number }, { merge: true });
     return next.number;
-  }, counterPath('invoices'));
+  }, busyCounter('invoices'));
 }
 
 type Head = Pick<Bill, 'from' | 'to' | 'facts' | 'logo' | 'signature'>;

@@ -10,7 +10,10 @@ import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
 
 const FIRST_ORDER = 1001;
 
-export const counterPath = (counter: string) => `counters/${counter}`;
+const counterPath = (counter: string) => `counters/${counter}`;
+
+/** For the transactions that take numbers, as their busy paths. */
+export const busyCounter = (counter: string) => [counterPath(counter)];
 
 /** The next running number of its kind. Read it before writing, then `take` it. */
 export async function nextNumber(
@@ -76,7 +79,7 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
       isRead: true,
       published: true,
     });
-  }, counterPath('orders'));
+  }, busyCounter('orders'));
 }
 
 /** What the customer has answered to the store's own question. */

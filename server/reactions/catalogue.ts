@@ -42,12 +42,15 @@ const countProducts: Reaction = {
   async run(host, { before, after }) {
     if (before && after) return;
     const path = 'analytics/products';
-    await host.db.transaction(async (documents) => {
-      // Reading the old count makes the transaction run again if somebody else has written a new one meanwhile.
-      await documents.get(path);
-      const count = await host.db.count('products');
-      documents.set(path, { count }, { merge: true });
-    }, path);
+    await host.db.transaction(
+      async (documents) => {
+        // Reading the old count makes the transaction run again if somebody else has written a new one meanwhile.
+        await documents.get(path);
+        const count = await host.db.count('products');
+        documents.set(path, { count }, { merge: true });
+      },
+      [path],
+    );
   },
 };
 

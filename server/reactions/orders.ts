@@ -90,12 +90,13 @@ const bought = onOrder(async (host, id, order, before) => {
   await finishPlans(host, id);
 });
 
+/** Whether its invoice can be made, which names the order's number. */
+const isBillable = (order?: Order) => order?.orderId && isBinding(order);
+
 const drawn = onOrder(async (host, id, order, before, { written }) => {
   // It may have been returned since.
-  if (written && isBinding(written) && !(before && isBinding(before))) {
+  if (isBillable(written) && !isBillable(before)) {
     const { generateInvoice } = await read<PaymentSettings>(host.db, 'payment/info');
-    // The invoice names its number and its vendors, which this reaction doesn't wait for.
-    if (generateInvoice && !order.orderId) await registerOrder(host, id);
     if (generateInvoice) await makeInvoice(host, id);
   }
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);

@@ -71,9 +71,11 @@ export class FirebaseDb implements Db {
     return this.store.collection('ids').doc().id;
   }
 
-  transaction<T>(work: (documents: Transaction) => Promise<T>, busyPath?: string): Promise<T> {
-    const run = () => this.runTransaction(work);
-    return busyPath ? this.inTurnAt(busyPath, run) : run();
+  transaction<T>(
+    work: (documents: Transaction) => Promise<T>,
+    busyPaths: string[] = [],
+  ): Promise<T> {
+    return this.inTurnAt(busyPaths, () => this.runTransaction(work));
   }
 
   private async runTransaction<T>(work: (documents: Transaction) => Promise<T>): Promise<T> {

@@ -41,12 +41,15 @@ function nameOf({ on, isLong }: Reaction): string {
 }
 
 function writeTrigger(host: () => Host, group: Reaction[], writer: FindWriter) {
-  const [{ on: document }] = group as [Reaction];
-  // Writes of one document are followed one after the other, and often those of the whole kind.
+  const [{ on: document, isLong }] = group as [Reaction];
+  // The writes of one document always take turns, those of a whole kind unless all its reactions are parallel.
   const inTurn = createQueues();
   const isParallel = group.every((reaction) => reaction.isParallel);
-  return onDocumentWrittenWithAuthContext({ document, retry: true, timeoutSeconds: 540 }, (event) =>
-    inTurn(isParallel ? event.document : '', async () =>
+  // How many writes the machine gets at once. Drawing papers takes memory.
+  const concurrency = isLong ? 8 : 80;
+  const options = { document, concurrency, retry: true, timeoutSeconds: 540 };
+  return onDocumentWrittenWithAuthContext(options, (event) =>
+    inTurn([isParallel ? event.document : ''], async () =>
       follow(host(), group, event, await writer(event)),
     ),
   );

@@ -76,7 +76,8 @@ it('follows many documents at once where that is allowed, and the writes of each
   };
   const { orders } = writeTriggers(() => host, [reaction], writerOf);
   const other = written('Pending', { document: 'orders/o2' });
-  await Promise.all([written('Pending'), written('Confirmed'), other].map(orders!.run));
+  const events = [written('Pending'), written('Confirmed'), other];
+  await Promise.all(events.map((event) => orders!.run(event)));
   expect(heard).toEqual([
     'orders/o1',
     'orders/o2',

@@ -12,7 +12,7 @@ import { retryForAnHour, writeTriggers, writerOf } from './follow.ts';
 import { filesRegion, region, zone } from './settings.ts';
 
 export function cloudFunctions(open: () => Host, writer = writerOf) {
-  // Each on one machine: there its events take turns, and new projects may have only a few.
+  // Each on one machine: there, events that could disturb each other take turns. New projects may have only a few machines.
   // Papers with the letters of Asia need 400 MB.
   setGlobalOptions({ region, memory: '1GiB', maxInstances: 1 });
   let opened: Host | undefined;

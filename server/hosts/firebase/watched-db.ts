@@ -40,7 +40,7 @@ export class WatchedDb extends FirebaseDb {
 
   override async transaction<T>(
     work: (documents: Transaction) => Promise<T>,
-    busyPath?: string,
+    busyPaths?: string[],
   ): Promise<T> {
     let paths: string[] = [];
     const result = await super.transaction((documents) => {
@@ -60,7 +60,7 @@ export class WatchedDb extends FirebaseDb {
           documents.delete(path);
         },
       });
-    }, busyPath);
+    }, busyPaths);
     await this.note(paths);
     return result;
   }
