@@ -14,10 +14,7 @@ import { CardsSkeletonComponent } from '../product-cards/cards-skeleton.componen
       @if (place === 'tiles') {
         <div class="tiles">
           @for (tile of tiles(); track $index) {
-            <div>
-              <ion-skeleton-text animated class="pic" />
-              <ion-skeleton-text animated />
-            </div>
+            <ion-skeleton-text animated />
           }
         </div>
       } @else {
@@ -36,11 +33,6 @@ import { CardsSkeletonComponent } from '../product-cards/cards-skeleton.componen
     .head ion-skeleton-text {
       max-width: 40%;
       height: 1.46rem;
-    }
-    .tiles .pic + ion-skeleton-text {
-      width: 70%;
-      height: 1.06rem;
-      margin: auto;
     }
   `,
   imports: [CardsSkeletonComponent, IonSkeletonText],
