@@ -17,6 +17,7 @@ import { PhoneMemory } from '../phone-memory';
 import { Session, type UserRole } from '../session';
 import { Unsaved } from '../forms/unsaved';
 import { wayBack } from '../navigation/back-navigation';
+import { toastPlace } from './toast-place';
 
 declare global {
   interface StoredValues {
@@ -130,12 +131,7 @@ export class SharedService {
   }
 
   async presentToast(message: string, duration = 2000, cssClass = ''): Promise<void> {
-    // Stands on the page's own bar, so that it never covers the main button.
-    const bars = document.querySelectorAll<HTMLElement>('ion-footer, ion-tab-bar');
-    const positionAnchor = [...bars].find(
-      (bar) => bar.closest('ion-router-outlet') && !bar.closest('.ion-page-hidden'),
-    );
-    const toast = await this.toasts.create({ message, duration, cssClass, positionAnchor });
+    const toast = await this.toasts.create({ message, duration, cssClass, ...toastPlace() });
     await toast.present();
   }
 

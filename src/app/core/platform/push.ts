@@ -1,4 +1,5 @@
 import { toastController } from '@ionic/core/components';
+import { toastPlace } from '../dialogs/toast-place';
 import { localAddress } from '../network/cloud';
 import { inPhoneApp } from './app';
 import { forget, remember, remembered } from './browser-memory';
@@ -102,8 +103,7 @@ async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => vo
   const toast = await toastController.create({
     header: notice.title,
     message: notice.body,
-    position: 'bottom',
-    positionAnchor: openFooter(),
+    ...toastPlace(),
     swipeGesture: 'vertical',
     duration: 8000,
     cssClass: 'push-notice',
@@ -114,11 +114,3 @@ async function showNotice(notice: LocalNotice, hear: (notice: PushPayload) => vo
   });
   await toast.present();
 }
-
-/** The notice stands above it: what has changed shows at the top of the screen, with the button for it. */
-const openFooter = () =>
-  [...document.querySelectorAll<HTMLElement>('ion-footer, ion-tab-bar')]
-    .filter((footer) => footer.offsetParent && !footer.closest('.ion-page-hidden'))
-    .toSorted(
-      (one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top,
-    )[0];

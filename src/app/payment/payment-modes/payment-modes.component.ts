@@ -20,6 +20,7 @@ import { feeCaption } from './payment-mode';
 @Component({
   selector: 'app-payment-modes',
   templateUrl: './payment-modes.component.html',
+  host: { class: 'keep-clear' },
   imports: [
     IonIcon,
     IonItem,
