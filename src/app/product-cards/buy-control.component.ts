@@ -41,7 +41,9 @@ const captions = {
     }
     /* At the foot of a grid card, as wide as the card. */
     :host(.full) {
+      order: 1;
       margin-top: auto;
+      padding-top: 8px;
     }
     :host(.full) > * {
       flex: 1;

@@ -21,6 +21,7 @@ import {
 } from './card-actions';
 import { CardColorsComponent } from './card-colors.component';
 import { CardIconComponent } from './card-icon.component';
+import { CardNoteComponent } from './card-note.component';
 import { CardPictureComponent } from './card-picture.component';
 import { CardPriceComponent } from './card-price.component';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
@@ -63,6 +64,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
     BuyControlComponent,
     CardColorsComponent,
     CardIconComponent,
+    CardNoteComponent,
     CardPictureComponent,
     CardPriceComponent,
     ImagePreloader,
