@@ -3,7 +3,9 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, openApp } from './people.ts';
 import { expectInCart, openCart } from './shopping.ts';
 
-test('a guest finds a product by the beginning of its name', async ({ page }) => {
+test('a guest finds a product by the beginning of its name, and again by a recent search', async ({
+  page,
+}) => {
   await openApp(page);
   await button(page, en.SHOP_CATEGORIES.search_for_products).click();
   const results = page.locator('app-search-items');
@@ -16,6 +18,10 @@ test('a guest finds a product by the beginning of its name', async ({ page }) =>
   await box.fill('spaceship');
   await expect(results.getByRole('heading', { level: 3 })).toHaveCount(0);
   await expect(results.getByText(en.SEARCH_ITEMS.no_products)).toBeVisible();
+
+  await box.fill('');
+  await button(page, 'toma').click();
+  await expect(results.getByRole('heading', { level: 3 })).toHaveText(['Tomatoes']);
 
   await openCart(page);
   await expectInCart(page, { Tomatoes: 1 });

@@ -44,9 +44,14 @@ export class SearchSuggestionsService {
     const box = searchBox();
     if (box) box.value = prodName;
     this.suggestions.set([]);
-    const recent = (await this.memory.get('recentSearches')) ?? [];
-    await this.memory.set('recentSearches', [...recent, prodName]);
+    await this.remember(prodName);
     await this.nav.navigateForward('search-items', { state: { searchTxt: prodName } });
+  }
+
+  /** Adds a text to the customer's recent searches. */
+  async remember(text: string): Promise<void> {
+    const recent = (await this.memory.get('recentSearches')) ?? [];
+    await this.memory.set('recentSearches', [...recent, text]);
   }
 
   /** On Algolia where the store has it, and among all products: the search itself keeps to what the customer may see. */

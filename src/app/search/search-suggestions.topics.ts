@@ -2,7 +2,7 @@ export {};
 
 declare global {
   interface StoredValues {
-    /** The names that were picked from the suggestions, oldest first. */
+    /** The names that were picked from the suggestions, and the texts that were typed and found something, oldest first. */
     recentSearches: string[];
   }
 }
