@@ -4,13 +4,6 @@ import { showDate, timeOn } from './dates';
 export const convert24to12 = (time: string): string =>
   showDate(timeOn(new Date(), time), 'time') || time;
 
-/** The colour of a rating's filled stars. */
-export function getStarColor(rating: number): string {
-  if (rating >= 4) return 'rgb(var(--good))';
-  if (rating >= 3) return 'rgb(var(--warn))';
-  return rating >= 1 ? 'rgb(var(--bad))' : '#e1e1e1';
-}
-
 /** The text of an HTML description, for places that show it in a line or two. Of vendors' products it may be no text. */
 export function removeHtml(html: unknown): string {
   // A blank before each mark, so that the words of two paragraphs don't run together.
