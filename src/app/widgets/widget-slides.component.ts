@@ -47,7 +47,9 @@ import { WidgetsService } from './widgets.service';
     img {
       display: block;
       width: 100%;
+      max-height: 400px;
       aspect-ratio: auto 1;
+      object-fit: cover;
     }
   `,
   imports: [BannerSliderComponent, SectionSkeletonComponent],

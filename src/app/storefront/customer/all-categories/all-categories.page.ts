@@ -13,7 +13,7 @@ import { WidgetRecords } from '../../../page-records/widget-records.service';
   selector: 'app-all-categories',
   template: `
     <app-page-header [headerTxt]="'ALL_CATEGORIES.header_text' | translate" [menuBtn]="true" />
-    <ion-content>
+    <ion-content class="broad">
       @if (categories.value(); as list) {
         @if (list.length > 0) {
           <app-category-grid listType="categories" [list]="list" />
