@@ -52,7 +52,7 @@ export default class SearchItemsPage {
   protected readonly search = new ProductSearch((text) => this.engine.alogoliaSearchProducts(text));
   /** The latest first, each once. */
   protected readonly recentSearches = signal<string[]>([]);
-  /** What the customer has typed here and isn't remembered yet. */
+  /** The typed text that isn't among the recent searches yet. */
   private typed = '';
   private readonly searchField = viewChild.required(IonSearchbar);
 
