@@ -8,6 +8,17 @@ const texts = en.REFERRAL_SETTINGS;
 const field = (page: Page, label: string) =>
   page.locator('app-referral-settings').getByLabel(label);
 
+/** Opens an order from the staff's list, which shows older orders only when somebody scrolls to them. */
+async function openSampleOrder(page: Page, product: string): Promise<void> {
+  const order = page.locator('ion-card').filter({ hasText: product, visible: true });
+  await page.mouse.move(200, 500);
+  await expect(async () => {
+    await page.mouse.wheel(0, 2000);
+    await expect(order).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await order.getByRole('button', { name: en.ADMIN_ORDERS.view_order }).click();
+}
+
 test('a form that stood open while a colleague saved does not undo it', async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   for (const page of [first, second]) {
@@ -83,8 +94,7 @@ test('a question closes when a colleague has done what it asks about', async ({ 
   for (const page of [first, second]) {
     await signIn(page, people.admin);
     await openTab(page, en.SIDEMENU.orders);
-    const order = page.locator('ion-card').filter({ hasText: 'Breakfast box', visible: true });
-    await order.getByRole('button', { name: en.ADMIN_ORDERS.view_order }).click();
+    await openSampleOrder(page, 'Breakfast box');
     await button(page, en.DELIVERY_ORDER_DETAILS.cash_received).click();
   }
   await confirm(first, '?', en.SHARED.yes);
@@ -97,8 +107,7 @@ test('one of two colleagues names the price that a customer asks for', async ({ 
   for (const page of [first, second]) {
     await signIn(page, people.admin);
     await openTab(page, en.SIDEMENU.orders);
-    const order = page.locator('ion-card').filter({ hasText: 'Wedding flowers', visible: true });
-    await order.getByRole('button', { name: en.ADMIN_ORDERS.view_order }).click();
+    await openSampleOrder(page, 'Wedding flowers');
     await button(page, en.ORDER_DETAILS.confirm).click();
     await confirm(page, en.ORDER_DETAILS.quotation_without_price_msg, en.SHARED.yes);
     await page.getByLabel(en.CREATE_ORDER.enter_price).fill('1500');
