@@ -31,7 +31,7 @@ export default defineConfig({
           {
             name: 'firebase/firestore',
             importNames: ['runTransaction'],
-            message: 'Take the one of core/write-now, which survives a sign-in that has ended.',
+            message: 'Take the one of core/online-writes, which survives a sign-in that has ended.',
           },
           {
             name: 'firebase/firestore',
@@ -47,7 +47,7 @@ export default defineConfig({
   ignorePatterns: ['android', 'ios', 'public'],
   overrides: [
     {
-      files: ['src/app/core/data/write-now.ts', 'src/**/*.spec.ts', 'e2e/**', 'server/**'],
+      files: ['src/app/core/data/online-writes.ts', 'src/**/*.spec.ts', 'e2e/**', 'server/**'],
       rules: {
         'no-restricted-imports': 'off',
       },

@@ -1,5 +1,5 @@
 // What a product can be had with, and what of it was chosen.
-import { atLeastNothing } from './line-price.ts';
+import { nonNegative } from './line-price.ts';
 
 export interface AddonOption {
   name: string;
@@ -87,7 +87,7 @@ function offeredSet(set: AddonSet, offered: AddonSection[]): AddonSet | undefine
     if (!section || names.size === 0 || (names.size > 1 && !section.multiple)) return undefined;
     const priced = section.options
       .filter(({ name }) => names.has(name))
-      .map(({ name, price }) => ({ name, price: atLeastNothing(price) }));
+      .map(({ name, price }) => ({ name, price: nonNegative(price) }));
     return { section: section.name, options: priced, quantity };
   });
   const isWhole = found.every((choice) => choice !== undefined);

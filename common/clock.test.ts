@@ -1,18 +1,29 @@
 import { expect, it } from 'vitest';
-import { clock, clockOf, daysLater, foreignZone, isOver, momentOf, timeIn } from './clock.ts';
+import {
+  addDays,
+  fromLocalTime,
+  isDayOver,
+  storeClockIn,
+  toLocalTime,
+  toZonedDate,
+  zoneIfDifferent,
+} from './clock.ts';
 
 const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
 /** Nowhere is the day further on. */
 const island = 'Pacific/Kiritimati';
 
 it('phones ask for the zone of the shop only where their own clock goes otherwise', () => {
-  expect([here, island].map((zone) => foreignZone(clockOf(zone)))).toEqual([undefined, island]);
+  expect([here, island].map((zone) => zoneIfDifferent(storeClockIn(zone)))).toEqual([
+    undefined,
+    island,
+  ]);
   // Shops that haven't told yet.
-  expect(foreignZone(undefined)).toBeUndefined();
+  expect(zoneIfDifferent(undefined)).toBeUndefined();
 });
 
 it('shows the time in the shop', () => {
-  const shown = timeIn(island, new Date('2026-12-31T10:30:00Z'));
+  const shown = toZonedDate(island, new Date('2026-12-31T10:30:00Z'));
   expect([shown.getFullYear(), shown.getHours(), shown.getMinutes()]).toEqual([2027, 0, 30]);
 });
 
@@ -27,8 +38,8 @@ it.each([
   [berlin, '2026-03-29T03:00', '2026-03-29T01:00:00.000Z'],
   [berlin, '2026-10-25T12:00', '2026-10-25T11:00:00.000Z'],
 ])('in %s, %s is %s', (zone, chosen, moment) => {
-  expect(momentOf(clock(chosen, zone), zone).toISOString()).toBe(moment);
-  expect(clock(moment, zone)).toBe(clock(chosen));
+  expect(fromLocalTime(toLocalTime(chosen, zone), zone).toISOString()).toBe(moment);
+  expect(toLocalTime(moment, zone)).toBe(toLocalTime(chosen));
 });
 
 it.each([
@@ -36,7 +47,7 @@ it.each([
   ['2026-03-27T22:30:00Z', ['2026-03-28', '2026-03-29', '2026-03-30']],
   ['2026-10-23T22:30:00Z', ['2026-10-25', '2026-10-26', '2026-10-27']],
 ])('counts each day from %s on once', (now, days) => {
-  const found = [1, 2, 3].map((ahead) => daysLater(new Date(now), ahead, berlin));
+  const found = [1, 2, 3].map((ahead) => addDays(new Date(now), ahead, berlin));
   expect(found.map((day) => day.toLocaleDateString('sv-SE', { timeZone: berlin }))).toEqual(days);
 });
 
@@ -46,5 +57,5 @@ it.each([
   // The same day as a moment of it.
   ['2026-12-30T23:00:00Z', '2026-12-31T22:59:59Z', false],
 ])('%s is over at %s: %s', (lastDay, now, over) => {
-  expect(isOver(lastDay, new Date(now), berlin)).toBe(over);
+  expect(isDayOver(lastDay, new Date(now), berlin)).toBe(over);
 });

@@ -1,7 +1,7 @@
 // The shop's own clock: its days, deals and deliveries go by it, wherever a phone is.
 
-export const minute = 60_000;
-export const dayLength = 24 * 60 * minute;
+export const minuteInMs = 60_000;
+export const dayInMs = 24 * 60 * minuteInMs;
 
 /** "2026-12-24" or "2026-12-24T12:00": a day or a time that somebody has chosen is the same on everybody's clock. */
 const chosen = /^\d{4}-\d\d-\d\d(T[\d:.]+)?$/;
@@ -33,37 +33,37 @@ export const weekdays = [
 ];
 
 /** What the clocks of a zone show at a time, as if it were UTC; without a zone, those of this machine. */
-export function clock(time: string | Date, zone?: string): number {
+export function toLocalTime(time: string | Date, zone?: string): number {
   if (typeof time === 'string' && chosen.test(time)) {
     return Date.parse(time.includes('T') ? `${time}Z` : time);
   }
   const at = new Date(time);
   // Clients ask for their own zone only: a formatter for others takes a slow one some 300 ms to load.
-  if (!zone) return at.getTime() - at.getTimezoneOffset() * minute;
+  if (!zone) return at.getTime() - at.getTimezoneOffset() * minuteInMs;
   if (Number.isNaN(at.getTime())) return Number.NaN;
   const shown = formatterFor(zone).format(at).replace(' ', 'T');
   return Date.parse(`${shown}Z`) + (at.getTime() % 1000);
 }
 
 /** When the clocks of a zone show that. */
-export function momentOf(shown: number, zone?: string): Date {
-  const guess = new Date(shown * 2 - clock(new Date(shown), zone));
+export function fromLocalTime(shown: number, zone?: string): Date {
+  const guess = new Date(shown * 2 - toLocalTime(new Date(shown), zone));
   // They may have been changed in between.
-  return new Date(guess.getTime() + shown - clock(guess, zone));
+  return new Date(guess.getTime() + shown - toLocalTime(guess, zone));
 }
 
-/** Midnight before a time that `clock` has told. */
-export const midnight = (shown: number): number => shown - (shown % dayLength);
+/** Midnight before a time that `toLocalTime` has told. */
+export const startOfDay = (shown: number): number => shown - (shown % dayInMs);
 
 /** Noon, so many days later. Where the clocks are changed, a day is shorter or longer than others. */
-export function daysLater(date: string | Date, days: number, zone?: string): Date {
-  const shown = clock(date, zone);
-  return momentOf(midnight(shown) + (days + 0.5) * dayLength, zone);
+export function addDays(date: string | Date, days: number, zone?: string): Date {
+  const shown = toLocalTime(date, zone);
+  return fromLocalTime(startOfDay(shown) + (days + 0.5) * dayInMs, zone);
 }
 
 /** Whether a day has passed that was the last one for something. */
-export const isOver = (lastDay: string | Date, now: Date, zone?: string): boolean =>
-  daysLater(now, 0, zone) > daysLater(lastDay, 0, zone);
+export const isDayOver = (lastDay: string | Date, now: Date, zone?: string): boolean =>
+  addDays(now, 0, zone) > addDays(lastDay, 0, zone);
 
 /** A part of a day, as records hold it: from "09:00 AM" to "12:00 PM", or in 24 hours. */
 export interface TimeSpan {
@@ -78,17 +78,17 @@ export const isSameSpan = (one: TimeSpan, other?: TimeSpan): boolean =>
 export function timeOfDay(time: string): number {
   const [, hours, minutes, half] = /^(\d{1,2}):(\d{2})\s*([ap]m)?$/i.exec(time.trim()) ?? [];
   const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours);
-  return (hour * 60 + Number(minutes)) * minute;
+  return (hour * 60 + Number(minutes)) * minuteInMs;
 }
 
 /** From when to when, after midnight. One that ends at midnight or later ends the next day. */
 export function timesOf(span: TimeSpan): { start: number; end: number } {
   const [start, end] = [timeOfDay(span.start), timeOfDay(span.end)];
-  return { start, end: end > start ? end : end + dayLength };
+  return { start, end: end > start ? end : end + dayInMs };
 }
 
 /** What phones have to know of it. */
-export interface ShopClock {
+export interface StoreClock {
   /** Such as "Asia/Kolkata". */
   zone: string;
   /** How many minutes it is ahead of UTC in January and in July. */
@@ -98,16 +98,16 @@ export interface ShopClock {
 const aheadIn = (zone?: string): number[] =>
   [0, 6]
     .map((month) => Date.UTC(2026, month))
-    .map((time) => (clock(new Date(time), zone) - time) / minute);
+    .map((time) => (toLocalTime(new Date(time), zone) - time) / minuteInMs);
 
-export const clockOf = (zone: string): ShopClock => ({ zone, ahead: aheadIn(zone) });
+export const storeClockIn = (zone: string): StoreClock => ({ zone, ahead: aheadIn(zone) });
 
 /** The zone to ask for; nothing where this machine's own clock goes the same. */
-export const foreignZone = (shop?: ShopClock): string | undefined =>
+export const zoneIfDifferent = (shop?: StoreClock): string | undefined =>
   shop && String(shop.ahead) !== String(aheadIn()) ? shop.zone : undefined;
 
 /** The time in a zone, as this machine's own functions for dates show it. */
-export function timeIn(zone: string | undefined, time: string | Date): Date {
+export function toZonedDate(zone: string | undefined, time: string | Date): Date {
   if (!zone && typeof time !== 'string') return time;
-  return new Date(new Date(clock(time, zone)).toISOString().slice(0, -1));
+  return new Date(new Date(toLocalTime(time, zone)).toISOString().slice(0, -1));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fromSmallest, toSmallest } from './currency.ts';
+import { fromSmallestUnit, toSmallestUnit } from './currency.ts';
 
 test.each([
   ['INR', 140.1, 14_010],
@@ -8,6 +8,6 @@ test.each([
   ['JPY', 140.4, 141],
   ['KWD', 1.25, 1250],
 ])('in %s, %d is %d of the smallest units', (currency, amount, units) => {
-  expect(toSmallest(amount, currency)).toBe(units);
-  expect(fromSmallest(units, currency)).toBeGreaterThanOrEqual(amount);
+  expect(toSmallestUnit(amount, currency)).toBe(units);
+  expect(fromSmallestUnit(units, currency)).toBeGreaterThanOrEqual(amount);
 });

@@ -1,5 +1,5 @@
 // Payment providers count in a currency's smallest unit: mostly a hundredth, but a yen has no parts.
-import { rounded } from './money.ts';
+import { roundToCents } from './money.ts';
 
 const WHOLE = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' ');
 const THOUSANDTHS = ['BHD', 'JOD', 'KWD', 'OMR', 'TND'];
@@ -10,7 +10,8 @@ function unitsIn(currency: string): number {
 }
 
 /** Rounded up: who pays a part of a yen less than an order costs, hasn't paid it. */
-export const toSmallest = (amount: number, currency: string): number =>
-  Math.ceil(rounded(amount * unitsIn(currency)));
+export const toSmallestUnit = (amount: number, currency: string): number =>
+  Math.ceil(roundToCents(amount * unitsIn(currency)));
 
-export const fromSmallest = (units: number, currency: string): number => units / unitsIn(currency);
+export const fromSmallestUnit = (units: number, currency: string): number =>
+  units / unitsIn(currency);

@@ -1,21 +1,21 @@
 // On which days the shop brings orders, and in which of its windows. Whatever lets somebody choose one asks here, and so does the
 // store before it takes the order. All times are as the shop's clock shows them.
 import {
-  dayLength,
+  dayInMs,
   isSameSpan,
-  midnight,
-  minute,
+  startOfDay,
+  minuteInMs,
   timeOfDay,
   type TimeSpan,
   timesOf,
   weekdays,
 } from './clock.ts';
-import { isPlan, isStorePickup } from './supplied.ts';
+import { isStorePickup, isSubscriptionOrMembership } from './supplied-lines.ts';
 
-const hour = 60 * minute;
+const hour = 60 * minuteInMs;
 
 /** What the staff have set for a window on one day. */
-export interface WindowLimit extends TimeSpan {
+export interface TimeSlotLimit extends TimeSpan {
   active?: boolean;
   orderLimit?: number;
   /** So many have come already. */
@@ -39,7 +39,7 @@ export interface DeliveryTimes {
 }
 
 /** Whether customers choose when an order comes. */
-export const isTimeOffered = (rules: DeliveryTimes): boolean =>
+export const canChooseDeliveryTime = (rules: DeliveryTimes): boolean =>
   rules.isDeliverySchedule === true &&
   rules.isStoreDelivery?.isActive !== false &&
   (rules.deliveryDays ?? []).length > 0 &&
@@ -47,7 +47,7 @@ export const isTimeOffered = (rules: DeliveryTimes): boolean =>
 
 /** Whether they have to. */
 export const isTimeRequired = (rules: DeliveryTimes): boolean =>
-  rules.isDeliveryScheduleMandatory === true && isTimeOffered(rules);
+  rules.isDeliveryScheduleMandatory === true && canChooseDeliveryTime(rules);
 
 interface Wishes {
   products: { orderType?: string }[];
@@ -57,42 +57,42 @@ interface Wishes {
 }
 
 /** Whether they have to for this order: it is brought, and nothing else has been said of when. */
-export const needsTime = (rules: DeliveryTimes, order: Wishes): boolean =>
+export const mustChooseDeliveryTime = (rules: DeliveryTimes, order: Wishes): boolean =>
   isTimeRequired(rules) &&
   !isStorePickup(order) &&
-  !order.products.every(isPlan) &&
+  !order.products.every(isSubscriptionOrMembership) &&
   !order.instantDelivery?.isActive &&
   !order.estimatedDeliveryTime;
 
-const hasRoom = ({ active = true, orderLimit = Infinity, orderCreated = 0 }: WindowLimit) =>
+const hasRoom = ({ active = true, orderLimit = Infinity, orderCreated = 0 }: TimeSlotLimit) =>
   active && orderLimit > orderCreated;
 
 /**
  * The windows in which an order can still come on a day. None are left when it is too late for all of them; undefined on a day
  * on which the shop brings nothing, or has no room for more.
  */
-export function freeWindows(
+export function availableTimeSlots(
   rules: DeliveryTimes,
   day: number,
   now: number,
-  limits: WindowLimit[] = [],
+  limits: TimeSlotLimit[] = [],
 ): TimeSpan[] | undefined {
-  if (!isTimeOffered(rules)) return undefined;
+  if (!canChooseDeliveryTime(rules)) return undefined;
   const { deliveryDays = [], timeSchedules = [], maxDaysOfDelivery = 0, minHrs } = rules;
   const { allowSameDayDelivery, lastDeliveryTime = '' } = rules;
-  const [start, today] = [midnight(day), midnight(now)];
+  const [start, today] = [startOfDay(day), startOfDay(now)];
   const isServed =
     start === today
       ? allowSameDayDelivery === true && !(now - today >= timeOfDay(lastDeliveryTime))
       : start > today &&
-        start <= today + maxDaysOfDelivery * dayLength &&
+        start <= today + maxDaysOfDelivery * dayInMs &&
         deliveryDays.includes(weekdays[new Date(start).getUTCDay()]!);
   const notice = now - (now % hour) + (minHrs ?? 0) * hour;
   const earliest = notice - (notice % hour);
   const withRoom = timeSchedules.filter((window) =>
     limits.every((limit) => !isSameSpan(limit, window) || hasRoom(limit)),
   );
-  if (!isServed || start + dayLength <= earliest || withRoom.length === 0) return undefined;
+  if (!isServed || start + dayInMs <= earliest || withRoom.length === 0) return undefined;
   return withRoom.filter((window) => {
     const times = timesOf(window);
     return start + times.start >= earliest && start + times.end > now;

@@ -6,7 +6,7 @@ interface LatLng {
 }
 
 /** `fields` names what the answer shall hold. */
-export async function askGoogle<Answer>(
+export async function callGoogleMaps<Answer>(
   address: string,
   key: string,
   fields: string,
@@ -47,11 +47,16 @@ export async function roadDistances(
   key: string,
 ): Promise<(number | undefined)[]> {
   const address = `${ROUTES}/distanceMatrix/v2:computeRouteMatrix`;
-  const roads = await askGoogle<Road[]>(address, key, 'destinationIndex,condition,distanceMeters', {
-    origins: [{ waypoint: at(from) }],
-    destinations: destinations.map((to) => ({ waypoint: at(to) })),
-    travelMode: 'DRIVE',
-  });
+  const roads = await callGoogleMaps<Road[]>(
+    address,
+    key,
+    'destinationIndex,condition,distanceMeters',
+    {
+      origins: [{ waypoint: at(from) }],
+      destinations: destinations.map((to) => ({ waypoint: at(to) })),
+      travelMode: 'DRIVE',
+    },
+  );
   // They come in any order.
   const found = new Map(roads.map((road) => [road.destinationIndex ?? 0, road]));
   return destinations.map((_, index) => {
@@ -67,7 +72,7 @@ interface Routes {
 /** The line that the way takes on the map; empty where no road leads. */
 export async function roadBetween(from: LatLng, to: LatLng, key: string): Promise<LatLng[]> {
   const address = `${ROUTES}/directions/v2:computeRoutes`;
-  const { routes = [] } = await askGoogle<Routes>(address, key, 'routes.polyline', {
+  const { routes = [] } = await callGoogleMaps<Routes>(address, key, 'routes.polyline', {
     origin: at(from),
     destination: at(to),
     travelMode: 'DRIVE',

@@ -38,7 +38,7 @@ export const isForRegion = (record: { regionId?: string[] }, regionId: string): 
   !regionId || (record.regionId?.includes(regionId) ?? false);
 
 /** The sections of a page that this app shows. */
-export const shownSections = ({ sections = [] }: WidgetPage, regionId: string): PageSection[] =>
+export const visibleSections = ({ sections = [] }: WidgetPage, regionId: string): PageSection[] =>
   sections.filter(
     (section) =>
       (section.location === 'app' || section.location === 'all') && isForRegion(section, regionId),
@@ -64,13 +64,13 @@ const listOf: Partial<Record<WidgetKind, keyof typeof widgetLists>> = {
 };
 
 /** The path of what a section reads first: the list below its widget, or else the widget itself. */
-export function firstRecords({ type, widgetID }: PageSection): string {
+export function firstRecordsPath({ type, widgetID }: PageSection): string {
   const list = listOf[type];
   return `widgets/${widgetID}${list ? `/${list}` : ''}`;
 }
 
 /** The fields in which widgets name the records that they show, by collection. */
-export const idLists = {
+export const idListFields = {
   categories: 'categoryList',
   brands: 'brandList',
   services: 'serviceList',
@@ -89,7 +89,7 @@ type Time = Date | { toMillis(): number };
  * When a record was changed last, by the store's list of changes: when this differs from what it was, the record is read
  * again. The list may lack a change, so once a week all is read.
  */
-export function lastChange(changes: Record<string, Time>, path: string, now: Date): string {
+export function lastChangeOf(changes: Record<string, Time>, path: string, now: Date): string {
   // Some collections count as one.
   const time = changes[path] ?? changes[path.split('/')[0]!] ?? new Date(0);
   const week = Math.floor(now.getTime() / 6048e5);

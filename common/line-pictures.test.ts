@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { withinRoom } from './line-pictures.ts';
+import { limitPictures } from './line-pictures.ts';
 
 it.each([
   ['few', [3, 0, 2], [3, 0, 2]],
@@ -7,5 +7,5 @@ it.each([
   ['too many to an order', [20, 20, 15, 1], [20, 20, 10, 0]],
 ])('an order has no endless pictures: %s', (_, sent, kept) => {
   const lines = sent.map((count) => ({ commentImgs: Array<string>(count).fill('picture') }));
-  expect(withinRoom(lines).map(({ commentImgs }) => commentImgs!.length)).toEqual(kept);
+  expect(limitPictures(lines).map(({ commentImgs }) => commentImgs!.length)).toEqual(kept);
 });

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import {
   type CatalogPrices,
   dealDiscount,
-  extraPerUnit,
+  extraChargePerUnit,
   personalPrice,
   subscriptionPrice,
   unitPrice,
@@ -83,7 +83,7 @@ it('nothing that a vendor writes takes off from the price of other goods', () =>
   const slab = { qty: [1, 9] as [number, number], price: -80, mrp: -80 };
   const slabs = { prodPrice: 50, priceSlabs: { active: true, singleSlabs: [slab] } };
   expect(unitPrice(slabs, 1)!.price).toBe(0);
-  expect(extraPerUnit({ charge: -30, chargeAllQty: true }, 1)).toBe(0);
+  expect(extraChargePerUnit({ charge: -30, chargeAllQty: true }, 1)).toBe(0);
 });
 
 it('a deal runs between its two moments, on the clock of the store', () => {

@@ -1,5 +1,5 @@
 // What one unit of a product costs: its price or that of a pack, quantity prices, deals and the retailers' discount.
-import { clock, dayLength } from './clock.ts';
+import { dayInMs, toLocalTime } from './clock.ts';
 
 export interface PriceRow {
   /** The label of the pack, size or weight. */
@@ -43,10 +43,10 @@ export interface UnitPrice {
 }
 
 /** Vendors write the records of their goods themselves: nothing in one may lower what other goods cost. */
-export const atLeastNothing = (amount: unknown): number => Math.max(0, Number(amount) || 0);
+export const nonNegative = (amount: unknown): number => Math.max(0, Number(amount) || 0);
 
 /** Packs of "pieces" are labelled with their number, and priced by the piece. */
-export const piecesIn = (product: CatalogPrices, label: string) =>
+export const piecesPerPack = (product: CatalogPrices, label: string) =>
   product.variantType === 'pieces' ? Math.max(1, Number.parseInt(label, 10) || 1) : 1;
 
 /** The price of one unit when so many are bought; nothing when the product has no such pack (any more). */
@@ -59,17 +59,17 @@ export function unitPrice(
   const rows = product.isPriceList ? product.priceList : undefined;
   const row = rows?.find((candidate) => candidate.weight === label);
   if (label !== undefined && !row) return undefined;
-  const pieces = row ? piecesIn(product, row.weight) : 1;
-  const full = atLeastNothing(row ? row.price : product.prodPrice);
-  const charged = atLeastNothing((row ?? product).discountedPrice) || full;
+  const pieces = row ? piecesPerPack(product, row.weight) : 1;
+  const full = nonNegative(row ? row.price : product.prodPrice);
+  const charged = nonNegative((row ?? product).discountedPrice) || full;
   const isQuotation = product.productType === 'quotation';
 
   const unit: UnitPrice = isQuotation ? { price: 0, mrpPrice: 0 } : { price: charged * pieces };
   if (!isQuotation && charged !== full) unit.mrpPrice = full * pieces;
 
-  const slab = slabFor(product, quantity, label);
+  const slab = quantityPriceFor(product, quantity, label);
   if (!slab) return unit;
-  const [price, mrp] = [slab.price, slab.mrp].map(atLeastNothing) as [number, number];
+  const [price, mrp] = [slab.price, slab.mrp].map(nonNegative) as [number, number];
   return { ...unit, price: price * pieces, mrpPrice: mrp * pieces };
 }
 
@@ -88,15 +88,15 @@ export function asSoldByStaff<Product extends CatalogPrices>(product: Product): 
 }
 
 /** A product's own extra charge, as a part of the price of one unit. */
-export function extraPerUnit(
+export function extraChargePerUnit(
   { charge, chargeAllQty }: { charge?: number; chargeAllQty?: boolean },
   quantity: number,
 ): number {
-  return atLeastNothing(charge) / (chargeAllQty ? 1 : quantity);
+  return nonNegative(charge) / (chargeAllQty ? 1 : quantity);
 }
 
 export const planDiscount = ({ subscription }: CatalogPrices, plan: PlanType): number =>
-  Math.min(100, atLeastNothing(subscription?.[`${plan}Discount`]));
+  Math.min(100, nonNegative(subscription?.[`${plan}Discount`]));
 
 /**
  * The price of one unit in a subscription: the plan's discount is taken off the list price. No delivery costs more than
@@ -118,7 +118,7 @@ export function subscriptionPrice(
 }
 
 /** The quantity price that applies to so many. */
-export function slabFor(
+export function quantityPriceFor(
   product: CatalogPrices,
   quantity: number,
   label?: string,
@@ -181,20 +181,20 @@ export function dealDiscount(
   const chosen = active && users.length > 0;
   const own = users.find(({ id }) => id === uid);
   if (chosen && !own) return undefined;
-  const present = clock(now, zone);
+  const present = toLocalTime(now, zone);
   const [start, end] = dealTimes(deal, zone);
   const runs = start < present && present < end;
   return runs ? (chosen ? own!.discount : (deal.discount ?? 0)) : undefined;
 }
 
-/** From when to when a deal runs, as `clock` tells it. A day without a time counts whole. */
+/** From when to when a deal runs, as `toLocalTime` tells it. A day without a time counts whole. */
 export const dealTimes = ({ start, end }: Deal, zone?: string): [start: number, end: number] => [
   shownAt(start, 0, zone),
-  shownAt(end, dayLength, zone),
+  shownAt(end, dayInMs, zone),
 ];
 
 /** The day of `date` with the hour and minute of `time`; NaN, which no clock reaches, without a date. */
 function shownAt({ date, time }: DealMoment, untimed: number, zone?: string): number {
-  const [days, at] = [clock(date, zone), time ? clock(time, zone) : 0];
-  return days - (days % dayLength) + (time ? (at % dayLength) - (at % 60_000) : untimed);
+  const [days, at] = [toLocalTime(date, zone), time ? toLocalTime(time, zone) : 0];
+  return days - (days % dayInMs) + (time ? (at % dayInMs) - (at % 60_000) : untimed);
 }

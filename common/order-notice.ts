@@ -5,7 +5,7 @@ const NEWS: Record<string, string> = {
 };
 
 /** An order notice in one line, for push notices and the store's inbox. */
-export const noticeLine = (orderId: number | string | undefined, status = ''): string =>
+export const notificationText = (orderId: number | string | undefined, status = ''): string =>
   `Order ${orderId}: ${NEWS[status] ?? status}`;
 
 /** The number and the state that such a line tells; nothing for other texts. */

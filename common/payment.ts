@@ -1,8 +1,8 @@
 // How an order's total is paid: the fee of a payment mode, wallet and cashback, a part in cash.
-import { chargeOn, type ExtraCharge, rounded } from './money.ts';
+import { calculateCharge, type ExtraCharge, roundToCents } from './money.ts';
 
 /** What a payment at a provider is for. The store remembers it, should no phone come to tell that it was made. */
-export interface Purpose {
+export interface PaymentPurpose {
   /** With what else pays for it. */
   order?: {
     id: string;
@@ -74,10 +74,10 @@ interface Priced {
 }
 
 /** An order's total without the fee of a payment. */
-export const priceOf = ({ totalAmountToPaid, extraChargeOnPayment: fee }: Priced): number =>
-  rounded(totalAmountToPaid - (fee?.charge ?? 0));
+export const totalWithoutFee = ({ totalAmountToPaid, extraChargeOnPayment: fee }: Priced): number =>
+  roundToCents(totalAmountToPaid - (fee?.charge ?? 0));
 
-export interface Purse {
+export interface WalletBalances {
   balance: number;
   cashback: number;
 }
@@ -95,7 +95,11 @@ export const feeField = (gateway: string): string =>
   `extraCharge${gateway.charAt(0).toUpperCase()}${gateway.slice(1)}`;
 
 /** What wallet and cashback can cover of a total. Cashback goes first; only it is bounded by the store. */
-export function usableWallet(total: number, purse: Purse, rules: WalletRules): WalletParts {
+export function usableWallet(
+  total: number,
+  purse: WalletBalances,
+  rules: WalletRules,
+): WalletParts {
   if (!rules.active) return { walletAmount: 0, cashbackAmount: 0 };
   const cashbackAmount =
     total < (rules.minOrderAmnt ?? 0)
@@ -127,22 +131,22 @@ export interface PayParts extends WalletParts {
 
 /** Splits the amount left to pay between cash on delivery and a payment now. */
 export function splitPayment(left: number, codPercent: number): { cod: number; online: number } {
-  const cod = rounded((left * codPercent) / 100);
-  return { cod, online: rounded(left - cod) };
+  const cod = roundToCents((left * codPercent) / 100);
+  return { cod, online: roundToCents(left - cod) };
 }
 
 /** How a total without fee is paid: from the wallet first, and the rest in one way, but for what was paid before. */
-export function payAmounts(
+export function calculatePayment(
   total: number,
   { walletAmount, cashbackAmount }: WalletParts,
   { fee: rule, cashPercent }: PayWay = {},
   paidBefore = 0,
 ): PayParts {
-  const left = rounded(total - walletAmount - cashbackAmount);
+  const left = roundToCents(total - walletAmount - cashbackAmount);
   // Where nothing is left to pay, no way to pay costs anything.
-  const charge = left <= 0 ? 0 : rounded(chargeOn(left, rule));
+  const charge = left <= 0 ? 0 : roundToCents(calculateCharge(left, rule));
   const fee = { charge, name: rule?.chargeName ?? '' };
-  const due = Math.max(0, rounded(left + fee.charge - paidBefore));
+  const due = Math.max(0, roundToCents(left + fee.charge - paidBefore));
   const online = cashPercent === undefined ? due : splitPayment(left, cashPercent).online;
   return { walletAmount, cashbackAmount, fee, due, online };
 }

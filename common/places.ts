@@ -52,7 +52,7 @@ const town = (name: string, state: string, pincode: string, lat: number, lng: nu
 ];
 
 /** What can be found without a map service. */
-export const PLACES: Place[] = [
+export const KNOWN_PLACES: Place[] = [
   // The sample city, by its districts
   delhi('Connaught Place', '110001', 28.6315, 77.2167),
   delhi('Daryaganj', '110002', 28.6436, 77.2405),

@@ -48,7 +48,7 @@ export interface OrderProblem {
   amount?: number;
 }
 
-export interface PlaceAnswer {
+export interface PlaceOrderResult {
   status: 'success' | 'failed';
   orderDocId?: string;
   /** What it costs: the customer may have read a higher sum. */
@@ -58,7 +58,7 @@ export interface PlaceAnswer {
 }
 
 /** An order as the store would write it now. */
-export interface Offer<Priced> {
+export interface OrderPreview<Priced> {
   /** All of its record that says what it costs, with its goods and what is given away. */
   order: Priced;
   /** To the address, also where the customer fetches the goods. */

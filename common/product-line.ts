@@ -1,5 +1,5 @@
 // A line of a cart or an order, made of a product as it is sold.
-import { piecesIn, type UnitPrice } from './line-price.ts';
+import { piecesPerPack, type UnitPrice } from './line-price.ts';
 import type { ProductRecord } from './records.ts';
 
 /** One row of a price list: a pack, a size or a weight. */
@@ -12,7 +12,7 @@ interface Place {
 }
 
 /** `price` is that of the product, or of the row where one is bought. */
-export function productLine<Product extends ProductRecord>(
+export function createProductLine<Product extends ProductRecord>(
   { productId, parentProductId }: Place,
   product: Product,
   quantity: number,
@@ -36,7 +36,7 @@ export function productLine<Product extends ProductRecord>(
         price,
         // The staff may change the number of pieces, at the price of each that was agreed.
         ...(product.variantType === 'pieces' && {
-          perPcPrice: price / piecesIn(product, row.weight),
+          perPcPrice: price / piecesPerPack(product, row.weight),
         }),
       },
     }),

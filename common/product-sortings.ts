@@ -9,5 +9,5 @@ export const PRODUCT_SORTINGS = [
 export type ProductSorting = Pick<(typeof PRODUCT_SORTINGS)[number], 'by' | 'order'>;
 
 /** Algolia needs an index for each order: this one's name. */
-export const sortedIndex = (index: string, { by, order }: ProductSorting) =>
+export const sortedIndexName = (index: string, { by, order }: ProductSorting) =>
   `${index}_${by}_${order}`;

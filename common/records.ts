@@ -1,12 +1,12 @@
 // What app and server both know of the store's records. Each side adds what only it needs; `Time` is how it holds a time.
 import type { AddOns, AddonSet } from './add-ons.ts';
 import type { BookingPayment, BookingPrice, BookingStatus, Duration } from './booking.ts';
-import type { ShopClock } from './clock.ts';
+import type { StoreClock } from './clock.ts';
 import type { CatalogPrices, Deal, PriceRow } from './line-price.ts';
 import type { CouponAmount, ExtraCharge, LineTax, MemberBenefits, PricedLine } from './money.ts';
 import type { OrderStatus } from './order-status.ts';
-import type { Purse } from './payment.ts';
-import type { PlanTerms } from './plan.ts';
+import type { WalletBalances } from './payment.ts';
+import type { SubscriptionTerms } from './subscription-plan.ts';
 import type { ResaleRecord } from './resale.ts';
 
 // ---- people
@@ -21,7 +21,7 @@ export interface UserRecord<Time> {
   /** The staff have switched off the vendor whose account it is. */
   isVendorOff?: boolean;
   loginMode?: string;
-  wallet?: Purse;
+  wallet?: WalletBalances;
   membership?: Membership<Time>;
   /** The phones that receive this person's push notices. */
   deviceTokens?: string[];
@@ -406,7 +406,7 @@ export interface DeliveryCodeRecord {
 // ---- subscriptions, bookings and parcels
 
 /** A repeating delivery, `subscriptions/{id}`. The store makes it; people may only pause it. */
-export interface SubscriptionRecord<Time> extends PlanTerms {
+export interface SubscriptionRecord<Time> extends SubscriptionTerms {
   product: Pick<ProductRecord, 'prodName' | 'color' | 'gst' | 'vendorId'> & {
     id: string;
     coverPic?: LineRecord['img'];
@@ -554,7 +554,7 @@ export interface StoreRecord {
     custom?: { active?: boolean; name?: string };
   };
   /** The store writes it. */
-  clock?: ShopClock;
+  clock?: StoreClock;
   /** Minutes and seconds after ordering within which the customer may cancel, as in "30:0". */
   cancelTimeForUser?: string;
   /** On unless it is false: agents need the customer's delivery code. */

@@ -1,4 +1,4 @@
-import { type LineTax, lineTax, type PricedLine, rounded } from './money.ts';
+import { type LineTax, lineTax, type PricedLine, roundToCents } from './money.ts';
 
 export interface Party {
   name: string;
@@ -11,7 +11,7 @@ export interface ResaleBuyer extends Party {
 }
 
 /** All that a phone has to say of a resale. */
-export interface ResaleWish {
+export interface ResaleInput {
   reseller: Party;
   customer: ResaleBuyer;
   /** What the customer asks for one unit of each line of the order. */
@@ -62,7 +62,7 @@ const taxRate = ({ gst = 0, gstObj }: Bought): number => gstObj?.value ?? gst;
 
 /** What one unit cost the customer, tax included. */
 export const purchasePrice = (line: Bought): number =>
-  line.gstExclusive ? rounded(line.price * (1 + taxRate(line) / 100)) : line.price;
+  line.gstExclusive ? roundToCents(line.price * (1 + taxRate(line) / 100)) : line.price;
 
 /** The record's part about prices: each line at the price that is asked for one unit, none counting as 0. */
 export function resaleOrder(

@@ -16,7 +16,7 @@ type Values = Record<string, string | number | undefined>;
 
 const blank = /\{\{(\w+)\}\}/g;
 
-export const sentence = (which: Sentence, values: Values = {}): string =>
+export const fillSentence = (which: Sentence, values: Values = {}): string =>
   sentences[which].replace(blank, (_, name: string) => String(values[name]));
 
 const patterns = Object.entries(sentences).map(([which, text]): [Sentence, RegExp] => [

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { isSoldOut, type Limits, quantityProblem, type QuantityProblem } from './stock.ts';
+import { isSoldOut, type QuantityLimits, quantityProblem, type QuantityProblem } from './stock.ts';
 
 const stops = { stopWhenNoQty: true };
 
-it.each<[string, Limits, string | undefined, number, QuantityProblem?]>([
+it.each<[string, QuantityLimits, string | undefined, number, QuantityProblem?]>([
   ['as many as are left', stops, '48', 48],
   ['more than are left', stops, '48', 60, { reason: 'left', limit: 48 }],
   ['more than are left, where that is no limit', {}, '48', 60],
@@ -22,7 +22,7 @@ it.each<[string, Limits, string | undefined, number, QuantityProblem?]>([
 
 it('is sold out as soon as fewer are left than one has to take', () => {
   const left = ['3', '2', '0', ''];
-  const soldOut = (goods: Limits) => left.filter((stock) => isSoldOut(goods, stock));
+  const soldOut = (goods: QuantityLimits) => left.filter((stock) => isSoldOut(goods, stock));
   expect(soldOut({ ...stops, minQty: 3 })).toEqual(['2', '0']);
   expect(soldOut({ ...stops, minQty: 0 })).toEqual(['0']);
   expect(soldOut({ minQty: 3 })).toEqual([]);

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { checkVendorStep, progressWith, vendorProgress } from './vendor-step.ts';
+import { checkVendorStep, vendorProgress, vendorProgressOf } from './vendor-step.ts';
 
 const lines = (...status: string[]) =>
   status.map((one) => ({
@@ -14,7 +14,7 @@ it.each([
   ['cancelled', ['cancelled', 'cancelled']],
   ['notSet', []],
 ])('an order is %s with lines that are %s', (expected, own) => {
-  expect(progressWith(lines(...own), 'vikram')).toBe(expected);
+  expect(vendorProgressOf(lines(...own), 'vikram')).toBe(expected);
 });
 
 /** In the order of `vendorProgress`: to save what is missing, ready, handed over, called off. */

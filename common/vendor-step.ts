@@ -1,5 +1,5 @@
 import { hasEndedEarly, type OrderStatus } from './order-status.ts';
-import type { Verdict } from './order-steps.ts';
+import type { OrderStepCheck } from './order-steps.ts';
 import { isOwnCustomer, type Person } from './people.ts';
 import type { LineRecord } from './records.ts';
 
@@ -31,7 +31,7 @@ const nextSteps: Record<VendorProgress, readonly VendorProgress[]> = {
 type Lines = Pick<LineRecord, 'vendorStatus'>[];
 
 /** How far a vendor is with an order: as far as with the first line that wasn't cancelled. */
-export function progressWith(products: Lines, vendor: string): VendorProgress {
+export function vendorProgressOf(products: Lines, vendor: string): VendorProgress {
   const own = products.filter(({ vendorStatus }) => vendorStatus?.id === vendor);
   const open = own.find(({ vendorStatus }) => vendorStatus!.status !== 'cancelled');
   const status = open?.vendorStatus?.status as VendorProgress | undefined;
@@ -43,12 +43,12 @@ export function checkVendorStep(
   person: Person,
   order: { products: Lines; status: string; userId: string; vendorIds?: string[] },
   step: VendorProgress,
-): Verdict {
+): OrderStepCheck {
   const { uid, role } = person;
   if (role !== 'vendor' || !order.vendorIds?.includes(uid)) return 'never';
   if (isOwnCustomer(person, order.userId)) return 'own';
   if (hasEndedEarly(order)) return order.status as OrderStatus;
-  const now = progressWith(order.products, uid);
+  const now = vendorProgressOf(order.products, uid);
   if (!nextSteps[now].includes(step)) return now === step ? 'done' : 'lines';
   // The customer has the goods: now they can only be noted as sent.
   const isLate = order.status === 'Delivered' && (step === 'notSet' || step === 'cancelled');

@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs';
 import { type BrowserContext, expect } from '@playwright/test';
-import { KEYS, StandIns } from '../server/gateways/stand-ins.ts';
+import { FakeGateways, KEYS } from '../server/gateways/fake-gateways.ts';
 import { serve } from '../server/main.ts';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { agreeToPay, button, code, confirm, openTab, people, signIn } from './people.ts';
@@ -10,7 +10,7 @@ import { backToOrders, openOrder } from './shopping.ts';
 // A store of its own, in this very process: whatever it asks the providers, their stand-ins answer.
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 10;
 test.use({ baseURL: `http://localhost:${port}` });
-const there = new StandIns();
+const there = new FakeGateways();
 
 test.beforeAll(async () => {
   rmSync('tmp/providers', { recursive: true, force: true });

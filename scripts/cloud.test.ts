@@ -9,7 +9,7 @@ import { encode } from '../server/database/values.ts';
 import { ownerFunction } from '../server/hosts/firebase/owner.ts';
 import { TestHost } from '../server/hosts/local/test-host.ts';
 import { openPort } from '../server/protocol/test-port.ts';
-import { keysIn } from '../server/services/keys.ts';
+import { readServiceKeys } from '../server/services/keys.ts';
 import { Engines } from '../server/services/search.ts';
 import { buildForCloud } from './build.ts';
 import { asEnv } from './bundle.ts';
@@ -92,7 +92,7 @@ beforeEach(async () => {
   signIn = 'MISSING_RECAPTCHA_TOKEN';
   hasLine = true;
   look = undefined;
-  const search = new Engines(keysIn(host.db), 'my-shop');
+  const search = new Engines(readServiceKeys(host.db), 'my-shop');
   const files = { letPagesRead: async () => true };
   const owner = ownerFunction(() => Object.assign(host, { search, files }) as never);
   const port = await openPort(

@@ -1,6 +1,6 @@
 // The sample store after three busy years, to see how the app does with long lists.
 import type { DatabaseSync } from 'node:sqlite';
-import { isPlain } from '../common/plain.ts';
+import { isPlainObject } from '../common/plain-object.ts';
 import { Documents } from '../server/database/documents.ts';
 import type { Doc, Fields } from '../server/db.ts';
 import { LocalDb } from '../server/hosts/local/db.ts';
@@ -218,6 +218,6 @@ function moved(value: unknown, by: number): unknown {
     return new Date(Date.parse(value) + by).toISOString();
   }
   if (Array.isArray(value)) return value.map((item) => moved(item, by));
-  if (!isPlain(value)) return value;
+  if (!isPlainObject(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, moved(item, by)]));
 }

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline/promises';
 import { accountNumber } from '../common/phone-number.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
-import { ToolError, expectKnown } from '../server/tool-error.ts';
+import { OwnerError, expectKnown } from '../server/tool-error.ts';
 import type { Owner } from '../server/protocol/owner.ts';
 import { InUseError, StartError, hasStore, openDatabase } from '../server/database/file.ts';
 
@@ -15,7 +15,7 @@ export function complain(message: string): never {
 
 /** Ends the script with one sentence when it is no fault of the program. */
 export function complainOf(error: unknown): never {
-  if (error instanceof StartError || error instanceof ToolError) complain(error.message);
+  if (error instanceof StartError || error instanceof OwnerError) complain(error.message);
   if (error instanceof TypeError && error.message === 'fetch failed') complain(CUT_OFF);
   throw error;
 }
@@ -98,11 +98,11 @@ async function carryOut<T>(
   if (project) {
     const owner = ownerOf(project);
     if (owner) return askServer(owner, name, order);
-    throw new ToolError(`This machine has no key to it yet: npm run cloud -- ${project}`);
+    throw new OwnerError(`This machine has no key to it yet: npm run cloud -- ${project}`);
   }
   const data = process.env['DATA'] ?? 'data';
   if (name !== 'reset' && !hasStore(data)) {
-    throw new ToolError(`There is no shop in "${data}" yet: npm start begins one.`);
+    throw new OwnerError(`There is no shop in "${data}" yet: npm start begins one.`);
   }
   try {
     const sqlite = openDatabase(data);
@@ -128,7 +128,7 @@ export async function askServer<T>(owner: Owner, name: string, order: object): P
   });
   const result = (await reply.json()) as T & { message?: string };
   if (!reply.ok) {
-    throw new ToolError(
+    throw new OwnerError(
       result.message ?? 'The store has failed at this: what it has logged tells why.',
     );
   }

@@ -6,7 +6,7 @@ import type { Db } from './db.ts';
 import type { User } from './records.ts';
 
 /** Writes the record as the account stands by now, or takes it away with the role. */
-export const introduceAgent = (db: Db, uid: string): Promise<void> =>
+export const updateAgentRecord = (db: Db, uid: string): Promise<void> =>
   db.transaction(async (documents) => {
     const path = `agents/${uid}`;
     const [user, known] = await Promise.all([

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { serve, withoutYielding, yieldToOthers } from './fair-turns.ts';
+import { runFor, withoutYielding, yieldToOthers } from './fair-turns.ts';
 
 let done: string[];
 let time = 0;
@@ -19,17 +19,17 @@ const parts = (names: string, each: number) => async () => {
 
 it('goes on with whoever has had the least time, and with all that each has asked for', async () => {
   await Promise.all([
-    serve('anita', parts('a1 a2 a3', 100)),
-    serve('anita', parts('b1 b2', 100)),
-    serve('meera', parts('m1 m2 m3 m4', 40)),
+    runFor('anita', parts('a1 a2 a3', 100)),
+    runFor('anita', parts('b1 b2', 100)),
+    runFor('meera', parts('m1 m2 m3 m4', 40)),
   ]);
   expect(done.join(' ')).toBe('a1 m1 m2 m3 b1 m4 a2 b2 a3');
 });
 
 it('lets nobody in while something is done as a whole', async () => {
   await Promise.all([
-    serve('dev', () => withoutYielding(parts('d1 d2 d3', 100))),
-    serve('rahul', parts('r1', 40)),
+    runFor('dev', () => withoutYielding(parts('d1 d2 d3', 100))),
+    runFor('rahul', parts('r1', 40)),
   ]);
   expect(done.join(' ')).toBe('d1 d2 d3 r1');
 });

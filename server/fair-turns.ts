@@ -41,9 +41,9 @@ let since = 0;
 let isBusy = false;
 
 /** For whom the store is at work; no name for itself. */
-export const servedNow = (): string => workNow().person;
+export const currentPerson = (): string => workNow().person;
 
-export const serve = <T>(person: string, work: () => T | Promise<T>): Promise<T> =>
+export const runFor = <T>(person: string, work: () => T | Promise<T>): Promise<T> =>
   works.run({ person, isBegun: false, wholes: 0 }, async () => {
     await yieldToOthers();
     return work();

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { changesPath, homePath } from '../common/home.ts';
 import type { Db, Doc, Fields } from './db.ts';
-import { keepHome } from './home.ts';
-import { Shop, openShop } from './test-shop.ts';
+import { updateHomeRecord } from './home.ts';
+import { TestStore, openTestStore } from './test-store.ts';
 
 const section = (type: string, widgetID: string, location = 'app') => ({
   type,
@@ -11,9 +11,9 @@ const section = (type: string, widgetID: string, location = 'app') => ({
   sectionName: '',
 });
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
   const records = {
     'pages/homepage': {
       sections: [
@@ -110,7 +110,7 @@ it('it is made once for a whole list that is sorted anew, and not for what stand
   await shop.settled();
   const times = made.mock.calls.length;
   // Once for the list, and once for the home. Watched from outside, each record has a time of its own.
-  expect(times).toBeLessThanOrEqual(Shop.documentsElsewhere ? 20 : 2);
+  expect(times).toBeLessThanOrEqual(TestStore.documentsElsewhere ? 20 : 2);
   // It takes some until their time differs from that of the list.
   expect(noted.mock.calls.length).toBeLessThan(100);
   await shop.db.set('widgets/elsewhere', { description: 'Of another page' });
@@ -129,6 +129,6 @@ it('who began earlier and comes later leaves the newer one as it is', async () =
   const asBefore = { [changesPath]: changes, 'categories/drinks': drinks } as Record<string, Doc>;
   const get = async (path: string) => asBefore[path] ?? shop.db.get(path);
   const db = Object.assign(Object.create(shop.db) as Db, { get });
-  await keepHome({ db, now: () => shop.now() });
+  await updateHomeRecord({ db, now: () => shop.now() });
   expect(await text()).toBe(newer);
 });

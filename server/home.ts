@@ -3,16 +3,16 @@ import {
   type PageSection,
   type WidgetPage,
   changesPath,
-  firstRecords,
+  firstRecordsPath,
   homePath,
-  idLists,
-  lastChange,
-  shownSections,
+  idListFields,
+  lastChangeOf,
+  visibleSections,
   widgetLists,
 } from '../common/home.ts';
 import type { Db, Doc } from './db.ts';
 import type { Host } from './host.ts';
-import { read } from './records.ts';
+import { readFields } from './records.ts';
 
 /** The others are read when somebody scrolls to them. */
 const nearSections = 12;
@@ -39,13 +39,13 @@ interface Kept {
 }
 
 /** Brings `settings/home` up to date. The cloud has each record paid: only what has changed is read. */
-export async function keepHome(host: Pick<Host, 'db' | 'now'>): Promise<void> {
+export async function updateHomeRecord(host: Pick<Host, 'db' | 'now'>): Promise<void> {
   const { db } = host;
   // Before the records: what changes meanwhile counts as changed.
-  const noted = await read<Record<string, Date>>(db, changesPath);
+  const noted = await readFields<Record<string, Date>>(db, changesPath);
   const known = await db.get<Kept>(homePath);
   const before: Partial<Memory> = known ? JSON.parse(known.data.text) : {};
-  const changeOf = (path: string) => lastChange(noted as Record<string, Date>, path, host.now());
+  const changeOf = (path: string) => lastChangeOf(noted as Record<string, Date>, path, host.now());
   const isSame = (path: string) => before.homeChanges?.[path] === changeOf(path);
   if (known && Object.keys(before.homeChanges ?? {}).every(isSame)) return;
 
@@ -66,13 +66,13 @@ export async function keepHome(host: Pick<Host, 'db' | 'now'>): Promise<void> {
     return found;
   };
   const [page] = (await add('pages/homepage')) as WidgetPage[];
-  for (const section of shownSections(page ?? {}, '').slice(0, nearSections)) {
-    const [widget] = await add(firstRecords(section));
+  for (const section of visibleSections(page ?? {}, '').slice(0, nearSections)) {
+    const [widget] = await add(firstRecordsPath(section));
     for (const path of namedBy(section, widget)) await add(path);
   }
 
   const [envConfig, storeInfo, regions] = await Promise.all(
-    homeSettings.map((path) => read<{ active: boolean }>(db, path)),
+    homeSettings.map((path) => readFields<{ active: boolean }>(db, path)),
   );
   const text = asText({
     homeRecords: records,
@@ -98,8 +98,8 @@ async function find(db: Db, path: string): Promise<Found> {
 }
 
 function namedBy({ type }: PageSection, widget: object = {}): string[] {
-  if (!(type in idLists)) return [];
-  const ids = (widget as Record<string, string[]>)[idLists[type as keyof typeof idLists]];
+  if (!(type in idListFields)) return [];
+  const ids = (widget as Record<string, string[]>)[idListFields[type as keyof typeof idListFields]];
   return (ids ?? []).map((id) => `${type}/${id}`);
 }
 

@@ -1,6 +1,6 @@
 // What the store's own rules (functions and reactions) may ask of the machine that runs them.
 import type { ExtraCharge } from '../common/money.ts';
-import type { Purpose } from '../common/payment.ts';
+import type { PaymentPurpose } from '../common/payment.ts';
 import type { Db } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
 import type { SearchRecord } from './search-record.ts';
@@ -86,14 +86,14 @@ export interface Gateway {
     amount: number,
     currency: string,
     userId: string,
-    purpose?: Purpose,
+    purpose?: PaymentPurpose,
   ): Promise<GatewayPayment & { id: string; secret?: string }>;
   /** Opens an order at the gateway, to be paid on its page or in the checkout that takes the `token`. */
   createOrder(order: {
     amount: number;
     currency: string;
     userId: string;
-    purpose?: Purpose;
+    purpose?: PaymentPurpose;
     /** Where the store names the payment. */
     name?: string;
   }): Promise<{ id: string; page?: string; token?: string }>;

@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { functions } from './functions/all.ts';
 import { LocalHost } from './hosts/local/host.ts';
-import { moveTo } from './hosts/local/moving.ts';
-import { nameFor, ownNames } from './hosts/local/names.ts';
-import { notNew, whoSignsIn } from './hosts/local/whose-shop.ts';
+import { updateStoredAddresses } from './hosts/local/stored-addresses.ts';
+import { hostNameFor, ownHostNames } from './hosts/local/names.ts';
+import { existingStoreWarning, signInHint } from './hosts/local/store-owner.ts';
 import { reset, resetSample } from './hosts/local/reset.ts';
 import { Allowance } from './protocol/allowance.ts';
 import { appHandler } from './protocol/app.ts';
@@ -27,7 +27,7 @@ import { AccessRules, FileRules } from './database/access.ts';
 import { seed, seedEmpty } from './seed/seed.ts';
 import { type SettingCommand, isZone, readOrChangeSetting } from './setting.ts';
 import { moveDeliveryCodes } from './orders/delivery-code.ts';
-import { keepDays } from './reactions/daily.ts';
+import { scheduleDailyWork } from './reactions/daily.ts';
 import { StartError, openDatabase } from './database/file.ts';
 import { decode } from './database/values.ts';
 
@@ -44,7 +44,7 @@ const REFUSED = [
 export async function serve(port: number, folder?: string): Promise<string> {
   try {
     const host = await start(port, folder);
-    return `\n${await whoSignsIn(host)}\n\nThe store is open: ${host.publicAddress}`;
+    return `\n${await signInHint(host)}\n\nThe store is open: ${host.publicAddress}`;
   } catch (error) {
     if (!(error instanceof StartError)) throw error;
     console.error(error.message);
@@ -69,7 +69,7 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   const data = process.env['DATA'] ?? 'data';
   const bound = process.env['HOST'] ?? '127.0.0.1';
   const sqlite = openDatabase(data);
-  const host = new LocalHost(sqlite, data, `http://${nameFor(bound)}:${port}`);
+  const host = new LocalHost(sqlite, data, `http://${hostNameFor(bound)}:${port}`);
   const allowance = new Allowance().follow(host.documents);
   const documents = firestoreHandler(
     host.documents,
@@ -94,8 +94,8 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   host.background.lateBy = Number(process.env['REACTIONS_LATE_BY'] ?? 0);
   const isNew = process.env['SAMPLE'] === 'no';
   if (host.notes.get('seeded')) {
-    if (isNew) console.log(`\n${await notNew(host.db, data)}`);
-    moveTo(host, sqlite);
+    if (isNew) console.log(`\n${await existingStoreWarning(host.db, data)}`);
+    updateStoredAddresses(host, sqlite);
     await host.search.load(host.db, host.documents);
     await moveDeliveryCodes(host.db);
     host.background.resume();
@@ -111,7 +111,7 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
   };
   writeFileSync(ownersFile, JSON.stringify(owner), { mode: 0o600 });
   ports.open();
-  const endDays = keepDays(host);
+  const endDays = scheduleDailyWork(host);
   // One forgotten failure must not close the shop.
   process.on('unhandledRejection', (error) => host.log(error, 'somewhere'));
 
@@ -187,7 +187,7 @@ const readerOf = (host: LocalHost) => (path: string) => {
 };
 const rulesOf = (host: LocalHost) => {
   // They know this machine by one name only.
-  const rules = source('firestore.rules').replaceAll('localhost', ownNames(host.publicAddress));
+  const rules = source('firestore.rules').replaceAll('localhost', ownHostNames(host.publicAddress));
   return new AccessRules(rules, readerOf(host));
 };
 const fileRulesOf = (host: LocalHost) => new FileRules(source('storage.rules'), readerOf(host));

@@ -1,15 +1,15 @@
 // What the owner of a store in the cloud orders from the own machine.
 import type { Fields } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
-import { keepHome } from './home.ts';
+import { updateHomeRecord } from './home.ts';
 import type { Host } from './host.ts';
 import { moveDeliveryCodes } from './orders/delivery-code.ts';
-import { tellClock } from './reactions/daily.ts';
-import { read } from './records.ts';
+import { publishStoreClock } from './reactions/daily.ts';
+import { readFields } from './records.ts';
 import { giveRole } from './roles.ts';
 import type { ServiceKeys } from './services/keys.ts';
 import type { Engines } from './services/search.ts';
-import { ToolError } from './tool-error.ts';
+import { OwnerError } from './tool-error.ts';
 
 type Records = Record<string, Fields>;
 
@@ -32,18 +32,18 @@ export async function openStore(
 ): Promise<string[]> {
   await createMissingRecords(host, records);
   await moveDeliveryCodes(host.db);
-  await tellClock(host);
-  await keepHome(host);
-  const { phoneNo: phone } = await read<{ phoneNo: string }>(host.db, OWNER);
+  await publishStoreClock(host);
+  await updateHomeRecord(host);
+  const { phoneNo: phone } = await readFields<{ phoneNo: string }>(host.db, OWNER);
   // New functions may miss the first minutes, and with them the owner's first sign-in.
   const admins = await host.db.count('users', { where: [['role', '==', 'admin']] });
   if (phone && admins === 0) {
     await giveRole(host, { phone, role: 'admin', pages: [] }).catch((error: unknown) => {
       // Whoever has not signed up yet becomes administrator by doing so.
-      if (!(error instanceof ToolError)) throw error;
+      if (!(error instanceof OwnerError)) throw error;
     });
   }
-  const { maps } = await read<ServiceKeys>(host.db, 'secrets/services');
+  const { maps } = await readFields<ServiceKeys>(host.db, 'secrets/services');
   return [
     maps
       ? ''
@@ -54,7 +54,7 @@ export async function openStore(
 }
 
 async function keysFor({ db, gateways }: Host, name: string): Promise<string> {
-  const { active } = await read<{ active: boolean }>(db, `payment/${name}`);
+  const { active } = await readFields<{ active: boolean }>(db, `payment/${name}`);
   const missing = active ? await gateways[name as GatewayName].missing() : [];
   return missing.length > 0
     ? `Nobody can pay by ${name}: the payment settings in the app lack ${missing.join(' and ')}.`

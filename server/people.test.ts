@@ -2,10 +2,10 @@ import { isDeepStrictEqual } from 'node:util';
 import { expect, it } from 'vitest';
 import type { Doc } from './db.ts';
 import { forEveryCustomer } from './people.ts';
-import { openShop } from './test-shop.ts';
+import { openTestStore } from './test-store.ts';
 
 it('what every customer has a part in goes on where it stopped', async () => {
-  const shop = await openShop();
+  const shop = await openTestStore();
   const work = () => shop.db.get('work/w');
   const told: string[] = [];
   await shop.db.set('work/w', {});

@@ -1,18 +1,18 @@
 // Who is to be told of something, and how the store reaches them.
-import { type Doc, takeFromList } from './db.ts';
+import { type Doc, removeFromList } from './db.ts';
 import { isStaff, type Person } from './calls/callers.ts';
 import type { Host } from './host.ts';
 import type { User } from './records.ts';
 import type { Change } from './reactions/reaction.ts';
 
-export interface Notice {
+export interface Notification {
   title: string;
   body: string;
   /** What the app opens on a tap. */
   link?: object;
 }
 
-export async function notify(host: Host, uid: string, notice: Notice): Promise<void> {
+export async function notify(host: Host, uid: string, notice: Notification): Promise<void> {
   const user = await host.db.get<User>(`users/${uid}`);
   if (user) await send(host, user, notice);
 }
@@ -20,16 +20,16 @@ export async function notify(host: Host, uid: string, notice: Notice): Promise<v
 async function send(
   host: Host,
   { path, data: { deviceTokens: tokens = [] } }: Doc<User>,
-  { title, body, link }: Notice,
+  { title, body, link }: Notification,
 ): Promise<void> {
   if (tokens.length === 0) return;
   const data = link && { link: JSON.stringify(link) };
   const gone = await host.push.send(tokens, { title, body, data });
-  if (gone.length > 0) await host.db.update(path, { deviceTokens: takeFromList(...gone) });
+  if (gone.length > 0) await host.db.update(path, { deviceTokens: removeFromList(...gone) });
 }
 
 /** Administrators, and the managers who were given the page. */
-export async function notifyStaff(host: Host, page: string, notice: Notice): Promise<void> {
+export async function notifyStaff(host: Host, page: string, notice: Notification): Promise<void> {
   const people = await host.db.query<User>('users', {
     where: [['role', 'in', ['admin', 'manager']]],
   });
@@ -62,7 +62,7 @@ export async function forEveryCustomer(
   if (!after || isDone || !isNext) return;
   const users = await host.db.query<User>('users', { behind: reached, limit: atOnce });
   // Customers have this role, or none yet.
-  await forEachOf(
+  await forEachLoggingErrors(
     users.filter(({ data: { role = 'user' } }) => role === 'user'),
     host,
     run,
@@ -76,7 +76,7 @@ export async function forEveryCustomer(
 }
 
 /** What fails for one of many people is logged, and not kept from the others. */
-export async function forEachOf<One>(
+export async function forEachLoggingErrors<One>(
   people: One[],
   host: Host,
   run: (person: One) => Promise<void>,

@@ -55,7 +55,10 @@ async function copiesOf(host: Host, path: string): Promise<Required<Picture> | u
 const isDrawing = ({ contentType }: { contentType: string }) => contentType.startsWith('image/svg');
 
 /** The picture with its copies, once they are made; nothing while they aren't, or for a picture from elsewhere. */
-export async function withCopies(host: Host, picture: Picture): Promise<Picture | undefined> {
+export async function findPictureWithCopies(
+  host: Host,
+  picture: Picture,
+): Promise<Picture | undefined> {
   const path = pathOf(picture.url);
   if (!path) return undefined;
   const [mob, thumb] = await Promise.all([

@@ -10,20 +10,22 @@ import type {
   StoreRecord,
   UserRecord,
 } from '../common/records.ts';
-import { settingsAt } from '../common/settings.ts';
+import { effectiveSettings } from '../common/settings.ts';
 import type { Db } from './db.ts';
 
 const SETTINGS = /^(settings|payment|features)\//;
 
 /** The fields of a document that may be missing, such as settings that nobody has saved yet. */
-export async function read<T>(db: Pick<Db, 'get'>, path: string): Promise<Partial<T>> {
+export async function readFields<T>(db: Pick<Db, 'get'>, path: string): Promise<Partial<T>> {
   const fields = (await db.get<T>(path))?.data;
-  return (SETTINGS.test(path) ? settingsAt<T>(path, fields as object | undefined) : fields) ?? {};
+  return (
+    (SETTINGS.test(path) ? effectiveSettings<T>(path, fields as object | undefined) : fields) ?? {}
+  );
 }
 
 /** What all prices are in, and what every payment is taken in. */
-export const storeCurrency = async (db: Pick<Db, 'get'>): Promise<string> =>
-  (await read<{ currencyCode: string }>(db, 'settings/environment')).currencyCode ?? 'INR';
+export const readCurrency = async (db: Pick<Db, 'get'>): Promise<string> =>
+  (await readFields<{ currencyCode: string }>(db, 'settings/environment')).currencyCode ?? 'INR';
 
 /** An order as the app names it, such as "ORD1001". */
 export const orderName = (

@@ -1,7 +1,7 @@
 import { accountNumber } from '../common/phone-number.ts';
 import type { Host } from './host.ts';
-import { read, type User } from './records.ts';
-import { ToolError, expectKnown } from './tool-error.ts';
+import { readFields, type User } from './records.ts';
+import { OwnerError, expectKnown } from './tool-error.ts';
 
 export interface RoleCommand {
   phone: string;
@@ -59,9 +59,9 @@ export async function giveRole(
   expectKnown([role], ROLES);
   expectKnown(pages, role === 'manager' ? PAGES : []);
   if (role === 'manager' && pages.length === 0) {
-    throw new ToolError(`Name the pages that this manager may open: ${PAGES.join(', ')}.`);
+    throw new OwnerError(`Name the pages that this manager may open: ${PAGES.join(', ')}.`);
   }
-  const { defaultCountryCode } = await read<{ defaultCountryCode: string }>(
+  const { defaultCountryCode } = await readFields<{ defaultCountryCode: string }>(
     db,
     'settings/environment',
   );
@@ -69,7 +69,7 @@ export async function giveRole(
   // Who has proven to have the number: anybody could write it into the own record.
   const account = await accounts.findByPhone(phoneNo);
   const person = account && (await db.get<User>(`users/${account.uid}`));
-  if (!person) throw new ToolError(`Nobody has signed up with ${phoneNo} yet.`);
+  if (!person) throw new OwnerError(`Nobody has signed up with ${phoneNo} yet.`);
   const { id, data } = person;
   const name = data.name || phoneNo;
   const managerPath = `features/managers/managersList/${id}`;

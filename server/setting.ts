@@ -1,7 +1,7 @@
 // What the owner sets where no screen does: docs/settings.md names the documents.
 import type { Db, Fields } from './db.ts';
-import { providers } from './gateways/all.ts';
-import { ToolError, expectKnown } from './tool-error.ts';
+import { gatewayDefinitions } from './gateways/all.ts';
+import { OwnerError, expectKnown } from './tool-error.ts';
 
 export interface SettingCommand {
   /** The document, or a collection, whose names and ids are answered. */
@@ -38,7 +38,7 @@ const BEGUN = [
     (name) => `settings/${name}`,
   ),
   'secrets/services',
-  ...['info', ...Object.keys(providers)].map((name) => `payment/${name}`),
+  ...['info', ...Object.keys(gatewayDefinitions)].map((name) => `payment/${name}`),
   'features/delivery',
   'features/delivery/custom/…',
   'features/coupons',
@@ -76,10 +76,10 @@ const LISTED = [
   'features/pickDrop/orders',
 ];
 
-function missing(path: string): ToolError {
+function missing(path: string): OwnerError {
   const collection = path.slice(0, path.lastIndexOf('/'));
   const beside = BEGUN.filter((one) => one.startsWith(`${collection}/`));
-  return new ToolError(
+  return new OwnerError(
     LISTED.includes(collection)
       ? `"${path}" isn't there. To see what is: npm run settings -- ${collection}`
       : `"${path}" is unknown. There are ${(beside.length > 0 ? beside : BEGUN).join(', ')}.`,
@@ -106,14 +106,16 @@ export async function readOrChangeSetting(
 ): Promise<Fields> {
   const place = path.split('/');
   if (place.includes('')) {
-    throw new ToolError(`"${path}" names no document: "settings/environment" would.`);
+    throw new OwnerError(`"${path}" names no document: "settings/environment" would.`);
   }
   if (place.length % 2 === 1) return namesIn(db, path);
   const changed = JSON.parse(changes ?? '{}', reviveDate) as Fields;
   for (const [name, [isRight, example]] of Object.entries(CHECKS)) {
     const value = changed[name] ?? undefined;
     if (value !== undefined && !isRight(value)) {
-      throw new ToolError(`${name} can't be ${JSON.stringify(value)}: write it like "${example}".`);
+      throw new OwnerError(
+        `${name} can't be ${JSON.stringify(value)}: write it like "${example}".`,
+      );
     }
   }
   const fields = await db.transaction(async (documents) => {

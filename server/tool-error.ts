@@ -1,11 +1,11 @@
 /** What the store's owner asked for can't be done; the message says why. */
-export class ToolError extends Error {}
+export class OwnerError extends Error {}
 
 /** A slip of the finger is told, with what there is. */
 export function expectKnown(words: string[], known: string[]): void {
   const strange = words.find((word) => !known.includes(word));
   if (strange === undefined) return;
-  throw new ToolError(
+  throw new OwnerError(
     known.length > 0
       ? `"${strange}" is unknown. There are ${known.join(', ')}.`
       : `Leave "${strange}" out: nothing more is needed there.`,

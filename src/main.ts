@@ -1,8 +1,8 @@
-import { endStart } from './app/core/start/start-notice';
-import { askForHome } from './app/page-records/first-home';
+import { handleStartError } from './app/core/start/start-notice';
+import { prefetchHome } from './app/page-records/home-prefetch';
 import { environment } from './environments/environment';
 
-const begin = () => import('./app/start').then(({ start }) => start()).catch(endStart);
+const begin = () => import('./app/start').then(({ start }) => start()).catch(handleStartError);
 
 // A store that answers only its own apps has to hear from the first question on who asks.
 if (environment.firebase.appCheckKey) {
@@ -10,7 +10,7 @@ if (environment.firebase.appCheckKey) {
     .then(({ enableAppCheck }) => enableAppCheck())
     .finally(begin);
 } else {
-  askForHome();
+  prefetchHome();
   void begin();
 }
 

@@ -1,10 +1,10 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
-import { openShop, type Shop } from '../test-shop.ts';
+import { openTestStore, type TestStore } from '../test-store.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
   await shop.db.update('payment/info', { extraCharge: { charge: 10, type: 'flat' } });
   await shop.db.set('settings/wallet', { active: true });
   for (const id of ['b1', 'b2']) await shop.db.set(`bookings/${id}`, BOOKING);

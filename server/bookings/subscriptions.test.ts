@@ -1,15 +1,15 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { PaymentNote } from '../../common/payment.ts';
-import type { PlanWish } from '../../common/plan.ts';
+import type { SubscriptionInput } from '../../common/subscription-plan.ts';
 import type { Fields } from '../db.ts';
 import { runDaily } from '../reactions/daily.ts';
 import type { Order } from '../records.ts';
-import { openShop, type Shop, TEA } from '../test-shop.ts';
-import type { Subscription } from '../plan.ts';
+import { openTestStore, TEA, type TestStore } from '../test-store.ts';
+import type { Subscription } from '../subscription.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
   await shop.db.update('products/tea', { productQty: '' });
 });
 
@@ -90,7 +90,7 @@ it('costs what was agreed on, whatever the catalogue says later', async () => {
   expect(await shop.read('orders/s1-1')).toMatchObject({ totalAmountToPaid: 45 });
 });
 
-it.each<[string, Fields, Partial<PlanWish>, Fields]>([
+it.each<[string, Fields, Partial<SubscriptionInput>, Fields]>([
   ['subscriptions at all', { isActive: false }, {}, { reason: 'goods' }],
   ['so few', { dailyDeliveries: { min: 3, max: 9 } }, {}, { reason: 'goods' }],
   ['for cash', { isCashAllowed: false }, {}, { reason: 'payment' }],

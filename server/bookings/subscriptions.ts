@@ -1,11 +1,16 @@
 // Subscriptions day by day: the order for each delivery.
-import { onlyGoods, orderAmounts } from '../../common/order-amounts.ts';
+import { noOtherCharges, orderAmounts } from '../../common/order-amounts.ts';
 import { dayText, isoDay, weekday } from '../days.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { type PaymentSettings, read } from '../records.ts';
-import { daysOf, servedDays, type Subscription, termsOf } from '../plan.ts';
-import { prepareShare } from './subscription-money.ts';
+import { type PaymentSettings, readFields } from '../records.ts';
+import {
+  deliveryDatesOf,
+  readDeliveryWeekdays,
+  type Subscription,
+  subscriptionTermsOf,
+} from '../subscription.ts';
+import { prepareDeliveryPayment } from './subscription-money.ts';
 
 /** Whether a delivery should have come by now. Most have none on most days, and are left alone. */
 function isDue(host: Host, { ordersAt, orderCreated }: Subscription): boolean {
@@ -19,7 +24,7 @@ const isRunning = ({ active, payment }: Subscription): boolean =>
 
 /** Makes the orders of today, and those of days on which the store was closed. */
 export async function deliverSubscriptions(host: Host): Promise<void> {
-  const isServed = (await servedDays(host)).includes(weekday(host.now(), host.zone));
+  const isServed = (await readDeliveryWeekdays(host)).includes(weekday(host.now(), host.zone));
   for (const subscription of await host.db.query<Subscription>('subscriptions')) {
     const { id, data } = subscription;
     // One that can't be read must not keep the others from being delivered.
@@ -43,13 +48,13 @@ async function deliverDue(
   { path, id }: Doc<Subscription>,
   isPrepaid: boolean,
 ): Promise<void> {
-  const { isGstApplicable } = await read<PaymentSettings>(host.db, 'payment/info');
+  const { isGstApplicable } = await readFields<PaymentSettings>(host.db, 'payment/info');
   for (let again = true; again;) {
     again = await host.db.transaction(async (documents) => {
       const now = await documents.get<Subscription>(path);
       if (!now || !isRunning(now.data) || !isDue(host, now.data)) return false;
       const { ordersAt, orderCreated } = now.data;
-      const { cost, moveTo } = await prepareShare(documents, id, now.data, isPrepaid);
+      const { cost, moveTo } = await prepareDeliveryPayment(documents, id, now.data, isPrepaid);
       const order = orderFor(host, now, ordersAt[orderCreated]!, {
         isPrepaid,
         isTaxed: isGstApplicable === true,
@@ -84,9 +89,9 @@ const postpone = (host: Host, path: string, isServed: boolean) =>
     if (missed === 0) return;
     const last = ordersAt.at(-1)!;
     const from = isoDay(last, host.zone) > today ? last : host.now();
-    const terms = termsOf({ subData: now.data });
+    const terms = subscriptionTermsOf({ subData: now.data });
     const plan = { ...terms, totalDeliveries: missed };
-    const more = daysOf(plan, from, host.zone, await servedDays(host));
+    const more = deliveryDatesOf(plan, from, host.zone, await readDeliveryWeekdays(host));
     documents.update(path, { ordersAt: [...made, ...ahead.slice(missed), ...more] });
   });
 
@@ -100,7 +105,7 @@ function orderFor(
   // What has gone back of the payment for all days is no money of this one.
   const { returned: _returned, ...payment } = subscription.payment ?? {};
   const { lat, lng } = subscription.address ?? {};
-  const terms = termsOf({ subData: subscription });
+  const terms = subscriptionTermsOf({ subData: subscription });
   const line = {
     productId: product.id,
     ...(product.parentProductId && { parentProductId: product.parentProductId }),
@@ -118,7 +123,7 @@ function orderFor(
     vendorId: product.vendorId ?? '',
     subData: { ...terms },
   };
-  const amounts = orderAmounts({ ...onlyGoods, lines: [line], isTaxed });
+  const amounts = orderAmounts({ ...noOtherCharges, lines: [line], isTaxed });
   return {
     orderId: null,
     userId: user.id,

@@ -1,5 +1,5 @@
 // What clients send is checked here before anything else sees it.
-import { isPlain } from '../../common/plain.ts';
+import { isPlainObject } from '../../common/plain-object.ts';
 import type { Fields } from '../db.ts';
 import type { Line } from '../records.ts';
 import { CallError } from './function.ts';
@@ -18,7 +18,7 @@ export function expectRecord<T = Fields>(value: unknown, what = 'The argument'):
 
 function withoutNulls(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutNulls);
-  if (!isPlain(value)) return value;
+  if (!isPlainObject(value)) return value;
   return Object.fromEntries(
     Object.entries(value)
       .filter(([, item]) => item !== null)
@@ -59,7 +59,7 @@ export function expectTexts<Name extends string>(
 }
 
 /** In letters: two addresses, a time and a few words. Lists show twenty at once. */
-export const LONGEST_WISH = 20_000;
+export const LONGEST_REQUEST = 20_000;
 
 /**
  * A record that others will read: an endless text anywhere in it, or thousands of small ones, would bury all the rest. Only
@@ -76,14 +76,16 @@ export function expectReadable<T>(value: T, what: string, longest = 100_000): T 
 }
 
 /** The database's times travel as a record of seconds. */
-export function withTimes(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(withTimes);
+export function reviveTimestamps(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(reviveTimestamps);
   if (!isRecord(value)) return value;
   const { seconds, nanoseconds } = value;
   if (typeof seconds === 'number' && typeof nanoseconds === 'number') {
     return new Date(seconds * 1000 + nanoseconds / 1_000_000);
   }
-  return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, withTimes(item)]));
+  return Object.fromEntries(
+    Object.entries(value).map(([name, item]) => [name, reviveTimestamps(item)]),
+  );
 }
 
 /** Some callers send numbers as text. */

@@ -53,7 +53,7 @@ export async function expectAgent(host: Host, caller: Caller): Promise<Person> {
 export const permissionDenied = () => new CallError('permission-denied', 'You may not do this.');
 
 /** What people hear who can't take a step: who may never do it is refused, and all others are told what stands in the way. */
-export function answerOf<Why extends string>(
+export function resultOf<Why extends string>(
   verdict: Why | 'done' | 'never',
 ): { status: 'done' } | { status: 'changed'; why: Exclude<Why, 'done' | 'never'> } {
   if (verdict === 'never') throw permissionDenied();

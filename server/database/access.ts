@@ -1,7 +1,7 @@
 // Decides by `firestore.rules` and `storage.rules`, as the hosted services do, who may read and write what.
 import type { Fields, Operator } from '../db.ts';
 import { type Block, type Scope, type Step, parseRules } from './rules-parser.ts';
-import { RuleError, Unread } from './rules-values.ts';
+import { RuleError, UnreadData } from './rules-values.ts';
 
 /** Who asks; null for a guest. The owner of the machine (`owner`) may do everything. */
 export type Requester = { uid: string; token: Record<string, unknown>; owner?: boolean } | null;
@@ -32,7 +32,7 @@ function fits(steps: Step[], path: Path): { left: Path; names: Fields }[] {
   if ('literal' in step) return path[0] === step.literal ? fits(others, path.slice(1)) : [];
   const named = (length: number) => {
     const taken = path.slice(0, length);
-    const value = taken.includes(ANY) ? new Unread([]) : taken.join('/');
+    const value = taken.includes(ANY) ? new UnreadData([]) : taken.join('/');
     return fits(others, path.slice(length)).map(({ left, names }) => ({
       left,
       names: { [step.name]: value, ...names },
@@ -129,7 +129,7 @@ export class AccessRules {
     const path: Path = [...inDatabase(collectionPath), ANY];
     let verdict: Verdict = { allowed: true, place: 'finds nothing' };
     for (const conditions of either.flatMap(singled)) {
-      const resource = { data: new Unread(conditions) };
+      const resource = { data: new UnreadData(conditions) };
       verdict = this.rules.decide(who, 'list', path, { query: { limit } }, resource);
       if (!verdict.allowed) break;
     }
@@ -190,7 +190,7 @@ export class FileRules {
   /** The folder without a slash at its end. */
   list(who: Requester, folder: string): Verdict {
     const path: Path = [...inBucket(folder).filter((name) => name), ANY];
-    return this.rules.decide(who, 'list', path, {}, new Unread([]));
+    return this.rules.decide(who, 'list', path, {}, new UnreadData([]));
   }
 
   write(

@@ -13,8 +13,8 @@ import { randomUUID } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
 import indexFile from '../../firestore.indexes.json' with { type: 'json' };
 import type { Requester } from './access.ts';
-import { timeAfter, timeText } from './clock.ts';
-import { invalid } from './errors.ts';
+import { formatTimestamp, nextTimestamp } from './clock.ts';
+import { invalidArgument } from './errors.ts';
 import { runInTransaction } from './file.ts';
 import { type IndexFile, Indexes } from './indexes.ts';
 import { keysOf } from './keys.ts';
@@ -22,9 +22,9 @@ import { Lookup, type Row } from './lookup.ts';
 import {
   type Query,
   collectionOf,
-  comparePlaces,
+  compareCursors,
   cursorAfter,
-  lastName,
+  lastSegment,
   orderKeys,
 } from './query.ts';
 import type { Value, Values } from './values.ts';
@@ -97,7 +97,7 @@ export class Documents {
     this.lookup = new Lookup(sqlite);
     const row = sqlite.prepare('SELECT id, time FROM store').get();
     this.id = (row?.['id'] as string) ?? randomUUID();
-    this.time = (row?.['time'] as number) ?? timeAfter(0);
+    this.time = (row?.['time'] as number) ?? nextTimestamp(0);
     if (!row) sqlite.prepare('INSERT INTO store VALUES (?, ?)').run(this.id, this.time);
   }
 
@@ -150,7 +150,7 @@ export class Documents {
     by: Requester,
     check?: (changes: DocumentChange[]) => void,
   ): CommitResult {
-    const time = timeAfter(this.time);
+    const time = nextTimestamp(this.time);
     const touched = new Map<string, DocumentChange>();
     const results = writes.map((write) => {
       checkPath(write.path);
@@ -169,7 +169,7 @@ export class Documents {
       const { fields, results: transforms } = applyWrite(
         write,
         change.after?.fields,
-        timeText(time),
+        formatTimestamp(time),
       );
       // A write that changes nothing leaves the time of the last change.
       if (!change.after || JSON.stringify(fields) !== JSON.stringify(change.after.fields)) {
@@ -222,17 +222,17 @@ export class Documents {
     const rows = changes.map(({ path, after }) => {
       const data = after && JSON.stringify(after.fields);
       if (data && Buffer.byteLength(data) > LARGEST_DOCUMENT && sizeOf(after) > LARGEST_DOCUMENT) {
-        throw invalid(`The document ${path} is larger than 1 MiB.`);
+        throw invalidArgument(`The document ${path} is larger than 1 MiB.`);
       }
       const keys = after && keysOf(after.fields);
-      if (keys) this.lookup.knowFields(lastName(collectionOf(path)), Object.keys(keys));
+      if (keys) this.lookup.knowFields(lastSegment(collectionOf(path)), Object.keys(keys));
       return { path, after, data, keys: JSON.stringify(keys) };
     });
     runInTransaction(this.sqlite, () => {
       for (const { path, after, data, keys } of rows) {
         const parent = collectionOf(path);
         if (after) {
-          put.run(path, parent, lastName(parent), data!, keys!, after.created, after.updated);
+          put.run(path, parent, lastSegment(parent), data!, keys!, after.created, after.updated);
         } else {
           this.lookup.prepared('DELETE FROM documents WHERE path = ?').run(path);
         }
@@ -262,7 +262,7 @@ export class Documents {
   }
 
   private replace(change: string, ...more: string[]): void {
-    const time = timeAfter(this.time);
+    const time = nextTimestamp(this.time);
     const id = randomUUID();
     runInTransaction(this.sqlite, () => {
       this.sqlite.prepare(change).run(time);
@@ -288,7 +288,7 @@ function merged(query: Query, rows: Row[]): StoredDocument[] {
   return [...byPath.values()]
     .map(documentFrom)
     .map((document) => ({ document, keys: orderKeys(query, document)! }))
-    .sort((a, b) => comparePlaces(query, a.keys, b.keys))
+    .sort((a, b) => compareCursors(query, a.keys, b.keys))
     .map(({ document }) => document);
 }
 
@@ -300,7 +300,7 @@ export function checkPath(path: string, kind: 'document' | 'collection' = 'docum
   const isOdd = names.length % 2 === 1;
   const isReserved = names.some((name) => name === '.' || name === '..' || /^__.*__$/.test(name));
   if (!NAMES.test(path) || isReserved || isOdd !== (kind === 'collection') || path.length > 1500) {
-    throw invalid(`"${path.slice(0, 200)}" is not the path of a ${kind}.`);
+    throw invalidArgument(`"${path.slice(0, 200)}" is not the path of a ${kind}.`);
   }
 }
 

@@ -19,4 +19,4 @@ export class DatabaseError extends Error {
   }
 }
 
-export const invalid = (message: string) => new DatabaseError('INVALID_ARGUMENT', message);
+export const invalidArgument = (message: string) => new DatabaseError('INVALID_ARGUMENT', message);

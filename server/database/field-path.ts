@@ -1,5 +1,5 @@
 /** The way to a field inside a document: one name for each level. */
-import { invalid } from './errors.ts';
+import { invalidArgument } from './errors.ts';
 import type { Value, Values } from './values.ts';
 
 export type FieldPath = string[];
@@ -7,22 +7,22 @@ export type FieldPath = string[];
 const SIMPLE = /^[A-Za-z_][A-Za-z_0-9]*$/;
 
 /** Reads ``a.`odd-name`.b``. */
-export function fieldPath(text: string): FieldPath {
+export function parseFieldPath(text: string): FieldPath {
   if (SIMPLE.test(text)) return [text];
   const path: string[] = [];
   const segment = /(?:`((?:[^`\\]|\\.)+)`|([^`.]+))(\.|$)/y;
   while (segment.lastIndex < text.length) {
     const found = segment.exec(text);
-    if (!found) throw invalid(`"${text}" is no field path.`);
+    if (!found) throw invalidArgument(`"${text}" is no field path.`);
     path.push(found[1]?.replace(/\\(.)/g, '$1') ?? found[2]!);
     if (found[3] === '.' && segment.lastIndex === text.length) break;
     if (found[3] === '') return path;
   }
-  throw invalid(`"${text}" is no field path.`);
+  throw invalidArgument(`"${text}" is no field path.`);
 }
 
 /** The one way in which a path is written, to compare it by. */
-export const fieldText = (path: FieldPath) =>
+export const formatFieldPath = (path: FieldPath) =>
   path
     .map((name) => (SIMPLE.test(name) ? name : `\`${name.replace(/[`\\]/g, '\\$&')}\``))
     .join('.');
@@ -36,7 +36,7 @@ export function valueAt(fields: Values, [name, ...rest]: FieldPath): Value | und
  * The same fields with some changed, or taken out; the given ones stay as they are. All at once, since each copy of a record
  * with thousands of fields takes its time.
  */
-export function withValues(fields: Values, changes: [FieldPath, Value?][]): Values {
+export function setValues(fields: Values, changes: [FieldPath, Value?][]): Values {
   const changed = new Map(Object.entries(fields));
   for (const [name, parts] of Map.groupBy(changes, ([path]) => path[0]!)) {
     const whole = parts.find(([path]) => path.length === 1);
@@ -46,7 +46,7 @@ export function withValues(fields: Values, changes: [FieldPath, Value?][]): Valu
     // Taking a field out of what isn't there makes no empty map.
     else if (inner ?? parts.some(([, value]) => value)) {
       const inside = parts.map(([path, value]): [FieldPath, Value?] => [path.slice(1), value]);
-      changed.set(name, { mapValue: { fields: withValues(inner?.fields ?? {}, inside) } });
+      changed.set(name, { mapValue: { fields: setValues(inner?.fields ?? {}, inside) } });
     }
   }
   return Object.fromEntries(changed);

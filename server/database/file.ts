@@ -16,9 +16,9 @@ export class InUseError extends StartError {}
 const BUSY = 5;
 const DAMAGED = [11, 26];
 
-export const fileIn = (folder: string) => join(folder, 'store.sqlite');
+export const databaseFile = (folder: string) => join(folder, 'store.sqlite');
 
-export const hasStore = (folder: string): boolean => existsSync(fileIn(folder));
+export const hasStore = (folder: string): boolean => existsSync(databaseFile(folder));
 
 /**
  * Reading a large file through takes seconds, and SQLite keeps what it writes whole however the server ends. So the file's
@@ -32,7 +32,7 @@ class StoreFile extends DatabaseSync {
   readonly isAsWritten: boolean;
 
   constructor(folder: string) {
-    const file = fileIn(folder);
+    const file = databaseFile(folder);
     const note = join(folder, 'written');
     const noted = textOf(note);
     const isAsWritten = noted === stateOf(file);
@@ -130,7 +130,7 @@ const damaged = (folder: string) =>
   );
 
 /** Single texts that the server remembers for itself. */
-export class Notes {
+export class ServerMemory {
   private readonly sqlite: DatabaseSync;
   constructor(sqlite: DatabaseSync) {
     this.sqlite = sqlite;

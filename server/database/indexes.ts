@@ -1,7 +1,7 @@
 // The hosted database answers a composite query only with an index that `firestore.indexes.json` names.
 // Here such a query would work without, so it is refused: else it would fail on the first day in production.
 import { DatabaseError } from './errors.ts';
-import { type Condition, NAME, type Query, lastName } from './query.ts';
+import { type Condition, NAME, type Query, lastSegment } from './query.ts';
 
 interface IndexField {
   fieldPath: string;
@@ -35,7 +35,7 @@ export class Indexes {
       const filters = filtersOf(conditions);
       const order = orderOf(query, filters);
       const index: Index = {
-        collectionGroup: lastName(query.collection),
+        collectionGroup: lastSegment(query.collection),
         queryScope: 'COLLECTION',
         fields: [...filters, ...order],
       };

@@ -1,8 +1,8 @@
 // Each value has a text key that sorts as the values themselves do, so that SQLite can index it.
 import { createHash } from 'node:crypto';
-import { invalid } from './errors.ts';
-import { fieldText } from './field-path.ts';
-import { pathIn, type Value, type Values } from './values.ts';
+import { invalidArgument } from './errors.ts';
+import { formatFieldPath } from './field-path.ts';
+import { parseReference, type Value, type Values } from './values.ts';
 
 /** Keys begin with a letter for the kind of value, in the order in which the kinds sort. */
 const KIND = {
@@ -49,14 +49,14 @@ export function keysOf(fields: Values, above: string[] = []): Record<string, str
   const keys: Record<string, string> = {};
   for (const [name, value] of Object.entries(fields)) {
     const path = [...above, name];
-    keys[keyName(fieldText(path))] = keyOf(value);
+    keys[keyName(formatFieldPath(path))] = keyOf(value);
     if (value.mapValue?.fields) Object.assign(keys, keysOf(value.mapValue.fields, path));
   }
   return keys;
 }
 
 function wholeKey(value: Value, depth: number): string {
-  if (depth > DEEPEST) throw invalid(`Values may lie ${DEEPEST} levels deep at most.`);
+  if (depth > DEEPEST) throw invalidArgument(`Values may lie ${DEEPEST} levels deep at most.`);
   if (typeof value.stringValue === 'string') return KIND.string + textKey(value.stringValue);
   if (value.integerValue !== undefined) return KIND.number + integerKey(value.integerValue);
   if (value.doubleValue !== undefined) return KIND.number + doubleKey(value.doubleValue);
@@ -76,7 +76,7 @@ function wholeKey(value: Value, depth: number): string {
   }
   if (typeof value.referenceValue === 'string') {
     // By the names on the way: a slash comes before all other characters.
-    return KIND.reference + pathIn(value.referenceValue).replaceAll('/', END) + END_OF_TEXT;
+    return KIND.reference + parseReference(value.referenceValue).replaceAll('/', END) + END_OF_TEXT;
   }
   if (value.geoPointValue) {
     const { latitude = 0, longitude = 0 } = value.geoPointValue;
@@ -85,7 +85,7 @@ function wholeKey(value: Value, depth: number): string {
   if (typeof value.bytesValue === 'string') {
     return KIND.bytes + Buffer.from(value.bytesValue, 'base64').toString('hex') + END;
   }
-  throw invalid(`There is no value like ${JSON.stringify(value)?.slice(0, 100)}.`);
+  throw invalidArgument(`There is no value like ${JSON.stringify(value)?.slice(0, 100)}.`);
 }
 
 const textKey = (text: string) =>
@@ -95,7 +95,7 @@ const textKey = (text: string) =>
 
 function timestampKey(text: string): string {
   const parts = /^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(?:\.(\d{1,9}))?Z$/.exec(text);
-  if (!parts) throw invalid(`"${text}" is no time.`);
+  if (!parts) throw invalidArgument(`"${text}" is no time.`);
   return parts[1] + (parts[2] ?? '').padEnd(9, '0');
 }
 
@@ -105,7 +105,7 @@ const bits = new DataView(new ArrayBuffer(8));
 function doubleKey(value: number | string): string {
   const number = Number(value);
   if (Number.isNaN(number)) {
-    if (value !== 'NaN') throw invalid(`"${value}" is no number.`);
+    if (value !== 'NaN') throw invalidArgument(`"${value}" is no number.`);
     return '0'.repeat(16);
   }
   bits.setFloat64(0, number === 0 ? 0 : number);
@@ -114,7 +114,7 @@ function doubleKey(value: number | string): string {
 }
 
 function integerKey(value: string | number): string {
-  if (!/^-?\d{1,19}$/.test(String(value))) throw invalid(`"${value}" is no integer.`);
+  if (!/^-?\d{1,19}$/.test(String(value))) throw invalidArgument(`"${value}" is no integer.`);
   return doubleKey(value);
 }
 

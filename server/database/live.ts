@@ -11,15 +11,15 @@ import {
   type Cursor,
   type Query,
   collectionOf,
-  comparePlaces,
+  compareCursors,
   cursorAfter,
-  lastName,
+  lastSegment,
   matches,
   orderKeys,
 } from './query.ts';
 
 /** What one commit did to the answer of a query. */
-export interface Difference {
+export interface QueryChange {
   /** New in the answer, or changed there. */
   shown: StoredDocument[];
   /** Changed, so that they no longer belong. */
@@ -56,9 +56,9 @@ export class LiveQueries {
    */
   watchQuery(
     query: Query,
-    listener: (difference: Difference) => void,
+    listener: (difference: QueryChange) => void,
   ): { answer: Iterable<StoredDocument[]>; stop: () => void } {
-    const collection = lastName(query.collection);
+    const collection = lastSegment(query.collection);
     const isLong = query.limit !== undefined && query.limit > BATCH_SIZE;
     // A long page grows while it is read, at the pace of the one who asked.
     const asked = isLong ? randomUUID() : JSON.stringify(query);
@@ -80,7 +80,7 @@ export class LiveQueries {
     const collections = new Map<string, DocumentChange[]>();
     for (const change of changes) {
       for (const listener of this.singles.get(change.path) ?? []) listener(change.after);
-      const collection = lastName(collectionOf(change.path));
+      const collection = lastSegment(collectionOf(change.path));
       const others = collections.get(collection);
       if (others) others.push(change);
       else collections.set(collection, [change]);
@@ -102,7 +102,7 @@ interface Place {
 }
 
 class LiveQuery {
-  readonly listeners = new Set<(difference: Difference) => void>();
+  readonly listeners = new Set<(difference: QueryChange) => void>();
   private readonly documents: Documents;
   private readonly query: Query;
   /** What a limited query shows now. Without a limit each document can be judged by itself. */
@@ -120,7 +120,7 @@ class LiveQuery {
     for (let piece; (piece = this.extend(BATCH_SIZE)).length;) yield piece;
   }
 
-  after(changes: DocumentChange[]): Difference | undefined {
+  after(changes: DocumentChange[]): QueryChange | undefined {
     const difference =
       this.query.limit === undefined ? this.among(changes) : this.turnPage(changes);
     return Object.values(difference).some((list: unknown[]) => list.length)
@@ -128,8 +128,8 @@ class LiveQuery {
       : undefined;
   }
 
-  private among(changes: DocumentChange[]): Difference {
-    const difference: Difference = { shown: [], left: [], deleted: [], pushedOut: [] };
+  private among(changes: DocumentChange[]): QueryChange {
+    const difference: QueryChange = { shown: [], left: [], deleted: [], pushedOut: [] };
     for (const { path, before, after } of changes) {
       if (this.belongs(after)) difference.shown.push(after);
       else if (this.belongs(before)) {
@@ -140,7 +140,7 @@ class LiveQuery {
     return difference;
   }
 
-  private turnPage(changes: DocumentChange[]): Difference {
+  private turnPage(changes: DocumentChange[]): QueryChange {
     const { query } = this;
     const end = this.page.at(-1);
     const changed = new Map(changes.map((change) => [change.path, change]));
@@ -153,8 +153,8 @@ class LiveQuery {
       .filter((after) => {
         const place = this.placeOf(after);
         // What stands behind the page is not known, so a document there has to wait until it is read.
-        if (this.goesOn && !(end && comparePlaces(query, place.keys, end.keys) <= 0)) return false;
-        const next = this.page.findIndex(({ keys }) => comparePlaces(query, place.keys, keys) < 0);
+        if (this.goesOn && !(end && compareCursors(query, place.keys, end.keys) <= 0)) return false;
+        const next = this.page.findIndex(({ keys }) => compareCursors(query, place.keys, keys) < 0);
         this.page.splice(next < 0 ? this.page.length : next, 0, place);
         return true;
       });
@@ -165,7 +165,7 @@ class LiveQuery {
       ...this.extend(gone.length),
     ];
 
-    const difference: Difference = { shown, left: [], deleted: [], pushedOut: [] };
+    const difference: QueryChange = { shown, left: [], deleted: [], pushedOut: [] };
     const isShown = new Set(shown.map(({ path }) => path));
     for (const { path } of gone) {
       const { after } = changed.get(path)!;

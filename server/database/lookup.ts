@@ -2,7 +2,7 @@
 // so that a page costs the same however large its collection is. Those that nobody uses any more make room.
 import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
-import { fieldPath, valueAt } from './field-path.ts';
+import { parseFieldPath, valueAt } from './field-path.ts';
 import { runInTransaction } from './file.ts';
 import { NULL_KEY, compareKeys, endOfKind, keyName, keyOf } from './keys.ts';
 import {
@@ -13,8 +13,8 @@ import {
   type SortField,
   cursorKeys,
   keyFor,
-  lastName,
-  rangeOf,
+  keyRange,
+  lastSegment,
 } from './query.ts';
 import type { Values } from './values.ts';
 
@@ -97,7 +97,7 @@ export class Lookup {
 
   /** Keeps the elements of a written document's lists. */
   keepElements(path: string, parent: string, fields?: Values): void {
-    const listFields = this.listFields.get(lastName(parent));
+    const listFields = this.listFields.get(lastSegment(parent));
     if (!listFields?.size) return;
     this.prepared('DELETE FROM elements WHERE document = ?').run(path);
     if (fields) for (const field of listFields) this.addElements(path, parent, field, fields);
@@ -116,7 +116,7 @@ export class Lookup {
   }
 
   private areKnown(query: Query, conditions: Condition[]): boolean {
-    const known = this.fields.get(lastName(query.collection)) ?? new Set();
+    const known = this.fields.get(lastSegment(query.collection)) ?? new Set();
     const fields = [...conditions, ...query.order].map(({ field }) => field);
     return (
       known.size > MOST_FIELDS ||
@@ -132,7 +132,7 @@ export class Lookup {
 
   private addElements(path: string, parent: string, field: string, fields: Values): void {
     const insert = this.prepared('INSERT OR IGNORE INTO elements VALUES (?, ?, ?, ?)');
-    for (const element of valueAt(fields, fieldPath(field))?.arrayValue?.values ?? []) {
+    for (const element of valueAt(fields, parseFieldPath(field))?.arrayValue?.values ?? []) {
       insert.run(parent, field, keyOf(element), path);
     }
   }
@@ -155,7 +155,7 @@ export class Lookup {
   }
 
   private plan(query: Query, conditions: Condition[], isPage: boolean): Plan {
-    const collection = lastName(query.collection);
+    const collection = lastSegment(query.collection);
     const where = [`collection = ${quoted(collection)}`, 'parent = ?'];
     const values: (string | number)[] = [query.collection];
     const demand = (sql: string, ...keys: (string | number)[]) => {
@@ -209,7 +209,7 @@ export class Lookup {
    * of fields, a guest's odd questions would hold up everybody.
    */
   private rarest(query: Query, conditions: Condition[], order: SortField[]): Set<string> {
-    const collection = lastName(query.collection);
+    const collection = lastSegment(query.collection);
     const equalities = conditions.filter(({ op }) => op === '==');
     const isRare = ({ field, value }: Condition) => {
       const found = `SELECT 1 FROM documents INDEXED BY ${this.index(collection, new Set([field]), order)}
@@ -284,7 +284,7 @@ const column = (field: string) => (field === NAME ? 'path' : `(keys ->> '$."${ke
 function stretch(query: Query, conditions: Condition[], field: string) {
   const ranges = conditions
     .filter((condition) => condition.field === field && /^[<>]/.test(condition.op))
-    .map(rangeOf);
+    .map(keyRange);
   // Fields that are missing have no key, and must not be walked through.
   if (field !== NAME) ranges.push({ low: { key: '' } });
   const [first] = query.order;

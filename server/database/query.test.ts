@@ -3,16 +3,16 @@ import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { Documents, type StoredDocument } from './documents.ts';
-import { type Difference, LiveQueries } from './live.ts';
+import { LiveQueries, type QueryChange } from './live.ts';
 import {
   type Condition,
   type Cursor,
   type Filter,
   type Query,
   type SortField,
-  alternatives,
-  comparePlaces,
+  compareCursors,
   completeSortOrder,
+  expandFilter,
   matches,
   orderKeys,
 } from './query.ts';
@@ -72,7 +72,7 @@ function anyFilter(): Filter {
 }
 
 function anyQuery(some: StoredDocument[]): Query {
-  const either = alternatives({ and: Array.from({ length: roll(3) }, anyFilter) });
+  const either = expandFilter({ and: Array.from({ length: roll(3) }, anyFilter) });
   const given: SortField[] = roll(2) ? [{ field: pick(FIELDS), descending: !roll(2) }] : [];
   if (roll(3) === 0) given.push({ field: '__name__', descending: !roll(2) });
   const query: Query = { collection: 'c', either, order: completeSortOrder(given, either) };
@@ -106,7 +106,7 @@ function filled() {
 function expected(query: Query, all: StoredDocument[]): string[] {
   return all
     .filter((document) => matches(query, document))
-    .sort((a, b) => comparePlaces(query, orderKeys(query, a)!, orderKeys(query, b)!))
+    .sort((a, b) => compareCursors(query, orderKeys(query, a)!, orderKeys(query, b)!))
     .slice(0, query.limit)
     .map(({ path }) => path);
 }
@@ -117,7 +117,7 @@ class Versions extends Map<string, number> {
     for (const { path, updated } of documents) this.set(path, updated);
   }
 
-  change({ shown, left, deleted, pushedOut }: Difference): void {
+  change({ shown, left, deleted, pushedOut }: QueryChange): void {
     for (const path of [...left.map((document) => document.path), ...deleted, ...pushedOut]) {
       this.delete(path);
     }

@@ -1,8 +1,8 @@
 // A question for documents, and how one document answers it.
-import { invalid } from './errors.ts';
-import { fieldPath, valueAt } from './field-path.ts';
+import { invalidArgument } from './errors.ts';
+import { parseFieldPath, valueAt } from './field-path.ts';
 import { NULL_KEY, compareKeys, endOfKind, keyOf } from './keys.ts';
-import { type Value, type Values, pathIn } from './values.ts';
+import { type Value, type Values, parseReference } from './values.ts';
 
 /** The document's own name, where a field is expected. */
 export const NAME = '__name__';
@@ -36,7 +36,7 @@ export interface Query {
   limit?: number;
 }
 
-export const everythingIn = (collection: string): Query => ({
+export const queryCollection = (collection: string): Query => ({
   collection,
   either: [[]],
   order: [{ field: NAME, descending: false }],
@@ -58,13 +58,13 @@ const conditionsIn = (filter: Filter): number => {
 };
 
 /** Takes a filter apart into alternatives, each a list of plain conditions. */
-export function alternatives(filter: Filter): Condition[][] {
+export function expandFilter(filter: Filter): Condition[][] {
   if (conditionsIn(filter) > MOST_CONDITIONS) {
-    throw invalid(`A query may have ${MOST_CONDITIONS} conditions at most.`);
+    throw invalidArgument(`A query may have ${MOST_CONDITIONS} conditions at most.`);
   }
   const found = branches(filter);
   if (found.length > MOST_BRANCHES) {
-    throw invalid(
+    throw invalidArgument(
       `A query may have ${MOST_BRANCHES} alternatives at most; this has ${found.length}.`,
     );
   }
@@ -77,7 +77,7 @@ function branches(filter: Filter): Condition[][] {
     return filter.and.reduce<Condition[][]>(
       (lists, part) => {
         const more = branches(part);
-        if (lists.length * more.length > 1000) throw invalid('The filter is too large.');
+        if (lists.length * more.length > 1000) throw invalidArgument('The filter is too large.');
         return lists.flatMap((list) => more.map((conditions) => [...list, ...conditions]));
       },
       [[]],
@@ -92,7 +92,8 @@ function branches(filter: Filter): Condition[][] {
 }
 
 function listed(value: Value): Value[] {
-  if (!value.arrayValue?.values?.length) throw invalid('This filter needs a list of values.');
+  if (!value.arrayValue?.values?.length)
+    throw invalidArgument('This filter needs a list of values.');
   return value.arrayValue.values;
 }
 
@@ -111,7 +112,7 @@ export function completeSortOrder(given: SortField[], either: Condition[][]): So
 }
 
 export const collectionOf = (path: string) => path.slice(0, path.lastIndexOf('/'));
-export const lastName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+export const lastSegment = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
 interface Document {
   path: string;
@@ -120,7 +121,7 @@ interface Document {
 
 export function fieldKey({ path, fields }: Document, field: string): string | undefined {
   if (field === NAME) return path;
-  const value = valueAt(fields, fieldPath(field));
+  const value = valueAt(fields, parseFieldPath(field));
   return value && keyOf(value);
 }
 
@@ -128,8 +129,8 @@ export function fieldKey({ path, fields }: Document, field: string): string | un
 export function keyFor(field: string, value: Value): string {
   if (field !== NAME) return keyOf(value);
   if (typeof value.referenceValue !== 'string')
-    throw invalid('A name is compared with a document.');
-  return pathIn(value.referenceValue);
+    throw invalidArgument('A name is compared with a document.');
+  return parseReference(value.referenceValue);
 }
 
 export interface Bound {
@@ -139,7 +140,7 @@ export interface Bound {
 }
 
 /** Ranges hold only for values of the same kind, which is one stretch of keys. */
-export function rangeOf({ field, op, value }: Condition): { low?: Bound; high?: Bound } {
+export function keyRange({ field, op, value }: Condition): { low?: Bound; high?: Bound } {
   const key = keyFor(field, value);
   const isOpen = op === '<' || op === '>';
   if (op === '<' || op === '<=') {
@@ -156,13 +157,13 @@ function holds(document: Document, condition: Condition): boolean {
   const { field, op, value } = condition;
   if (op === 'array-contains') {
     const wanted = keyOf(value);
-    const elements = valueAt(document.fields, fieldPath(field))?.arrayValue?.values ?? [];
+    const elements = valueAt(document.fields, parseFieldPath(field))?.arrayValue?.values ?? [];
     return elements.some((element) => keyOf(element) === wanted);
   }
   const key = fieldKey(document, field);
   if (key === undefined) return false;
   if (op === '!=') return key !== NULL_KEY && key !== keyFor(field, value);
-  const { low, high } = rangeOf(condition);
+  const { low, high } = keyRange(condition);
   const isBeyond = (bound: Bound | undefined, side: 1 | -1) => {
     const distance = bound ? side * compareKeys(key, bound.key) : -1;
     return distance > 0 || (distance === 0 && bound?.isOpen === true);
@@ -179,11 +180,11 @@ export function matches(query: Query, document: Document): boolean {
   if (!keys) return false;
   const { start, end } = query;
   if (start) {
-    const place = comparePlaces(query, keys, cursorKeys(query, start));
+    const place = compareCursors(query, keys, cursorKeys(query, start));
     if (start.before ? place < 0 : place <= 0) return false;
   }
   if (end) {
-    const place = comparePlaces(query, keys, cursorKeys(query, end));
+    const place = compareCursors(query, keys, cursorKeys(query, end));
     if (end.before ? place >= 0 : place > 0) return false;
   }
   return true;
@@ -192,7 +193,7 @@ export function matches(query: Query, document: Document): boolean {
 export const cursorKeys = (query: Query, { values }: Cursor) =>
   values.map((value, i) => {
     const part = query.order[i];
-    if (!part) throw invalid('The cursor has more values than the order has fields.');
+    if (!part) throw invalidArgument('The cursor has more values than the order has fields.');
     return keyFor(part.field, value);
   });
 
@@ -200,7 +201,7 @@ export const cursorKeys = (query: Query, { values }: Cursor) =>
 export const cursorAfter = ({ order }: Query, { path, fields }: Document): Cursor => ({
   before: false,
   values: order.map(({ field }) =>
-    field === NAME ? { referenceValue: path } : valueAt(fields, fieldPath(field))!,
+    field === NAME ? { referenceValue: path } : valueAt(fields, parseFieldPath(field))!,
   ),
 });
 
@@ -211,7 +212,7 @@ export function orderKeys({ order }: Query, document: Document): string[] | unde
 }
 
 /** As far as the shorter of the two goes. */
-export function comparePlaces({ order }: Query, a: string[], b: string[]): number {
+export function compareCursors({ order }: Query, a: string[], b: string[]): number {
   for (let i = 0; i < Math.min(a.length, b.length); i++) {
     const difference = compareKeys(a[i]!, b[i]!);
     if (difference) return order[i]!.descending ? -difference : difference;

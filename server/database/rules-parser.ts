@@ -4,13 +4,13 @@ import {
   RuleError,
   callMethod,
   compare,
+  expectBoolean,
   isIn,
-  isKind,
-  isOf,
+  isOfType,
   isSame,
-  member,
+  isTypeName,
   product,
-  truth,
+  readMember,
 } from './rules-values.ts';
 
 /** What an expression can see while it runs. */
@@ -44,7 +44,7 @@ const GROUPS: Record<string, string[]> = {
 const OPERATORS: [RegExp, Record<string, (a: unknown, b: unknown) => unknown>][] = [
   [/==|!=/y, { '==': isSame, '!=': (a, b) => !isSame(a, b) }],
   [/in\b/y, { in: isIn }],
-  [/is\b/y, { is: isOf }],
+  [/is\b/y, { is: isOfType }],
   [
     /[<>]=?/y,
     {
@@ -62,12 +62,12 @@ const either =
   (left: Term, right: Term, decisive: boolean): Term =>
   (scope) => {
     try {
-      if (truth(left(scope)) === decisive) return decisive;
+      if (expectBoolean(left(scope)) === decisive) return decisive;
     } catch (error) {
-      if (truth(right(scope)) === decisive) return decisive;
+      if (expectBoolean(right(scope)) === decisive) return decisive;
       throw error;
     }
-    return truth(right(scope));
+    return expectBoolean(right(scope));
   };
 
 export const parseRules = (source: string): Block => new Grammar(source).rules();
@@ -182,7 +182,7 @@ class Grammar {
     const yes = this.term();
     this.text.need(':');
     const no = this.term();
-    return (scope) => (truth(condition(scope)) ? yes(scope) : no(scope));
+    return (scope) => (expectBoolean(condition(scope)) ? yes(scope) : no(scope));
   }
 
   private any(): Term {
@@ -212,7 +212,7 @@ class Grammar {
   private not(): Term {
     if (!this.text.sign('!')) return this.access();
     const inner = this.not();
-    return (scope) => !truth(inner(scope));
+    return (scope) => !expectBoolean(inner(scope));
   }
 
   /** A value with the fields, places and methods that are asked of it. */
@@ -231,12 +231,12 @@ class Grammar {
               given.map((work) => work(scope)),
             );
         } else {
-          value = (scope) => member(of(scope), field);
+          value = (scope) => readMember(of(scope), field);
         }
       } else if (this.text.sign('[')) {
         const place = this.term();
         this.text.need(']');
-        value = (scope) => member(of(scope), place(scope));
+        value = (scope) => readMember(of(scope), place(scope));
       } else {
         return value;
       }
@@ -296,9 +296,9 @@ class Grammar {
     if (title === 'true') return () => true;
     if (title === 'false') return () => false;
     if (title === 'null') return () => null;
-    if (isKind(title)) return () => title;
+    if (isTypeName(title)) return () => title;
     if (!this.text.sign('(')) {
-      return ({ own, names }) => member(Object.hasOwn(own, title) ? own : names, title);
+      return ({ own, names }) => readMember(Object.hasOwn(own, title) ? own : names, title);
     }
     const given = this.text.listed(')', () => this.term());
     if (title === 'get') return (scope) => scope.read(given[0]!(scope) as string);

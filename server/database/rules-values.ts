@@ -1,12 +1,12 @@
 // What the access rules can do with values. Whatever makes no sense is thrown, which counts as "not allowed".
-import { fieldPath, fieldText } from './field-path.ts';
+import { formatFieldPath, parseFieldPath } from './field-path.ts';
 import { keyOf } from './keys.ts';
 import { encodeValue } from './values.ts';
 
 export class RuleError extends Error {}
 
 /** What a query fixes about each document that it could find. */
-export interface Fixed {
+export interface QueryConstraints {
   field: string;
   op: string;
   value: unknown;
@@ -16,10 +16,10 @@ export interface Fixed {
  * A part of documents that nobody has read yet: only what the query fixes is known, and using
  * anything else throws. So a rule holds for a query only when it would hold for every document found.
  */
-export class Unread {
-  private readonly fixed: Fixed[];
+export class UnreadData {
+  private readonly fixed: QueryConstraints[];
   private readonly path: string[];
-  constructor(fixed: Fixed[], path: string[] = []) {
+  constructor(fixed: QueryConstraints[], path: string[] = []) {
     this.fixed = fixed;
     this.path = path;
   }
@@ -27,7 +27,7 @@ export class Unread {
   member(name: string): unknown {
     const path = [...this.path, name];
     const known = this.find(path, '==');
-    return known.length ? known[0]!.value : new Unread(this.fixed, path);
+    return known.length ? known[0]!.value : new UnreadData(this.fixed, path);
   }
 
   /** True or an error: that a list lacks something is never known. */
@@ -38,10 +38,10 @@ export class Unread {
     throw new RuleError('unknown');
   }
 
-  private find(path: string[], op: string): Fixed[] {
-    const field = fieldText(path);
+  private find(path: string[], op: string): QueryConstraints[] {
+    const field = formatFieldPath(path);
     return this.fixed.filter(
-      (known) => known.op === op && fieldText(fieldPath(known.field)) === field,
+      (known) => known.op === op && formatFieldPath(parseFieldPath(known.field)) === field,
     );
   }
 }
@@ -68,7 +68,7 @@ const fail = (message: string): never => {
 const keyFor = (value: unknown) => keyOf(encodeValue(value));
 
 export function isSame(a: unknown, b: unknown): boolean {
-  if (a instanceof Unread || b instanceof Unread) return fail('unknown');
+  if (a instanceof UnreadData || b instanceof UnreadData) return fail('unknown');
   if (a === b) return true;
   if (Array.isArray(a) && Array.isArray(b)) {
     return a.length === b.length && a.every((item, i) => isSame(item, b[i]));
@@ -84,7 +84,7 @@ export function isSame(a: unknown, b: unknown): boolean {
   return typeof a === 'object' && typeof b === 'object' && keyFor(a) === keyFor(b);
 }
 
-export const truth = (value: unknown): boolean =>
+export const expectBoolean = (value: unknown): boolean =>
   typeof value === 'boolean' ? value : fail('not a truth value');
 
 export const product = (a: unknown, b: unknown): number =>
@@ -100,7 +100,7 @@ export function compare(a: unknown, b: unknown): number {
 }
 
 export function isIn(value: unknown, where: unknown): boolean {
-  if (where instanceof Unread) return where.has(value);
+  if (where instanceof UnreadData) return where.has(value);
   if (Array.isArray(where)) return where.some((item) => isSame(item, value));
   if (isMap(where) && typeof value === 'string') return Object.hasOwn(where, value);
   return fail('nothing to look in');
@@ -115,15 +115,15 @@ const KINDS: Record<string, (value: unknown) => boolean> = {
   timestamp: (value) => value instanceof Date,
 };
 
-export const isKind = (name: string): boolean => Object.hasOwn(KINDS, name);
+export const isTypeName = (name: string): boolean => Object.hasOwn(KINDS, name);
 
-export function isOf(value: unknown, kind: unknown): boolean {
-  if (value instanceof Unread) return fail('unknown');
+export function isOfType(value: unknown, kind: unknown): boolean {
+  if (value instanceof UnreadData) return fail('unknown');
   return (KINDS[String(kind)] ?? fail('an unknown kind'))(value);
 }
 
-export function member(value: unknown, name: unknown): unknown {
-  if (value instanceof Unread && typeof name === 'string') return value.member(name);
+export function readMember(value: unknown, name: unknown): unknown {
+  if (value instanceof UnreadData && typeof name === 'string') return value.member(name);
   if (Array.isArray(value) && typeof name === 'number' && name in value) return value[name];
   if (isMap(value) && typeof name === 'string' && Object.hasOwn(value, name)) return value[name];
   return fail(`no ${String(name)}`);
@@ -180,9 +180,9 @@ const ofTexts: Record<string, (text: string, ...given: unknown[]) => unknown> = 
 
 export function callMethod(value: unknown, name: string, given: unknown[]): unknown {
   if (value instanceof Difference && name === 'affectedKeys') return value.keys;
-  if (value instanceof Unread && name === 'get') {
+  if (value instanceof UnreadData && name === 'get') {
     const known = value.member(String(given[0]));
-    return known instanceof Unread ? fail('unknown') : known;
+    return known instanceof UnreadData ? fail('unknown') : known;
   }
   const method = methodsOf(value)[name] ?? fail(`no ${name}`);
   return method(value as never, ...given);

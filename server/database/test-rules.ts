@@ -15,11 +15,11 @@ interface Judge {
   write(who: Person, path: string, after: Fields | null): boolean | Promise<boolean>;
 }
 
-export const source = (file: string) =>
+export const readSource = (file: string) =>
   readFileSync(new URL(`../../${file}`, import.meta.url), 'utf8');
 
 function own(stored: Record<string, Fields>): Judge {
-  const rules = new AccessRules(source('firestore.rules'), (path) => stored[path]);
+  const rules = new AccessRules(readSource('firestore.rules'), (path) => stored[path]);
   return {
     get: (who, path) => rules.get(who, path, stored[path]).allowed,
     list: (who, collection, either) => rules.list(who, collection, { either }).allowed,
@@ -55,7 +55,7 @@ async function clouds(host: string, stored: Record<string, Fields>): Promise<Jud
     return { writes: [data ? { update: { name, fields: encode(data) } } : { delete: name }] };
   };
 
-  const files = [{ name: 'firestore.rules', content: source('firestore.rules') }];
+  const files = [{ name: 'firestore.rules', content: readSource('firestore.rules') }];
   const loaded = await fetch(`http://${host}/emulator/v1/projects/${project}:securityRules`, {
     method: 'PUT',
     body: JSON.stringify({ rules: { files } }),
@@ -105,7 +105,7 @@ const unsigned = ({ uid, token }: NonNullable<Person>) =>
     .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
     .join('.') + '.';
 
-export const judge = (stored: Record<string, Fields>): Judge | Promise<Judge> => {
+export const createJudge = (stored: Record<string, Fields>): Judge | Promise<Judge> => {
   const host = process.env['FIRESTORE_EMULATOR_HOST'];
   return host ? clouds(host, stored) : own(stored);
 };

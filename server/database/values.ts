@@ -1,7 +1,7 @@
 // A document's fields are stored in the form in which clients send them, so that nothing is lost on the way.
 // Here they become plain values and back.
 import { type Fields, GeoPoint } from '../db.ts';
-import { invalid } from './errors.ts';
+import { invalidArgument } from './errors.ts';
 
 /** One value as it is sent and stored: exactly one of these is there. */
 export interface Value {
@@ -31,25 +31,28 @@ export const NULL: Value = { nullValue: 'NULL_VALUE' };
 
 /** What a client puts before a document's path. The project's name counts in the hosted database only. */
 const DATABASE = 'projects/corner-shop/databases/(default)/documents/';
-export const pathIn = (name: string) =>
+export const parseReference = (name: string) =>
   name.replace(/^projects\/[^/]+\/databases\/[^/]+\/documents\/?/, '');
 
 export function decode(fields: Values): Fields {
-  return Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, plain(value)]));
+  return Object.fromEntries(
+    Object.entries(fields).map(([name, value]) => [name, decodeValue(value)]),
+  );
 }
 
-export function plain(value: Value): unknown {
+export function decodeValue(value: Value): unknown {
   if (value.stringValue !== undefined) return value.stringValue;
   if (value.integerValue !== undefined) return Number(value.integerValue);
   if (value.doubleValue !== undefined) return Number(value.doubleValue);
   if (value.booleanValue !== undefined) return value.booleanValue;
   if (value.mapValue) return decode(value.mapValue.fields ?? {});
-  if (value.arrayValue) return (value.arrayValue.values ?? []).map(plain);
+  if (value.arrayValue) return (value.arrayValue.values ?? []).map(decodeValue);
   if (value.timestampValue !== undefined) return new Date(value.timestampValue);
   if (value.geoPointValue) {
     return new GeoPoint(value.geoPointValue.latitude ?? 0, value.geoPointValue.longitude ?? 0);
   }
-  if (value.referenceValue !== undefined) return new Reference(pathIn(value.referenceValue));
+  if (value.referenceValue !== undefined)
+    return new Reference(parseReference(value.referenceValue));
   if (value.bytesValue !== undefined)
     return new Uint8Array(Buffer.from(value.bytesValue, 'base64'));
   return null;
@@ -77,7 +80,7 @@ export function encodeValue(value: unknown): Value {
     case 'object':
       return encodeObject(value);
     default:
-      throw invalid(`A ${typeof value} cannot be stored.`);
+      throw invalidArgument(`A ${typeof value} cannot be stored.`);
   }
 }
 
@@ -88,7 +91,7 @@ function encodeObject(value: object | null): Value {
   if (value === null) return NULL;
   if (Array.isArray(value)) return { arrayValue: { values: value.map(encodeValue) } };
   if (value instanceof Date) {
-    if (Number.isNaN(value.getTime())) throw invalid('An invalid date cannot be stored.');
+    if (Number.isNaN(value.getTime())) throw invalidArgument('An invalid date cannot be stored.');
     return { timestampValue: value.toISOString() };
   }
   if (value instanceof GeoPoint) {
@@ -98,7 +101,7 @@ function encodeObject(value: object | null): Value {
   if (value instanceof Uint8Array) return { bytesValue: Buffer.from(value).toString('base64') };
   const prototype: unknown = Object.getPrototypeOf(value);
   if (prototype !== Object.prototype && prototype !== null) {
-    throw invalid(`A ${value.constructor.name} cannot be stored.`);
+    throw invalidArgument(`A ${value.constructor.name} cannot be stored.`);
   }
   return { mapValue: { fields: encode(value as Fields) } };
 }

@@ -1,6 +1,6 @@
 // What one write makes of a document's fields.
-import { DatabaseError, invalid } from './errors.ts';
-import { type FieldPath, fieldText, valueAt, withValues } from './field-path.ts';
+import { DatabaseError, invalidArgument } from './errors.ts';
+import { type FieldPath, formatFieldPath, setValues, valueAt } from './field-path.ts';
 import { keyOf } from './keys.ts';
 import { NULL, type Value, type Values } from './values.ts';
 
@@ -51,7 +51,7 @@ export function applyWrite(
 ): { fields: Values; results: Value[] } {
   const { mask, transforms = [] } = write;
   const kept = mask
-    ? withValues(
+    ? setValues(
         stored ?? {},
         mask.map((path) => [path, valueAt(write.fields, path)]),
       )
@@ -61,7 +61,7 @@ export function applyWrite(
     transformed(transform, valueAt(kept, transform.field), now),
   ]);
   return {
-    fields: withValues(kept, made),
+    fields: setValues(kept, made),
     results: made.map(([, value]) => (value.arrayValue ? NULL : value)),
   };
 }
@@ -94,7 +94,8 @@ const isNumber = (value?: Value): value is Value =>
   value?.integerValue !== undefined || value?.doubleValue !== undefined;
 
 function number({ by, field }: { by: Value; field: FieldPath }): Value {
-  if (!isNumber(by)) throw invalid(`${fieldText(field)} can only be changed by a number.`);
+  if (!isNumber(by))
+    throw invalidArgument(`${formatFieldPath(field)} can only be changed by a number.`);
   return by;
 }
 

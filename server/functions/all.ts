@@ -1,7 +1,7 @@
 // Every function that clients call, by its name: the area, a dash and what the area's file exports.
-import { providers } from '../gateways/all.ts';
-import type { Provider } from '../gateways/provider.ts';
-import { readingOnce } from '../read-once.ts';
+import { gatewayDefinitions } from '../gateways/all.ts';
+import type { GatewayDefinition } from '../gateways/provider.ts';
+import { withReadCache } from '../read-cache.ts';
 import * as bookings from './bookings.ts';
 import * as cart from './cart.ts';
 import * as delivery from './delivery.ts';
@@ -15,7 +15,9 @@ import * as search from './search.ts';
 import * as users from './users.ts';
 import * as wallet from './wallet.ts';
 
-const ofProviders = Object.values<Provider>(providers).map(({ functions }) => functions);
+const ofProviders = Object.values<GatewayDefinition>(gatewayDefinitions).map(
+  ({ functions }) => functions,
+);
 
 const areas = {
   bookings,
@@ -35,7 +37,7 @@ export const functions: Record<string, StoreFunction> = Object.fromEntries(
   Object.entries(areas).flatMap(([area, file]) =>
     Object.entries(file).map(([name, run]: [string, StoreFunction]) => [
       `${area}-${name}`,
-      ((host, ...given) => run(readingOnce(host), ...given)) satisfies StoreFunction,
+      ((host, ...given) => run(withReadCache(host), ...given)) satisfies StoreFunction,
     ]),
   ),
 );

@@ -2,17 +2,17 @@ import { latinDigits } from '../../common/digits.ts';
 import { type DeliveryRules, servesPincode } from '../../common/money.ts';
 import { checkOrderStep } from '../../common/order-steps.ts';
 import type { Caller, Host } from '../host.ts';
-import { type Order, read } from '../records.ts';
+import { type Order, readFields } from '../records.ts';
 import { expectId, expectRecord, expectText, isRecord } from '../calls/arguments.ts';
-import { rulesFor } from '../orders/checkout.ts';
+import { readCurrentDeliveryRules } from '../orders/checkout.ts';
 import { expectAgent, permissionDenied } from '../calls/callers.ts';
 
-const settings = (host: Host) => read<DeliveryRules>(host.db, 'features/delivery');
+const settings = (host: Host) => readFields<DeliveryRules>(host.db, 'features/delivery');
 
 /** What the store says about deliveries by one of its ways, but for the pincodes: there can be thousands, and lines are slow. */
 export async function getSettings(host: Host, argument: unknown) {
   const { option } = isRecord(argument) ? argument : {};
-  const { deliveryPincodes: _, ...rules } = await rulesFor(host, option);
+  const { deliveryPincodes: _, ...rules } = await readCurrentDeliveryRules(host, option);
   return rules;
 }
 

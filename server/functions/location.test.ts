@@ -1,12 +1,12 @@
 import { beforeAll, expect, it, vi } from 'vitest';
 import type { GeocodingReply } from '../host.ts';
-import { openShop, type Shop } from '../test-shop.ts';
+import { openTestStore, type TestStore } from '../test-store.ts';
 import { getLatLngFromAddress } from './location.ts';
 import { getPickDropCost } from './pickDrop.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeAll(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
   const regions = {
     centre: { name: 'Centre', active: true, position: { lat: 28.63, lng: 77.22 }, radiusKm: 8 },
     north: { name: 'North', active: true, position: { lat: 28.68, lng: 77.22 }, radiusKm: 8 },

@@ -1,10 +1,10 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Order } from '../records.ts';
-import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
+import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
 });
 
 it.each([

@@ -1,14 +1,14 @@
 import { beforeEach, expect, it } from 'vitest';
 import { paytmParameters } from '../../common/paytm.ts';
-import { isChecksumOf } from '../gateways/paytm-checksum.ts';
+import { isValidChecksum } from '../gateways/paytm-checksum.ts';
 import type { Order } from '../records.ts';
-import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
+import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
 const waiting = { autoConfirmOrder: true, status: 'Pending' } as const;
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
 });
 
 const report = (orderDocId: string, txnRes: object, sent: object = {}) => ({
@@ -431,7 +431,7 @@ it('signs what the phone hands to the Paytm checkout', async () => {
   );
   const settings = { CHANNEL_ID: 'WAP', WEBSITE: 'DEFAULT', INDUSTRY_TYPE_ID: 'Retail' };
   const signed = (txnAmount: string) =>
-    isChecksumOf(checksum, paytmParameters({ ...payment, mid, txnAmount }, settings), key);
+    isValidChecksum(checksum, paytmParameters({ ...payment, mid, txnAmount }, settings), key);
   expect([signed('140.5'), signed('1')]).toEqual([true, false]);
 });
 

@@ -1,11 +1,11 @@
-import { providers } from '../gateways/all.ts';
-import { claimFrom, findConfirmedPayment } from '../gateways/confirmed-payment.ts';
+import { gatewayDefinitions } from '../gateways/all.ts';
+import { findConfirmedPayment, parseClaim } from '../gateways/confirmed-payment.ts';
 import type { Caller, Host } from '../host.ts';
 import { chooseTime } from '../orders/chosen-time.ts';
 import {
-  pay,
-  type PayAnswer,
   payByTransfer as payOrderByTransfer,
+  type PaymentResult,
+  payOffline,
   payOnline,
   type Transfer,
 } from '../orders/pay.ts';
@@ -17,7 +17,7 @@ import { expectSignedIn, permissionDenied } from '../calls/callers.ts';
 /** Cash on delivery for an order that the store has confirmed. */
 export async function paymentWithCash(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
-  return pay(host, uid, expectRecord<Order>(argument, 'The order'), 'cash');
+  return payOffline(host, uid, expectRecord<Order>(argument, 'The order'), 'cash');
 }
 
 /** Asked before a payment by customers who choose only then when their order comes. */
@@ -47,7 +47,7 @@ async function unwritten(host: Host, argument: unknown, caller: Caller) {
 /** Wallet and cashback cover the whole order. */
 export async function completePaymentWithWallet(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
-  return pay(host, uid, expectRecord<Order>(argument, 'The order'), 'wallet');
+  return payOffline(host, uid, expectRecord<Order>(argument, 'The order'), 'wallet');
 }
 
 /** A gateway has taken the money, or so the client says. */
@@ -55,10 +55,10 @@ export async function saveOrderPaymentDetails(
   host: Host,
   argument: unknown,
   caller: Caller,
-): Promise<PayAnswer> {
+): Promise<PaymentResult> {
   const { uid } = await expectSignedIn(host, caller);
   const asked = expectRecord(argument);
-  const [mode, details] = claimFrom(asked['mode'], asked['txnRes']);
+  const [mode, details] = parseClaim(asked['mode'], asked['txnRes']);
   return payOnline(host, uid, expectRecord<Order>(asked['order'], 'The order'), mode, details);
 }
 
@@ -68,8 +68,8 @@ export const ac_saveOrderPaymentDetails = saveOrderPaymentDetails;
 export async function isPaid(host: Host, argument: unknown, caller: Caller): Promise<boolean> {
   const { uid } = await expectSignedIn(host, caller);
   const asked = expectRecord(argument);
-  const [mode, details] = claimFrom(asked['mode'], asked['txnRes']);
-  const name = expectId(details[providers[mode].reference], 'The payment');
+  const [mode, details] = parseClaim(asked['mode'], asked['txnRes']);
+  const name = expectId(details[gatewayDefinitions[mode].reference], 'The payment');
   return (await findConfirmedPayment(host, uid, mode, details, [name])) !== undefined;
 }
 

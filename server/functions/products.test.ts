@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest';
-import { openShop, type Shop } from '../test-shop.ts';
+import { openTestStore, type TestStore } from '../test-store.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
 });
 
 it('a customer asks to see prices once, and sees them when the staff agrees', async () => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openShop } from '../test-shop.ts';
+import { openTestStore } from '../test-store.ts';
 
 it.each([
   ['who has proven a number gets a code, whatever others say of it', '+911', true, 'otp'],
@@ -8,7 +8,7 @@ it.each([
   ['only somebody else says so, who signs in by phone', '+914', false, ''],
   ['no number', { phoneNo: '+911' }, false, ''],
 ])('%s', async (_, phoneNo, isExist, mode) => {
-  const shop = await openShop();
+  const shop = await openTestStore();
   await shop.accounts.create({ uid: 'anita', phoneNo: '+911' });
   await shop.db.update('users/anita', { phoneNo: '+911', loginMode: 'otp' });
   const identity = { provider: 'google.com', subject: 'gina' };

@@ -1,7 +1,11 @@
-import { toWallet } from '../book.ts';
+import { creditWallet } from '../ledger.ts';
 import type { Caller, Host } from '../host.ts';
-import { claimFrom, findConfirmedPayment, namesOf } from '../gateways/confirmed-payment.ts';
-import { type Movement, prepareMoves } from '../wallet.ts';
+import {
+  findConfirmedPayment,
+  parseClaim,
+  possibleReferences,
+} from '../gateways/confirmed-payment.ts';
+import { type WalletChange, prepareWalletChanges } from '../wallet.ts';
 import { expectId, expectNumber, expectRecord, expectText, isId } from '../calls/arguments.ts';
 import { expectSelf, expectStaff, permissionDenied, type Person } from '../calls/callers.ts';
 import { isOwnCustomer } from '../../common/people.ts';
@@ -14,12 +18,12 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
   const asked = expectRecord(argument);
   const { uid } = await expectSelf(host, caller, asked['uid']);
   const txnId = expectId(asked['txnId'], 'The transaction');
-  const [mode, details] = claimFrom(asked['mode'], asked['txnDetails']);
-  const proof = await findConfirmedPayment(host, uid, mode, details, namesOf(txnId));
+  const [mode, details] = parseClaim(asked['mode'], asked['txnDetails']);
+  const proof = await findConfirmedPayment(host, uid, mode, details, possibleReferences(txnId));
   if (!proof) return { status: 'failed' };
   // Not by the phone's id: two payments for one booking that failed would count as one.
   const credit = { key: `topup-${mode}-${proof.ref}`, message: 'Money added' };
-  const arrived = await toWallet(host, uid, proof, credit);
+  const arrived = await creditWallet(host, uid, proof, credit);
   return { status: arrived ? 'success' : 'failed' };
 }
 
@@ -50,7 +54,7 @@ async function byStaff(
   host: Host,
   person: Person,
   asked: Partial<Record<string, unknown>>,
-  movement: Omit<Movement, 'key'>,
+  movement: Omit<WalletChange, 'key'>,
 ): Promise<{ status: boolean; isRepeated?: boolean }> {
   const uid = expectId(asked['uid'], 'The customer');
   if (isOwnCustomer(person, uid)) throw permissionDenied();
@@ -60,7 +64,7 @@ async function byStaff(
   const once = isId(asked['id']) ? asked['id'] : `${movement.purse}-${movement.amount}-${minute}`;
   const key = `staff-${person.uid}-${once}`;
   return host.db.transaction(async (documents) => {
-    const wallet = await prepareMoves(documents, uid, [{ ...movement, key }]);
+    const wallet = await prepareWalletChanges(documents, uid, [{ ...movement, key }]);
     if (wallet.covered) wallet.write();
     return { status: wallet.covered, isRepeated: wallet.isRepeated };
   });

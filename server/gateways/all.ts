@@ -1,19 +1,19 @@
 import { cashfree } from './cashfree.ts';
 import { paypal } from './paypal.ts';
 import { paytm } from './paytm.ts';
-import type { Provider } from './provider.ts';
+import type { GatewayDefinition } from './provider.ts';
 import { razorpay } from './razorpay.ts';
 import { stripe } from './stripe.ts';
 
 /** By their names in stored records. Another provider is a file beside this one, and its name here. */
-export const providers = { razorpay, paytm, stripe, paypal, cashfree } satisfies Record<
+export const gatewayDefinitions = { razorpay, paytm, stripe, paypal, cashfree } satisfies Record<
   string,
-  Provider
+  GatewayDefinition
 >;
 
-export type GatewayName = keyof typeof providers;
+export type GatewayName = keyof typeof gatewayDefinitions;
 
-export const gatewayNames = Object.keys(providers) as GatewayName[];
+export const gatewayNames = Object.keys(gatewayDefinitions) as GatewayName[];
 
 export const isGateway = (mode: unknown): mode is GatewayName =>
-  typeof mode === 'string' && Object.hasOwn(providers, mode);
+  typeof mode === 'string' && Object.hasOwn(gatewayDefinitions, mode);

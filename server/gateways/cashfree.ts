@@ -1,11 +1,11 @@
-import { rounded } from '../../common/money.ts';
+import { roundToCents } from '../../common/money.ts';
 import { expectId, expectRecord } from '../calls/arguments.ts';
 import { expectSelf, expectSignedIn } from '../calls/callers.ts';
 import type { StoreFunction } from '../calls/function.ts';
-import { read, storeCurrency, type User } from '../records.ts';
-import { ask } from './ask.ts';
+import { readCurrency, readFields, type User } from '../records.ts';
+import { callGateway } from './call-gateway.ts';
 import { openOrderFor } from './open-order.ts';
-import type { Provider } from './provider.ts';
+import type { GatewayDefinition } from './provider.ts';
 
 const createOrderCashfree: StoreFunction = async (host, argument, caller) => {
   const asked = expectRecord(argument);
@@ -18,7 +18,7 @@ const createOrderCashfree: StoreFunction = async (host, argument, caller) => {
 const getOrderDetailsCashfree: StoreFunction = async (host, argument, caller) => {
   await expectSignedIn(host, caller);
   const reference = expectId(expectRecord(argument)['cashfreeOrderId'], 'The order');
-  const { raw } = await host.gateways.cashfree.payment(reference, await storeCurrency(host.db));
+  const { raw } = await host.gateways.cashfree.payment(reference, await readCurrency(host.db));
   const { order_status, cf_order_id, created_at, order_id, order_amount } = raw;
   return { order_status, cf_order_id, created_at, order_id, order_amount };
 };
@@ -38,7 +38,7 @@ interface Refund {
   refund_status: 'SUCCESS' | 'PENDING' | 'ONHOLD' | 'CANCELLED' | 'FAILED';
 }
 
-export const cashfree: Provider<'appId' | 'keySecret'> = {
+export const cashfree: GatewayDefinition<'appId' | 'keySecret'> = {
   reference: 'order_id',
   functions: { createOrderCashfree, getOrderDetailsCashfree },
   keys: ['appId', 'keySecret'],
@@ -53,7 +53,7 @@ export const cashfree: Provider<'appId' | 'keySecret'> = {
     };
     return {
       async createOrder({ amount, currency, userId }) {
-        const { phoneNo } = await read<User>(db, `users/${userId}`);
+        const { phoneNo } = await readFields<User>(db, `users/${userId}`);
         const json = {
           order_amount: amount,
           order_currency: currency,
@@ -63,7 +63,7 @@ export const cashfree: Provider<'appId' | 'keySecret'> = {
           // Cashfree fills in the id.
           order_meta: { return_url: `${publicAddress}/thankyou?order_id={order_id}` },
         };
-        const order = await ask<Order>(orders, { headers, json });
+        const order = await callGateway<Order>(orders, { headers, json });
         if (!order) throw new Error(`Cashfree takes no ${amount} ${currency}.`);
         // It has no address for a payment, only a script that leads there.
         const session = new URLSearchParams({ mode, session: order.payment_session_id });
@@ -72,16 +72,17 @@ export const cashfree: Provider<'appId' | 'keySecret'> = {
       },
       async payment(reference) {
         const address = `${orders}/${encodeURIComponent(reference)}`;
-        const order = await ask<Order>(address, { headers });
+        const order = await callGateway<Order>(address, { headers });
         const paid = order?.order_status === 'PAID';
         // It stays "PAID" when the money has gone back.
-        const refunds = (paid && (await ask<Refund[]>(`${address}/refunds`, { headers }))) || [];
+        const refunds =
+          (paid && (await callGateway<Refund[]>(`${address}/refunds`, { headers }))) || [];
         const returned = refunds
           .filter(({ refund_status }) => !['CANCELLED', 'FAILED'].includes(refund_status))
           .reduce((sum, { refund_amount }) => sum + refund_amount, 0);
         return {
           paid,
-          amount: rounded((order?.order_amount ?? 0) - returned),
+          amount: roundToCents((order?.order_amount ?? 0) - returned),
           currency: order?.order_currency ?? '',
           raw: { ...order },
         };

@@ -3,10 +3,10 @@ import type { ExtraCharge } from '../../common/money.ts';
 import type { Fields } from '../db.ts';
 import { isId, isRecord } from '../calls/arguments.ts';
 import { CallError } from '../calls/function.ts';
-import { type GatewayName, isGateway, providers } from './all.ts';
-import type { Provider } from './provider.ts';
+import { type GatewayName, gatewayDefinitions, isGateway } from './all.ts';
+import type { GatewayDefinition } from './provider.ts';
 import type { Host } from '../host.ts';
-import { storeCurrency } from '../records.ts';
+import { readCurrency } from '../records.ts';
 
 export interface ConfirmedPayment {
   mode: GatewayName;
@@ -21,7 +21,7 @@ export interface ConfirmedPayment {
 }
 
 /** The provider at which a phone says that it has paid, and what came back from there. */
-export function claimFrom(mode: unknown, details: unknown): [mode: GatewayName, details: Fields] {
+export function parseClaim(mode: unknown, details: unknown): [mode: GatewayName, details: Fields] {
   if (!isGateway(mode) || !isRecord(details)) {
     throw new CallError('invalid-argument', 'The payment is missing or wrong.');
   }
@@ -39,10 +39,10 @@ export async function findConfirmedPayment(
   details: Fields,
   names: string[],
 ): Promise<ConfirmedPayment | undefined> {
-  const { reference, isGuessable }: Provider = providers[mode];
+  const { reference, isGuessable }: GatewayDefinition = gatewayDefinitions[mode];
   const ref = details[reference];
   if (!isId(ref) || (isGuessable && !names.some((name) => isTryFor(name, ref)))) return undefined;
-  const currency = await storeCurrency(host.db);
+  const currency = await readCurrency(host.db);
   const payment = await host.gateways[mode].payment(ref, currency);
   const { id = ref, amount, begun } = payment;
   const isOurs = payment.currency.toUpperCase() === currency.toUpperCase();
@@ -54,12 +54,12 @@ export async function findConfirmedPayment(
 }
 
 /** What a document's payment may be called. Phones choose their documents' ids, but plain numbers belong to orders. */
-export const namesOf = (id: string | undefined): string[] =>
+export const possibleReferences = (id: string | undefined): string[] =>
   id === undefined || /^\d+(_|$)/.test(id) ? [] : [id];
 
 /** A provider takes each name once, so that every try has its own. */
 const isTryFor = (name: string, ref: string) => ref === name || ref.startsWith(`${name}_`);
 
 /** Where it is noted what a payment was used for, so that it counts once. */
-export const refPath = ({ mode, ref }: Pick<ConfirmedPayment, 'mode' | 'ref'>) =>
+export const paymentUsePath = ({ mode, ref }: Pick<ConfirmedPayment, 'mode' | 'ref'>) =>
   `ledgerRefs/${mode}_${ref}`;

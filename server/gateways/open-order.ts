@@ -1,11 +1,11 @@
-import { rounded } from '../../common/money.ts';
+import { roundToCents } from '../../common/money.ts';
 import { expectNumber, expectRecord } from '../calls/arguments.ts';
 import { expectSignedIn } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { Gateway, Host } from '../host.ts';
-import { storeCurrency } from '../records.ts';
+import { readCurrency } from '../records.ts';
 import type { GatewayName } from './all.ts';
-import { purposeIn } from './begun.ts';
+import { parsePurpose } from './started-payments.ts';
 
 /** Opens an order at a provider for the amount that a client names. */
 export async function openOrderFor(
@@ -14,14 +14,14 @@ export async function openOrderFor(
   userId: string,
   { amount: asked, purpose }: Record<'amount' | 'purpose', unknown>,
 ): ReturnType<Gateway['createOrder']> {
-  const amount = rounded(expectNumber(asked, 'The amount'));
+  const amount = roundToCents(expectNumber(asked, 'The amount'));
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
-  const currency = await storeCurrency(host.db);
+  const currency = await readCurrency(host.db);
   return host.gateways[name].createOrder({
     amount,
     currency,
     userId,
-    purpose: purposeIn(purpose),
+    purpose: parsePurpose(purpose),
   });
 }
 

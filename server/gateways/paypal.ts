@@ -1,7 +1,7 @@
-import { rounded } from '../../common/money.ts';
-import { KeysRefused, ask, basic } from './ask.ts';
+import { roundToCents } from '../../common/money.ts';
+import { KeysRefused, basicAuth, callGateway } from './call-gateway.ts';
 import { openOrder } from './open-order.ts';
-import type { Provider } from './provider.ts';
+import type { GatewayDefinition } from './provider.ts';
 
 interface Money {
   currency_code: string;
@@ -29,15 +29,15 @@ const valueOf = (amount: number, currency: string) =>
 const sumOf = (parts: { amount: Money }[]) =>
   parts.reduce((sum, { amount }) => sum + Number(amount.value), 0);
 
-export const paypal: Provider<'client_id' | 'keySecret'> = {
+export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
   reference: 'id',
   functions: { createOrderPaypal: openOrder('paypal') },
   keys: ['client_id', 'keySecret'],
   real({ client_id, keySecret }) {
     async function signIn(host: string) {
       const form = { grant_type: 'client_credentials' };
-      const headers = basic(client_id, keySecret);
-      const answer = await ask<{ access_token: string }>(`${host}/v1/oauth2/token`, {
+      const headers = basicAuth(client_id, keySecret);
+      const answer = await callGateway<{ access_token: string }>(`${host}/v1/oauth2/token`, {
         headers,
         form,
       });
@@ -58,19 +58,19 @@ export const paypal: Provider<'client_id' | 'keySecret'> = {
         const { orders, headers } = await open();
         const money: Money = { currency_code: currency, value: valueOf(amount, currency) };
         const json = { intent: 'CAPTURE', purchase_units: [{ amount: money }] };
-        const order = await ask<Order>(orders, { headers, json });
+        const order = await callGateway<Order>(orders, { headers, json });
         if (!order) throw new Error(`PayPal takes no ${amount} ${currency}.`);
         return { id: order.id };
       },
       async payment(reference, ours) {
         const { orders, headers } = await open();
         const address = `${orders}/${encodeURIComponent(reference)}`;
-        let order = await ask<Order>(address, { headers });
+        let order = await callGateway<Order>(address, { headers });
         // The customer has agreed, but no money has moved yet.
         if (order?.status === 'APPROVED' && order.purchase_units[0].amount.currency_code === ours) {
-          await ask(`${address}/capture`, { headers, json: {} });
+          await callGateway(`${address}/capture`, { headers, json: {} });
           // Refused when the customer's bank declines, or somebody was faster.
-          order = await ask<Order>(address, { headers });
+          order = await callGateway<Order>(address, { headers });
         }
         const payments = (order?.purchase_units ?? []).map((unit) => unit.payments ?? {});
         const captures = payments.flatMap((made) => made.captures ?? []);
@@ -86,7 +86,7 @@ export const paypal: Provider<'client_id' | 'keySecret'> = {
         );
         return {
           paid: taken.length > 0,
-          amount: rounded(sumOf(taken) - sumOf(returned)),
+          amount: roundToCents(sumOf(taken) - sumOf(returned)),
           currency: taken[0]?.amount.currency_code ?? '',
           raw: { ...order },
         };

@@ -4,16 +4,16 @@ import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:
 
 const START = Buffer.from('@@@@&&&&####$$$$');
 
-export function signatureOf(text: string, key: string): string {
+export function sign(text: string, key: string): string {
   const cipher = createCipheriv('aes-128-cbc', key, START);
   const signed = hashed(text, randomBytes(3).toString('base64'));
   return cipher.update(signed, 'utf8', 'base64') + cipher.final('base64');
 }
 
 export const checksumFor = (parameters: Record<string, string>, key: string): string =>
-  signatureOf(textOf(parameters), key);
+  sign(textOf(parameters), key);
 
-export function isSignatureOf(signature: string, text: string, key: string): boolean {
+export function isValidSignature(signature: string, text: string, key: string): boolean {
   try {
     const decipher = createDecipheriv('aes-128-cbc', key, START);
     const signed = decipher.update(signature, 'base64', 'utf8') + decipher.final('utf8');
@@ -24,11 +24,11 @@ export function isSignatureOf(signature: string, text: string, key: string): boo
   }
 }
 
-export const isChecksumOf = (
+export const isValidChecksum = (
   checksum: string,
   parameters: Record<string, string>,
   key: string,
-): boolean => isSignatureOf(checksum, textOf(parameters), key);
+): boolean => isValidSignature(checksum, textOf(parameters), key);
 
 const textOf = (parameters: Record<string, string>) =>
   Object.keys(parameters)

@@ -8,17 +8,17 @@ import type { Db } from '../db.ts';
 import { expectId, expectNumber, expectRecord, expectText } from '../calls/arguments.ts';
 import { expectSelf } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
-import { read } from '../records.ts';
-import { ask } from './ask.ts';
-import { purposeIn } from './begun.ts';
-import { checksumFor, isChecksumOf, signatureOf } from './paytm-checksum.ts';
-import type { Provider } from './provider.ts';
+import { readFields } from '../records.ts';
+import { callGateway } from './call-gateway.ts';
+import { parsePurpose } from './started-payments.ts';
+import { checksumFor, isValidChecksum, sign } from './paytm-checksum.ts';
+import type { GatewayDefinition } from './provider.ts';
 
 /** It takes nothing else. */
 const RUPEES = 'INR';
 
 async function settingsOf(db: Db): Promise<PaytmSettings> {
-  const { paytm } = await read<{ paytm: Partial<PaytmSettings> }>(db, 'settings/environment');
+  const { paytm } = await readFields<{ paytm: Partial<PaytmSettings> }>(db, 'settings/environment');
   const usual = { CHANNEL_ID: 'WAP', WEBSITE: 'DEFAULT', INDUSTRY_TYPE_ID: 'Retail' };
   return { ...usual, ...paytm };
 }
@@ -28,8 +28,8 @@ const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
   const asked = expectRecord(argument);
   const { uid: userId } = await expectSelf(host, caller, asked['customerId']);
   const [{ active, merchantId: mid }, { key }, settings] = await Promise.all([
-    read<{ active: boolean; merchantId: string }>(host.db, 'payment/paytm'),
-    read<{ key: string }>(host.db, 'paymentSecrets/paytm'),
+    readFields<{ active: boolean; merchantId: string }>(host.db, 'payment/paytm'),
+    readFields<{ key: string }>(host.db, 'paymentSecrets/paytm'),
     settingsOf(host.db),
   ]);
   if (!active || !mid || !key) throw new CallError('internal', 'Paytm is not set up.');
@@ -37,7 +37,7 @@ const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
   const phoneNo = expectText(asked['phoneNo'] ?? '', 'The phone number');
   const txnAmount = expectText(asked['txnAmount'], 'The amount');
   const amount = expectNumber(txnAmount, 'The amount');
-  const purpose = purposeIn(asked['purpose']);
+  const purpose = parsePurpose(asked['purpose']);
   const order = { amount, currency: RUPEES, userId, purpose, name };
   const { token } = await host.gateways.paytm.createOrder(order);
   const payment = { mid, orderId: name, customerId: userId, phoneNo, txnAmount };
@@ -52,16 +52,17 @@ interface Status {
   refundAmt?: string;
 }
 
-export const paytm: Provider<'merchantId' | 'key'> = {
+export const paytm: GatewayDefinition<'merchantId' | 'key'> = {
   reference: 'ORDERID',
   isGuessable: true,
   functions: { getCheckSumApi },
   keys: ['merchantId', 'key'],
   real({ merchantId: mid, key }, { db }) {
     async function call<Answer>(path: string, settings: PaytmSettings, body: object) {
-      const head = { signature: signatureOf(JSON.stringify(body), key) };
+      const head = { signature: sign(JSON.stringify(body), key) };
       const address = `${paytmAddress(settings)}${path}`;
-      return (await ask<{ body: Answer }>(address, { headers: {}, json: { body, head } }))?.body;
+      return (await callGateway<{ body: Answer }>(address, { headers: {}, json: { body, head } }))
+        ?.body;
     }
     return {
       async createOrder({ amount, currency, userId, name: orderId = '' }) {
@@ -109,12 +110,12 @@ export const paytm: Provider<'merchantId' | 'key'> = {
     }),
     async bill(asked, db) {
       const { CHECKSUMHASH = '', ENVIRONMENT: _, ...parameters } = asked;
-      const { key } = await read<{ key: string }>(db, 'paymentSecrets/paytm');
+      const { key } = await readFields<{ key: string }>(db, 'paymentSecrets/paytm');
       const amount = Number(parameters['TXN_AMOUNT']);
       const reference = parameters['ORDER_ID'];
       if (!key || !reference || !(amount > 0)) return undefined;
       const bill = { amount, currency: RUPEES, reference };
-      return isChecksumOf(CHECKSUMHASH, parameters, key) ? bill : undefined;
+      return isValidChecksum(CHECKSUMHASH, parameters, key) ? bill : undefined;
     },
     refused: (ORDERID, RESPMSG) => ({ STATUS: 'TXN_FAILURE', ORDERID, RESPMSG }),
   },

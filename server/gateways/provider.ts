@@ -4,7 +4,7 @@ import type { Gateway, GatewayPayment } from '../host.ts';
 import type { Sandbox, SandboxPayment } from '../hosts/local/gateways.ts';
 
 /** A payment provider: all that the server knows of it. `all.ts` lists them. */
-export interface Provider<Key extends string = string> {
+export interface GatewayDefinition<Key extends string = string> {
   /** Where its checkout's answer names the payment. */
   reference: string;
   /** Its payments are named by what they are for, which others can guess. */
@@ -14,11 +14,11 @@ export interface Provider<Key extends string = string> {
   /** What the store's owner sets, the public key first: fields of `payment/{name}` or, where no phone may read them, `paymentSecrets/{name}`. */
   keys: Key[];
   /** The provider itself, asked over the network. */
-  real(keys: Record<Key, string>, store: Store): RealGateway;
+  real(keys: Record<Key, string>, store: GatewayStore): RealGateway;
   sandbox: SandboxRules;
 }
 
-export interface Store {
+export interface GatewayStore {
   db: Db;
   /** Where people reach the app, without a slash at the end. */
   publicAddress: string;

@@ -1,8 +1,8 @@
-import { fromSmallest, toSmallest } from '../../common/currency.ts';
-import { storeCurrency } from '../records.ts';
-import { ask, basic } from './ask.ts';
+import { fromSmallestUnit, toSmallestUnit } from '../../common/currency.ts';
+import { readCurrency } from '../records.ts';
+import { basicAuth, callGateway } from './call-gateway.ts';
 import { openOrder } from './open-order.ts';
-import type { Provider } from './provider.ts';
+import type { GatewayDefinition } from './provider.ts';
 
 interface Payment {
   id: string;
@@ -13,21 +13,23 @@ interface Payment {
   currency: string;
 }
 
-export const razorpay: Provider<'id' | 'keySecret'> = {
+export const razorpay: GatewayDefinition<'id' | 'keySecret'> = {
   reference: 'paymentId',
   functions: { createOrderRazorpay: openOrder('razorpay') },
   keys: ['id', 'keySecret'],
   real({ id, keySecret }) {
-    const headers = basic(id, keySecret);
+    const headers = basicAuth(id, keySecret);
     const api = 'https://api.razorpay.com/v1';
 
     /** By the name of its order, when the phone hasn't told that of the payment. */
     async function find(reference: string): Promise<Payment | undefined> {
       const name = encodeURIComponent(reference);
       if (!reference.startsWith('order_')) {
-        return ask<Payment>(`${api}/payments/${name}`, { headers });
+        return callGateway<Payment>(`${api}/payments/${name}`, { headers });
       }
-      const tries = await ask<{ items: Payment[] }>(`${api}/orders/${name}/payments`, { headers });
+      const tries = await callGateway<{ items: Payment[] }>(`${api}/orders/${name}/payments`, {
+        headers,
+      });
       const withStatus = (wanted: string) => tries?.items.find(({ status }) => status === wanted);
       return withStatus('captured') ?? withStatus('authorized');
     }
@@ -35,8 +37,8 @@ export const razorpay: Provider<'id' | 'keySecret'> = {
     return {
       // What is paid without one can't be kept, and goes back to the customer.
       async createOrder({ amount, currency }) {
-        const json = { amount: toSmallest(amount, currency), currency };
-        const order = await ask<{ id: string }>(`${api}/orders`, { headers, json });
+        const json = { amount: toSmallestUnit(amount, currency), currency };
+        const order = await callGateway<{ id: string }>(`${api}/orders`, { headers, json });
         if (!order) throw new Error(`Razorpay takes no ${amount} ${currency}.`);
         return { id: order.id };
       },
@@ -45,14 +47,17 @@ export const razorpay: Provider<'id' | 'keySecret'> = {
         // Not money yet: what nobody captures goes back to the customer.
         if (payment?.status === 'authorized' && payment.currency === ours) {
           const { id, amount, currency } = payment;
-          await ask(`${api}/payments/${id}/capture`, { headers, json: { amount, currency } });
+          await callGateway(`${api}/payments/${id}/capture`, {
+            headers,
+            json: { amount, currency },
+          });
           // Refused when somebody was faster.
           payment = await find(id);
         }
         const { status, amount = 0, amount_refunded = 0, currency = '' } = payment ?? {};
         return {
           paid: status === 'captured',
-          amount: fromSmallest(amount - amount_refunded, currency),
+          amount: fromSmallestUnit(amount - amount_refunded, currency),
           currency,
           raw: { ...payment },
           id: payment?.id,
@@ -64,13 +69,13 @@ export const razorpay: Provider<'id' | 'keySecret'> = {
   sandbox: {
     raw: (id, { amount, currency, status }) => ({
       id,
-      amount: toSmallest(amount, currency),
+      amount: toSmallestUnit(amount, currency),
       currency,
       status: status === 'paid' ? 'captured' : 'failed',
     }),
     async bill(asked, db) {
-      const currency = asked['currency'] ?? (await storeCurrency(db));
-      const amount = fromSmallest(Number(asked['amount']), currency);
+      const currency = asked['currency'] ?? (await readCurrency(db));
+      const amount = fromSmallestUnit(Number(asked['amount']), currency);
       return amount > 0 ? { amount, currency } : undefined;
     },
     paid: (paymentId) => ({ paymentId }),

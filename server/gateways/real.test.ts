@@ -1,20 +1,20 @@
 import { inspect } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { feeField, type Purpose } from '../../common/payment.ts';
+import { feeField, type PaymentPurpose } from '../../common/payment.ts';
 import { runDaily } from '../reactions/daily.ts';
-import { type Shop, openShop } from '../test-shop.ts';
-import { type GatewayName, providers } from './all.ts';
+import { type TestStore, openTestStore } from '../test-store.ts';
+import { type GatewayName, gatewayDefinitions } from './all.ts';
 import { realGateways } from './real.ts';
-import { type Bank, KEYS, StandIns } from './stand-ins.ts';
+import { type Bank, FakeGateways, KEYS } from './fake-gateways.ts';
 
-let shop: Shop;
-let there: StandIns;
+let shop: TestStore;
+let there: FakeGateways;
 
 beforeEach(async () => {
   purpose = undefined;
-  there = new StandIns();
+  there = new FakeGateways();
   vi.stubGlobal('fetch', there.fetch);
-  shop = await openShop();
+  shop = await openTestStore();
   await shop.db.update('users/meera', { phoneNo: '+919000000006' });
   for (const [name, { keySecret, key, ...open }] of Object.entries<Record<string, string>>(KEYS)) {
     await shop.db.set(`payment/${name}`, { active: true, ...open });
@@ -29,7 +29,7 @@ const call = <T>(name: string, argument: object) =>
   shop.call<T>(`payments-${name}`, argument, 'meera');
 
 /** What the next payment is for. */
-let purpose: Purpose | undefined;
+let purpose: PaymentPurpose | undefined;
 
 /** Goes through a provider's checkout as the app does, and answers what the app then tells the store. */
 const checkouts: Record<GatewayName, (amount: number, bank: Bank) => Promise<object>> = {
@@ -70,7 +70,7 @@ const isPaid = async () =>
 const balance = async () =>
   (await shop.read<{ wallet: { balance: number } }>('users/meera'))!.wallet.balance;
 
-const names = Object.keys(providers) as GatewayName[];
+const names = Object.keys(gatewayDefinitions) as GatewayName[];
 
 test.each(
   names.flatMap(
@@ -211,7 +211,7 @@ test('without keys of its own a provider takes nothing, and says what is missing
 });
 
 test('once one gateway has a key of its own, no sandbox payment counts', async () => {
-  const store = await openShop();
+  const store = await openTestStore();
   const missing = async (name: string) =>
     (await store.read<{ missing: string[] }>(`payment/${name}`))!.missing;
   await store.order('o1');

@@ -1,16 +1,20 @@
 import type { Db } from '../db.ts';
 import type { Gateway, GatewayPayment, Host } from '../host.ts';
-import { read } from '../records.ts';
-import { type GatewayName, gatewayNames, providers } from './all.ts';
-import { type Begun, begunPath, noteBegun } from './begun.ts';
-import type { Provider, RealGateway } from './provider.ts';
+import { readFields } from '../records.ts';
+import { type GatewayName, gatewayDefinitions, gatewayNames } from './all.ts';
+import {
+  type StartedPayment,
+  recordStartedPayment,
+  startedPaymentPath,
+} from './started-payments.ts';
+import type { GatewayDefinition, RealGateway } from './provider.ts';
 
 /** What the owner has set of a provider's keys. */
-export async function keysOf(db: Db, name: GatewayName): Promise<Record<string, string>> {
-  const { keys }: Provider = providers[name];
+export async function readGatewayKeys(db: Db, name: GatewayName): Promise<Record<string, string>> {
+  const { keys }: GatewayDefinition = gatewayDefinitions[name];
   const [open, secret] = await Promise.all([
-    read<Record<string, string>>(db, `payment/${name}`),
-    read<Record<string, string>>(db, `paymentSecrets/${name}`),
+    readFields<Record<string, string>>(db, `payment/${name}`),
+    readFields<Record<string, string>>(db, `paymentSecrets/${name}`),
   ]);
   const fields = { ...open, ...secret };
   // Copied keys often bring spaces and line ends along, and a fault about these would name the key.
@@ -21,9 +25,9 @@ const NOTHING: GatewayPayment = { paid: false, amount: 0, currency: '', raw: {} 
 
 /** The payment providers themselves, with the keys from the payment settings. Those of the sandbox count as none. */
 export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
-  return gatewaysFrom(async (name) => {
-    const provider: Provider = providers[name];
-    const keys = await keysOf(db, name);
+  return createGateways(async (name) => {
+    const provider: GatewayDefinition = gatewayDefinitions[name];
+    const keys = await readGatewayKeys(db, name);
     const missing = provider.keys.filter((key) => !keys[key] || keys[key].startsWith('sandbox'));
     const refuse = () => Promise.reject(new Error(`${name} can't do that: ${missing.join()}`));
     return {
@@ -46,13 +50,13 @@ function noting(db: Db, mode: GatewayName, gateway: RealGateway): RealGateway {
       async createOrder(asked) {
         const order = await createOrder(asked);
         const begun = { mode, ref: order.id, userId: asked.userId, purpose: asked.purpose };
-        await db.transaction((documents) => noteBegun(documents, begun));
+        await db.transaction((documents) => recordStartedPayment(documents, begun));
         return order;
       },
     }),
     async payment(reference, currency) {
       const { order = reference, ...payment } = await gateway.payment(reference, currency);
-      const begun = await db.get<Begun>(begunPath(mode, order));
+      const begun = await db.get<StartedPayment>(startedPaymentPath(mode, order));
       if (!begun) return { ...payment, paid: false };
       const { userId, fee } = begun.data;
       return { ...payment, begun: { path: begun.path, userId, fee } };
@@ -61,7 +65,7 @@ function noting(db: Db, mode: GatewayName, gateway: RealGateway): RealGateway {
 }
 
 /** Asks anew each time who a gateway is: the owner may have changed the settings. */
-export function gatewaysFrom(find: (name: GatewayName) => Promise<Gateway>): Host['gateways'] {
+export function createGateways(find: (name: GatewayName) => Promise<Gateway>): Host['gateways'] {
   const gateway = (name: GatewayName): Gateway => ({
     missing: async () => (await find(name)).missing(),
     charge: async (...asked) => (await find(name)).charge(...asked),

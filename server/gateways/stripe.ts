@@ -1,12 +1,12 @@
-import { fromSmallest, toSmallest } from '../../common/currency.ts';
+import { fromSmallestUnit, toSmallestUnit } from '../../common/currency.ts';
 import { expectId, expectNumber, expectRecord } from '../calls/arguments.ts';
 import { expectSignedIn } from '../calls/callers.ts';
 import { CallError, type StoreFunction } from '../calls/function.ts';
 import type { Gateway, GatewayPayment } from '../host.ts';
-import { storeCurrency } from '../records.ts';
-import { ask } from './ask.ts';
-import { noteBegun, purposeIn } from './begun.ts';
-import type { Provider } from './provider.ts';
+import { readCurrency } from '../records.ts';
+import { callGateway } from './call-gateway.ts';
+import { parsePurpose, recordStartedPayment } from './started-payments.ts';
+import type { GatewayDefinition } from './provider.ts';
 
 const DECLINED_CARD = '4000000000000002';
 
@@ -16,9 +16,9 @@ const payWithStripe: StoreFunction = async (host, argument, caller) => {
   const asked = expectRecord(argument);
   const amount = Math.round(expectNumber(asked['amount'], 'The amount'));
   if (amount <= 0) throw new CallError('invalid-argument', 'The amount is missing or wrong.');
-  const currency = await storeCurrency(host.db);
+  const currency = await readCurrency(host.db);
   const token = expectId(asked['token'], 'The card');
-  const purpose = purposeIn(asked['purpose']);
+  const purpose = parsePurpose(asked['purpose']);
   const charge = await host.gateways.stripe.charge(token, amount / 100, currency, uid, purpose);
   if (charge.secret) return { status: 'open', secret: charge.secret };
   if (!charge.paid) return { status: 'failed' };
@@ -36,7 +36,7 @@ interface Intent {
   latest_charge?: { amount_refunded: number } | null;
 }
 
-export const stripe: Provider<'publishableKey' | 'keySecret'> = {
+export const stripe: GatewayDefinition<'publishableKey' | 'keySecret'> = {
   reference: 'id',
   functions: { payWithStripe },
   keys: ['publishableKey', 'keySecret'],
@@ -44,14 +44,16 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
     const headers = { authorization: `Bearer ${keySecret}`, 'stripe-version': '2024-06-20' };
     const intents = 'https://api.stripe.com/v1/payment_intents';
     const read = (intent: string) =>
-      ask<Intent>(`${intents}/${encodeURIComponent(intent)}?expand[]=latest_charge`, { headers });
+      callGateway<Intent>(`${intents}/${encodeURIComponent(intent)}?expand[]=latest_charge`, {
+        headers,
+      });
 
     function answerOf(intent?: Intent): GatewayPayment {
       const { status, amount_received = 0, currency = '', latest_charge } = intent ?? {};
       if (status === 'processing') throw new Error(`Stripe still waits for ${intent?.id}.`);
       return {
         paid: status === 'succeeded',
-        amount: fromSmallest(amount_received - (latest_charge?.amount_refunded ?? 0), currency),
+        amount: fromSmallestUnit(amount_received - (latest_charge?.amount_refunded ?? 0), currency),
         currency,
         raw: { status },
       };
@@ -64,10 +66,10 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
       const path = `cardCharges/${card}`;
       const known = await db.get<{ intent: string }>(path);
       if (known) return known.data.intent;
-      const intent = await ask<Intent>(intents, {
+      const intent = await callGateway<Intent>(intents, {
         headers,
         form: {
-          amount: String(toSmallest(amount, currency)),
+          amount: String(toSmallestUnit(amount, currency)),
           currency: currency.toLowerCase(),
           payment_method: card,
           'payment_method_types[]': 'card',
@@ -79,7 +81,7 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
       return db.transaction(async (documents) => {
         const first = await documents.get<{ intent: string }>(path);
         if (first) return first.data.intent;
-        await noteBegun(documents, { mode: 'stripe', ref: intent.id, userId, purpose });
+        await recordStartedPayment(documents, { mode: 'stripe', ref: intent.id, userId, purpose });
         documents.set(path, { intent: intent.id });
         return intent.id;
       });
@@ -99,7 +101,7 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
         if (intent?.status === 'requires_confirmation') {
           // Refused when the card is declined, or somebody was faster.
           const form = { use_stripe_sdk: 'true' };
-          await ask(`${intents}/${id}/confirm`, { headers, form });
+          await callGateway(`${intents}/${id}/confirm`, { headers, form });
           intent = await read(id);
         }
         const secret = intent?.status === 'requires_action' ? intent.client_secret : undefined;
@@ -110,7 +112,7 @@ export const stripe: Provider<'publishableKey' | 'keySecret'> = {
   sandbox: {
     raw: (id, { amount, currency, status }) => ({
       id,
-      amount: toSmallest(amount, currency),
+      amount: toSmallestUnit(amount, currency),
       currency,
       status: status === 'paid' ? 'succeeded' : 'failed',
     }),

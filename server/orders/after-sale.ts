@@ -1,26 +1,26 @@
 // Papers for what becomes of an order later: money that went back, goods that the customer has sold on.
-import { type ResaleRecord, type ResaleWish, resaleOrder } from '../../common/resale.ts';
-import { unitsLeft } from '../../common/supplied.ts';
+import { type ResaleInput, type ResaleRecord, resaleOrder } from '../../common/resale.ts';
+import { withoutMissingUnits } from '../../common/supplied-lines.ts';
 import { permissionDenied } from '../calls/callers.ts';
 import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
-import { addressLines, letterhead } from '../papers/letterhead.ts';
-import { type Order, read } from '../records.ts';
-import { type Invoice, orderHead } from './invoice.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { addressLines, readLetterhead } from '../papers/letterhead.ts';
+import { type Order, readFields } from '../records.ts';
+import { type Invoice, createLetterhead } from './invoice.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 /** For a returned order with an invoice, when money went back. */
 export async function makeCreditNote(host: Host, id: string): Promise<void> {
   const path = `orders/${id}`;
   const order = (await host.db.get<Order>(path))?.data;
   if (!order || order.invoice?.status !== 'generated' || order.creditNote) return;
-  const { returned } = await read<Ledger>(host.db, ledgerPath(id));
+  const { returned } = await readFields<OrderLedger>(host.db, orderLedgerPath(id));
   if (!returned) return;
-  const head = await letterhead(host);
+  const head = await readLetterhead(host);
   const amount = head.money(returned);
   const bytes = await drawBill({
     title: 'Credit note',
-    ...orderHead(head, order, (order.invoice as Invoice).number),
+    ...createLetterhead(head, order, (order.invoice as Invoice).number),
     columns: [
       { name: 'Item', width: '*' },
       { name: 'Amount', width: 90, right: true },
@@ -35,13 +35,18 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
 type Resale = ResaleRecord<Date>;
 
 /** A customer sells on what was ordered, once: from then on there is a bill for it. */
-export const noteResale = (host: Host, id: string, uid: string, wish: ResaleWish): Promise<void> =>
+export const recordResale = (
+  host: Host,
+  id: string,
+  uid: string,
+  wish: ResaleInput,
+): Promise<void> =>
   host.db.transaction(async (documents) => {
     const order = await documents.get<Order>(`orders/${id}`);
     if (order?.data.userId !== uid) throw permissionDenied();
     if (order.data.resale) return;
     const { reseller, customer, prices } = wish;
-    const sold = resaleOrder(unitsLeft(order.data), prices);
+    const sold = resaleOrder(withoutMissingUnits(order.data), prices);
     const resale = { reseller, customer, order: { ...sold, createdAt: host.now() } };
     documents.update(order.path, { resale });
   });
@@ -52,7 +57,7 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
   const order = (await host.db.get<Order>(path))?.data;
   const resale = order?.resale as Resale | undefined;
   if (!order || !resale?.order || resale.order.invoice?.status === 'generated') return;
-  const { money, day, taxNumber } = await letterhead(host);
+  const { money, day, taxNumber } = await readLetterhead(host);
   const { reseller, customer } = resale;
   const { priceDetails, products, createdAt } = resale.order;
   const bytes = await drawBill({

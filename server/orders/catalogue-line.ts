@@ -9,19 +9,19 @@ import {
   type UnitPrice,
   asSoldByStaff,
   dealDiscount,
-  extraPerUnit,
+  extraChargePerUnit,
   personalPrice,
   subscriptionPrice,
   unitPrice,
 } from '../../common/line-price.ts';
-import { productLine } from '../../common/product-line.ts';
-import { isSoldOut, stocksOf } from '../../common/stock.ts';
+import { createProductLine } from '../../common/product-line.ts';
+import { isSoldOut, stockLevels } from '../../common/stock.ts';
 import { seesPrices } from '../../common/people.ts';
 import type { MembershipProgramme } from '../../common/records.ts';
-import { soldTerms } from '../plan.ts';
+import { parseSubscriptionTerms } from '../subscription.ts';
 import type { Host } from '../host.ts';
-import { type Features, type Line, type Product, read, type User } from '../records.ts';
-import { withOwnPictures } from '../vendor-goods.ts';
+import { type Features, type Line, type Product, readFields, type User } from '../records.ts';
+import { removeForeignPictures } from '../vendor-product-limits.ts';
 import { productPath } from './stock.ts';
 
 export interface Buyer {
@@ -39,8 +39,11 @@ export interface Buyer {
 /** A guest has no uid. */
 export async function readBuyer(host: Host, uid: string): Promise<Buyer> {
   const [user, shop] = await Promise.all([
-    uid ? read<User>(host.db, `users/${uid}`) : ({} as Partial<User>),
-    read<{ priceForRetail: boolean; priceReqFeature: boolean }>(host.db, 'settings/environment'),
+    uid ? readFields<User>(host.db, `users/${uid}`) : ({} as Partial<User>),
+    readFields<{ priceForRetail: boolean; priceReqFeature: boolean }>(
+      host.db,
+      'settings/environment',
+    ),
   ]);
   const isRetailer = shop.priceForRetail === true && user.subRole === 'retailer';
   return { uid, user, isRetailer, seesPrices: seesPrices(user, shop) };
@@ -63,7 +66,7 @@ export type LineChoice = Pick<
 const isCount = (value: unknown) => Number.isInteger(value) && Number(value) > 0;
 
 /** The line as the catalogue sells it to this customer now; nothing when it doesn't. */
-export async function catalogueLine(
+export async function createCatalogueLine(
   host: Host,
   choice: LineChoice,
   buyer: Buyer,
@@ -91,7 +94,7 @@ export async function catalogueLine(
   const withAddOns = (line: Line) =>
     Object.keys(addOns.options).length > 0 ? { ...line, addOns } : line;
   if (choice.orderType === 'subscription') {
-    const terms = await soldTerms(host, choice, product, buyer);
+    const terms = await parseSubscriptionTerms(host, choice, product, buyer);
     const which = { label, quantity: terms?.qtyPerDay };
     const sold = terms && subscriptionPrice(product, terms.type, which, offer, buyer.isRetailer);
     if (!sold) return undefined;
@@ -103,7 +106,7 @@ export async function catalogueLine(
   const { extraCharges } = product;
   // The staff add no charges but their own.
   const isCharged = extraCharges?.active && !isBooked && !buyer.isServed;
-  const extra = isCharged ? extraPerUnit(extraCharges, choice.quantity) : 0;
+  const extra = isCharged ? extraChargePerUnit(extraCharges, choice.quantity) : 0;
   const own = personalPrice(unit, offer, buyer.isRetailer);
   const line = written(choice, product, {
     price: own.price + extra,
@@ -126,20 +129,23 @@ async function productFor(
 }
 
 /** Of a request for a price: the staff name it later. Nothing when nobody can ask for it any more. */
-export async function askedLine(host: Host, choice: LineChoice): Promise<Line | undefined> {
+export async function createQuotationLine(
+  host: Host,
+  choice: LineChoice,
+): Promise<Line | undefined> {
   const product = isCount(choice.quantity) ? await productOf(host, choice) : undefined;
   const isOffered = product && product.status !== false;
   return isOffered ? written(choice, product, { price: 0 }) : undefined;
 }
 
 /** What the store gives away, if it has it. Its own settings name it, with as much of the line as the staff have written. */
-export async function giftLine(host: Host, gift: Partial<Line>): Promise<Line | undefined> {
+export async function createGiftLine(host: Host, gift: Partial<Line>): Promise<Line | undefined> {
   const { productId = '', quantity = 1 } = gift;
   const choice = { ...gift, productId, quantity };
   const product = await productOf(host, choice);
   if (!product || product.status === false || product.inactiveByVendor) return undefined;
   const { stopWhenNoQty } = product;
-  if (stocksOf(product).every((stock) => isSoldOut({ stopWhenNoQty }, stock))) return undefined;
+  if (stockLevels(product).every((stock) => isSoldOut({ stopWhenNoQty }, stock))) return undefined;
   const line = { ...written(choice, product, { price: 0 }), ...gift, productId, quantity };
   return { ...line, price: 0, mrpPrice: undefined, addOns: undefined, orderType: 'free' };
 }
@@ -148,7 +154,7 @@ async function productOf(host: Host, choice: LineChoice): Promise<Product | unde
   const path = productPath(choice);
   const product = path && (await host.db.get<Product>(path));
   // They may be gone from its record only a moment later.
-  return product ? withOwnPictures(host, product.data) : undefined;
+  return product ? removeForeignPictures(host, product.data) : undefined;
 }
 
 function written(choice: LineChoice, product: Product, price: UnitPrice): Line {
@@ -156,15 +162,15 @@ function written(choice: LineChoice, product: Product, price: UnitPrice): Line {
   const row = product.isPriceList
     ? product.priceList?.find(({ weight }) => weight === pack?.weight)
     : undefined;
-  const line = productLine({ productId, parentProductId }, product, quantity, price, row);
+  const line = createProductLine({ productId, parentProductId }, product, quantity, price, row);
   return { ...line, ...(id && { id }), extraCharges: { charge: 0 }, commentMsg };
 }
 
 /** Returns undefined while the store sells no memberships. */
 async function membershipLine(host: Host, choice: LineChoice): Promise<Line | undefined> {
   const [programme, features] = await Promise.all([
-    read<MembershipProgramme>(host.db, 'features/membership'),
-    read<Features>(host.db, 'settings/environment'),
+    readFields<MembershipProgramme>(host.db, 'features/membership'),
+    readFields<Features>(host.db, 'settings/environment'),
   ]);
   if (!programme.active || !features.membership) return undefined;
   const { name = '', plans = [], discount, maxDiscount, isDeliveryFree } = programme;
@@ -194,10 +200,10 @@ async function addOnsOf(
 }
 
 const templateOf = async (host: Host, templateId?: string): Promise<AddonTemplate> =>
-  templateId ? read<AddonTemplate>(host.db, `templates/${templateId}`) : {};
+  templateId ? readFields<AddonTemplate>(host.db, `templates/${templateId}`) : {};
 
 /** What a customer reads of a line that can't be had as it was chosen: also which of its add-ons has gone. */
-export async function nameOfGone(host: Host, choice: LineChoice): Promise<string> {
+export async function nameUnavailableLine(host: Host, choice: LineChoice): Promise<string> {
   const { name = '', addOns } = choice;
   const product = addOns && (await productOf(host, choice));
   if (!product?.templateId) return name;

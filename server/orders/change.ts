@@ -1,23 +1,23 @@
 // What becomes of an order changes what it costs. Its amounts are written here alone, worked out anew each time.
-import { rounded } from '../../common/money.ts';
-import { amountsWith, type LaterChanges } from '../../common/order-amounts.ts';
+import { roundToCents } from '../../common/money.ts';
+import { type LaterChanges, recalculateAmounts } from '../../common/order-amounts.ts';
 import { isCancelledOrRejected } from '../../common/order-status.ts';
-import { heldInAll } from '../book.ts';
+import { totalHeld } from '../ledger.ts';
 import type { Transaction } from '../db.ts';
 import type { Order, Payment } from '../records.ts';
-import { prepareSettling } from './give-back.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
-import { type OrderAccount, worthOf } from './worth.ts';
+import { prepareSettlement } from './settlement.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { type OrderAccount, calculateWorth } from './worth.ts';
 
 /** What changes in the record with this: its amounts, and how it is paid. */
-export function changesWith(
+export function amountChanges(
   account: OrderAccount,
   since: Partial<LaterChanges>,
   more: Partial<Order> = {},
 ): Partial<Order> {
   const { data } = account.order;
   const changes: Partial<Order> = {
-    ...amountsWith(data, since),
+    ...recalculateAmounts(data, since),
     ...(since.missing && { unavailable: since.missing }),
     ...more,
   };
@@ -26,7 +26,7 @@ export function changesWith(
   if (isCancelledOrRejected(changed.order.data)) return changes;
   if (isOnlyFee(changed)) {
     const extraChargeOnPayment = { ...data.extraChargeOnPayment, charge: 0 };
-    return changesWith(account, { ...since, fee: 0 }, { ...more, extraChargeOnPayment });
+    return amountChanges(account, { ...since, fee: 0 }, { ...more, extraChargeOnPayment });
   }
   return { ...changes, ...paidWith(changed) };
 }
@@ -40,7 +40,7 @@ function isOnlyFee(account: OrderAccount): boolean {
 }
 
 const toCollect = (account: OrderAccount): number =>
-  rounded(worthOf(account) - heldInAll(account.book));
+  roundToCents(calculateWorth(account) - totalHeld(account.ledger));
 
 /** For a transaction that has read the account. What the order is paid too much goes back. */
 export async function prepareChange(
@@ -48,21 +48,21 @@ export async function prepareChange(
   account: OrderAccount,
   ...change: [since: Partial<LaterChanges>, more?: Partial<Order>]
 ): Promise<() => void> {
-  const changes = changesWith(account, ...change);
+  const changes = amountChanges(account, ...change);
   const order = { ...account.order, data: { ...account.order.data, ...changes } };
   // One that comes to nothing is settled as such, with its goods and its window.
   const money = isCancelledOrRejected(order.data)
     ? undefined
-    : await prepareSettling(documents, { ...account, order });
+    : await prepareSettlement(documents, { ...account, order });
   return () => {
     documents.update(order.path, { ...changes });
-    documents.set(ledgerPath(order.id), { ...(money?.write() ?? account.book) });
+    documents.set(orderLedgerPath(order.id), { ...(money?.write() ?? account.ledger) });
   };
 }
 
 /** No part of the payment is larger than what it pays for. */
 function paidWith(account: OrderAccount): Partial<Order> {
-  const { order, book } = account;
+  const { order, ledger } = account;
   const { payment, totalAmountToPaid: total, walletAmount = 0, cashbackAmount = 0 } = order.data;
   const cashback = Math.min(cashbackAmount, total);
   const parts = {
@@ -74,11 +74,11 @@ function paidWith(account: OrderAccount): Partial<Order> {
   if (amount > 0)
     return { ...parts, payment: { ...payment, details: { ...payment.details, amount } } };
   const missingWhenPaid = order.data.unavailable;
-  return { ...parts, payment: { ...payment, ...paidBefore(book) }, missingWhenPaid };
+  return { ...parts, payment: { ...payment, ...paidBefore(ledger) }, missingWhenPaid };
 }
 
 /** Nothing is left to collect. */
-const paidBefore = ({ mode, online }: Ledger): Payment => ({
+const paidBefore = ({ mode, online }: OrderLedger): Payment => ({
   completed: true,
   mode: (online && mode) || 'wallet',
   details: null,

@@ -1,10 +1,10 @@
 // What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
 import type { AddOns } from '../../common/add-ons.ts';
-import { mostOfOrder } from '../../common/line-pictures.ts';
+import { maxPicturesPerOrder } from '../../common/line-pictures.ts';
 import { latinDigits } from '../../common/digits.ts';
-import { isStorePickup } from '../../common/supplied.ts';
+import { isStorePickup } from '../../common/supplied-lines.ts';
 import {
-  LONGEST_WISH,
+  LONGEST_REQUEST,
   expectAmount,
   expectList,
   expectReadable,
@@ -13,14 +13,14 @@ import {
   invalidArgument,
   isId,
   isRecord,
-  withTimes,
+  reviveTimestamps,
 } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Address, Line, Order } from '../records.ts';
-import type { OrderChoices } from './agreed-order.ts';
+import type { OrderChoices } from './priced-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
-import { schedule } from './payment-record.ts';
+import { parseSchedule } from './payment-record.ts';
 
 /** All that a phone says of a new order. The store passes over what else comes with it, also in the lines. */
 export type SentOrder = Partial<
@@ -57,7 +57,7 @@ export type SentOrder = Partial<
 >;
 
 /** Gifts are the store's. */
-export function lineChoices(sent: unknown, isByStaff = false): LineChoice[] {
+export function parseLines(sent: unknown, isByStaff = false): LineChoice[] {
   const chosen = expectList(sent, 'The list of products').map((item) =>
     expectRecord<Line>(item, 'A product'),
   );
@@ -74,7 +74,7 @@ export function lineChoices(sent: unknown, isByStaff = false): LineChoice[] {
 function lineChoice(line: Partial<Line>): LineChoice {
   const { addOns, id, name = '', pack, quantity = 1, subData } = line;
   const { productId = '', parentProductId, orderType, membershipSettings, commentMsg } = line;
-  if (addOns && !areSets(addOns)) throw invalidArgument('The add-ons');
+  if (addOns && !areAddOnSets(addOns)) throw invalidArgument('The add-ons');
   return {
     id: isId(id) ? id : undefined,
     productId,
@@ -90,7 +90,7 @@ function lineChoice(line: Partial<Line>): LineChoice {
   };
 }
 
-export const areSets = ({ options }: Partial<AddOns>): boolean =>
+export const areAddOnSets = ({ options }: Partial<AddOns>): boolean =>
   expectList(Object.values(options ?? {}), 'The add-ons').every(
     (set) =>
       Array.isArray(set) &&
@@ -102,9 +102,9 @@ const plainAddress = (address?: Address): Address | undefined =>
   address?.pincode ? { ...address, pincode: latinDigits(String(address.pincode)) } : address;
 
 /** What it depends on what an order costs. Guests look at prices too: they have no uid. */
-export const choicesIn = (sent: SentOrder, uid = '', isByStaff = false): OrderChoices => ({
+export const parseChoices = (sent: SentOrder, uid = '', isByStaff = false): OrderChoices => ({
   uid,
-  lines: lineChoices(sent.products, isByStaff),
+  lines: parseLines(sent.products, isByStaff),
   address: plainAddress(sent.address),
   couponId: isId(sent.couponId) ? sent.couponId : undefined,
   deliveryOption: sent.deliveryOption,
@@ -112,12 +112,12 @@ export const choicesIn = (sent: SentOrder, uid = '', isByStaff = false): OrderCh
 });
 
 /** Where an order goes, when, and what else its customer has said about it. */
-export function wishes(sent: SentOrder, zone: string, question = ''): Fields {
+export function parseDetails(sent: SentOrder, zone: string, question = ''): Fields {
   const address = plainAddress(sent.address);
   const { billingAddress = address, customerGstNo = '', customField } = sent;
   const { deliveryOption, estimatedDeliveryTime, instantDelivery } = sent;
   const { lat, lng } = address ?? {};
-  const wished = withTimes({
+  const wished = reviveTimestamps({
     address,
     billingAddress,
     // By it, nearby agents are found.
@@ -129,13 +129,13 @@ export function wishes(sent: SentOrder, zone: string, question = ''): Fields {
     // The answer to the store's own question.
     ...(customField?.value && { customField: { name: question, value: customField.value } }),
   }) as Fields;
-  return { ...expectReadable(wished, 'The order', LONGEST_WISH), ...schedule(sent, zone) };
+  return { ...expectReadable(wished, 'The order', LONGEST_REQUEST), ...parseSchedule(sent, zone) };
 }
 
 /** Pictures are stored by the client, and only named here. */
-export function picturesIn({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
+export function parsePictures({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
   return expectList((isRecord(sent) && sent['uploads']) || [], 'The pictures')
     .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))
     .filter(({ url }) => files.isOwn(url))
-    .slice(0, mostOfOrder);
+    .slice(0, maxPicturesPerOrder);
 }

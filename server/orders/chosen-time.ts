@@ -2,11 +2,11 @@
 import { dayText } from '../days.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
-import { rulesFor } from './checkout.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { readCurrentDeliveryRules } from './checkout.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { findOrder, isPayable } from './pay.ts';
-import { schedule } from './payment-record.ts';
-import { isDeliveryTimeAvailable, prepareSlotChange, slotOf } from './slots.ts';
+import { parseSchedule } from './payment-record.ts';
+import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
 
 /** Gives the order its place in the chosen window. Asked before any money moves, since that can't be refused any more. */
 export async function chooseTime(
@@ -16,26 +16,26 @@ export async function chooseTime(
 ): Promise<{ status: 'success' | 'failed' }> {
   const order = await findOrder(host, uid, sent);
   if (!order) return { status: 'failed' };
-  const rules = await rulesFor(host, order.data.deliveryOption);
+  const rules = await readCurrentDeliveryRules(host, order.data.deliveryOption);
   return host.db.transaction(async (documents) => {
-    const [now, book] = await Promise.all([
+    const [now, ledger] = await Promise.all([
       documents.get<Order>(order.path),
-      documents.get<Ledger>(ledgerPath(order.id)),
+      documents.get<OrderLedger>(orderLedgerPath(order.id)),
     ]);
     // The payment itself tells what has become of the order.
     if (!now || !isPayable(now.data)) return { status: 'success' };
-    const time = schedule(sent, host.zone);
+    const time = parseSchedule(sent, host.zone);
     const changed = { ...now.data, ...time };
     // What was agreed holds, whatever the store offers by now.
     if (wishOf(changed, host.zone) === wishOf(now.data, host.zone)) return { status: 'success' };
-    if (!(await isDeliveryTimeAvailable(host, documents, changed, rules, book?.data.slot))) {
+    if (!(await isDeliveryTimeAvailable(host, documents, changed, rules, ledger?.data.slot))) {
       return { status: 'failed' };
     }
-    const slot = slotOf(changed, host.zone);
-    const moveInWindow = await prepareSlotChange(documents, book?.data.slot, slot);
+    const slot = deliverySlotOf(changed, host.zone);
+    const moveInWindow = await prepareSlotChange(documents, ledger?.data.slot, slot);
     moveInWindow();
     documents.update(now.path, time);
-    documents.set(ledgerPath(order.id), { slot: slot ?? null }, { merge: true });
+    documents.set(orderLedgerPath(order.id), { slot: slot ?? null }, { merge: true });
     return { status: 'success' };
   });
 }
@@ -43,5 +43,7 @@ export async function chooseTime(
 /** The window, or else the day. */
 const wishOf = (order: Order, zone: string): string => {
   const { scheduledDate: date } = order;
-  return JSON.stringify(slotOf(order, zone) ?? (date instanceof Date && dayText(date, zone)));
+  return JSON.stringify(
+    deliverySlotOf(order, zone) ?? (date instanceof Date && dayText(date, zone)),
+  );
 };

@@ -1,5 +1,5 @@
 // Coupons: who may use one, for what, and how often.
-import { isOver } from '../../common/clock.ts';
+import { isDayOver } from '../../common/clock.ts';
 import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { goodsValue } from '../../common/money.ts';
 import type { CouponProblem } from '../../common/placing.ts';
@@ -9,7 +9,7 @@ import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 
 /** An option counts as its product. */
-export const isCovered = (coupon: Coupon, line: Line): boolean =>
+export const isCoveredByCoupon = (coupon: Coupon, line: Line): boolean =>
   (coupon.applicableStatus === 'selected') ===
   (coupon.notApplicableProducts ?? []).some(
     ({ id }) => id === (line.parentProductId || line.productId),
@@ -36,7 +36,7 @@ interface Refusal {
 const refusal = (problem: CouponProblem): Refusal => ({ problem, failureMsg: texts[problem] });
 
 /** Nothing when the coupon can be used. */
-export async function couponProblem(
+export async function findCouponProblem(
   host: Host,
   coupon: Doc<Coupon> | undefined,
   use: {
@@ -49,7 +49,7 @@ export async function couponProblem(
 ): Promise<Refusal | undefined> {
   if (!coupon) return refusal('unknown');
   const { data } = coupon;
-  if (isOver(data.validUpto, host.now(), host.zone)) return refusal('expired');
+  if (isDayOver(data.validUpto, host.now(), host.zone)) return refusal('expired');
   if ((data.usage ?? 0) - (use.order?.isCounted ? 1 : 0) >= data.qty) {
     return refusal('used_up');
   }
@@ -72,7 +72,7 @@ export async function couponProblem(
     const { problem, failureMsg } = refusal('too_small_order');
     return { problem, failureMsg: `${failureMsg} ${amount}.`, amount };
   }
-  if (!use.lines.some((line) => line.orderType !== 'free' && isCovered(data, line))) {
+  if (!use.lines.some((line) => line.orderType !== 'free' && isCoveredByCoupon(data, line))) {
     return refusal('not_for_these_products');
   }
   return undefined;

@@ -1,13 +1,13 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { DeliveryCodeRecord } from '../../common/records.ts';
 import type { Order } from '../records.ts';
-import { openShop, type Shop } from '../test-shop.ts';
+import { openTestStore, type TestStore } from '../test-store.ts';
 import { moveDeliveryCodes } from './delivery-code.ts';
 
-let shop: Shop;
+let shop: TestStore;
 let otp: number;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
   await shop.db.update('settings/store', { verifyDeliveryOtp: true });
   await shop.order('o1');
   ({ otp } = (await shop.read<DeliveryCodeRecord>('orders/o1/codes/delivery'))!);

@@ -1,13 +1,13 @@
 // The customer gives the delivery code to the agent at the door. Agents and vendors can read the order, so the code is stored in
 // a document of its own, which they can't read, and the order only says that there is one.
 import { randomInt } from 'node:crypto';
-import { type CodeProblem, needsDeliveryCode, roleOn } from '../../common/order-steps.ts';
+import { type CodeProblem, needsDeliveryCode, roleInOrder } from '../../common/order-steps.ts';
 import { openStatuses } from '../../common/order-status.ts';
 import type { DeliveryCodeRecord } from '../../common/records.ts';
 import type { Person } from '../calls/callers.ts';
 import type { Db, Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
-import { type Order, read, type StoreSettings } from '../records.ts';
+import { type Order, readFields, type StoreSettings } from '../records.ts';
 
 interface DeliveryCode extends DeliveryCodeRecord {
   /** The wrong codes that were entered lately. Each counts once, so that a retry changes nothing. */
@@ -43,8 +43,8 @@ export async function checkDeliveryCode(
   id: string,
   { order, person, otp: entered }: { order: Order; person: Person; otp?: number },
 ): Promise<CodeProblem | undefined> {
-  if (roleOn(person, order) !== 'agent') return undefined;
-  const settings = await read<StoreSettings>(host.db, 'settings/store');
+  if (roleInOrder(person, order) !== 'agent') return undefined;
+  const settings = await readFields<StoreSettings>(host.db, 'settings/store');
   if (!needsDeliveryCode(order, settings)) return undefined;
   if (!entered) return 'noCode';
   const path = pathOf(id);

@@ -1,20 +1,20 @@
 // What an order says of its payment.
-import { clock, momentOf } from '../../common/clock.ts';
-import { rounded } from '../../common/money.ts';
+import { fromLocalTime, toLocalTime } from '../../common/clock.ts';
+import { roundToCents } from '../../common/money.ts';
 import { expectReadable } from '../calls/arguments.ts';
 import type { Fields } from '../db.ts';
 import type { Order, Payment } from '../records.ts';
 import type { PayParts } from '../../common/payment.ts';
-import { amountsWith } from '../../common/order-amounts.ts';
+import { recalculateAmounts } from '../../common/order-amounts.ts';
 import type { ConfirmedPayment } from '../gateways/confirmed-payment.ts';
 
 /** "cash", "wallet", or what a gateway has confirmed. */
-export type Means = 'cash' | 'wallet' | ConfirmedPayment;
+export type PaymentMeans = 'cash' | 'wallet' | ConfirmedPayment;
 
 /** Or a transfer, of which the customer has shown a proof. */
-type Paid = Exclude<Means, ConfirmedPayment> | { mode: string; details: Fields };
+type Paid = Exclude<PaymentMeans, ConfirmedPayment> | { mode: string; details: Fields };
 
-export function orderChanges(
+export function paymentChanges(
   order: Order,
   amounts: PayParts,
   means: Paid,
@@ -22,14 +22,14 @@ export function orderChanges(
   returned = 0,
 ): Fields {
   const { walletAmount, cashbackAmount, fee } = amounts;
-  const cod = rounded(amounts.due - amounts.online);
+  const cod = roundToCents(amounts.due - amounts.online);
   return {
-    payment: { ...paymentRecord(amounts, means), ...(returned > 0 && { returned }) },
+    payment: { ...createPaymentRecord(amounts, means), ...(returned > 0 && { returned }) },
     missingWhenPaid: order.unavailable ?? {},
     walletAmount,
     cashbackAmount,
     walletDeducted: walletAmount + cashbackAmount > 0,
-    ...amountsWith(order, { fee: fee.charge }),
+    ...recalculateAmounts(order, { fee: fee.charge }),
     extraChargeOnPayment: fee,
     ...(typeof means === 'object' &&
       cod > 0 && {
@@ -48,7 +48,7 @@ export function orderChanges(
   };
 }
 
-export function paymentRecord(
+export function createPaymentRecord(
   { walletAmount, cashbackAmount, due, online }: PayParts,
   means: Paid,
 ): Payment {
@@ -56,7 +56,7 @@ export function paymentRecord(
     const details = { walletAmount, cashbackAmount };
     return { completed: true, mode: 'wallet', details, status: 'completed' };
   }
-  const cash = means === 'cash' ? due : rounded(due - online);
+  const cash = means === 'cash' ? due : roundToCents(due - online);
   if (means === 'cash' || cash > 0) {
     return { completed: false, mode: 'cash', details: { amount: cash } };
   }
@@ -64,8 +64,11 @@ export function paymentRecord(
 }
 
 /** The chosen day travels as a text; an empty one means that none was chosen. */
-export function schedule({ scheduledDate, scheduledTime }: Partial<Order>, zone: string): Fields {
-  const date = momentOf(clock(scheduledDate || '', zone), zone);
+export function parseSchedule(
+  { scheduledDate, scheduledTime }: Partial<Order>,
+  zone: string,
+): Fields {
+  const date = fromLocalTime(toLocalTime(scheduledDate || '', zone), zone);
   return {
     ...(scheduledDate !== undefined && {
       scheduledDate: Number.isNaN(date.getTime()) ? '' : date,

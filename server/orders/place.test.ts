@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { PlaceAnswer } from '../../common/placing.ts';
+import type { PlaceOrderResult } from '../../common/placing.ts';
 import type { Fields } from '../db.ts';
 import type { Order } from '../records.ts';
-import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
+import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
   await shop.db.update('payment/info', { autoConfirmOrder: false });
 });
 
@@ -18,12 +18,13 @@ const request = {
   totalAmountToPaid: 140,
 };
 const place = (more: object = {}, uid = 'meera') =>
-  shop.call<PlaceAnswer>('orders-placeOrder', { ...request, ...more }, uid);
+  shop.call<PlaceOrderResult>('orders-placeOrder', { ...request, ...more }, uid);
 const order = async (id = 'o1') => (await shop.read<Order>(`orders/${id}`))!;
 const stock = async (product = 'tea') =>
   (await shop.read<{ productQty: string }>(`products/${product}`))!.productQty;
 
-const reasons = (answers: PlaceAnswer[]) => new Set(answers.map(({ problem }) => problem?.reason));
+const reasons = (answers: PlaceOrderResult[]) =>
+  new Set(answers.map(({ problem }) => problem?.reason));
 
 const day = 'features/delivery/manageSlots/Fri Mar 06 2026';
 const morning = { start: '09:00 AM', end: '12:00 PM' };
@@ -288,7 +289,7 @@ it('an order that somebody works on stands as it was sent first', async () => {
 it('cash that is agreed on is agreed once, and its order can still be changed', async () => {
   await shop.db.update('payment/info', { autoConfirmOrder: true });
   const pay = (more: object = {}) =>
-    shop.call<PlaceAnswer>('payments-ac_paymentWithCash', { ...request, ...more }, 'meera');
+    shop.call<PlaceOrderResult>('payments-ac_paymentWithCash', { ...request, ...more }, 'meera');
   await place({ autoConfirmOrder: true });
   expect(await order()).toMatchObject({ status: 'Pending' });
   expect([await pay({ walletAmount: 40 }), await pay({ walletAmount: 40 })]).toEqual(
@@ -312,7 +313,7 @@ it('an order that is placed in another form is paid anew, and gives back what it
   const wallet = async () => (await shop.read<{ wallet: object }>('users/meera'))!.wallet;
   const pay = async (more: object) => {
     const sent = { ...request, ...more };
-    const answer = await shop.call<PlaceAnswer>('payments-ac_paymentWithCash', sent, 'meera');
+    const answer = await shop.call<PlaceOrderResult>('payments-ac_paymentWithCash', sent, 'meera');
     expect(answer).toMatchObject({ status: 'success' });
   };
   const products = [{ ...TEA, quantity: 4 }];

@@ -3,7 +3,7 @@ import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 
 /** What the customer thinks of a line that was delivered. */
-export function noteRating(
+export function recordRating(
   host: Host,
   id: string,
   uid: string,

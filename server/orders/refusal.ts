@@ -1,42 +1,42 @@
 // Whether the store takes an order at this moment. A checkout may have stood open while something else was decided.
-import { goodsValue, isAgreedPrice } from '../../common/money.ts';
+import { goodsValue, isPriceAccepted } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import { quantityProblem } from '../../common/stock.ts';
-import { isPlan } from '../../common/supplied.ts';
+import { isSubscriptionOrMembership } from '../../common/supplied-lines.ts';
 import type { Host } from '../host.ts';
 import {
   type Line,
   type Order,
   type PaymentSettings,
-  read,
+  readFields,
   type StoreSettings,
 } from '../records.ts';
-import { type AgreedOrder, lineNames } from './agreed-order.ts';
-import { canBePaid } from './pay-rules.ts';
-import { regionProblem } from './region.ts';
+import { type PricedOrder, lineNames } from './priced-order.ts';
+import { canBePaid } from './payment-rules.ts';
+import { findRegionProblem } from './region.ts';
 import type { Reservation } from './reservation.ts';
 
 /** What is against a customer's order, which would take these goods. `read` is the total that the customer has read. */
-export async function refusalOf(
+export async function findRefusal(
   host: Host,
   order: Order,
-  offer: AgreedOrder,
+  offer: PricedOrder,
   { goods, read: seen }: { goods: Reservation; read: number },
 ): Promise<OrderProblem | undefined> {
   const [{ shopInactive, inactiveMsg }, payment] = await Promise.all([
-    read<StoreSettings>(host.db, 'settings/store'),
-    read<PaymentSettings>(host.db, 'payment/info'),
+    readFields<StoreSettings>(host.db, 'settings/store'),
+    readFields<PaymentSettings>(host.db, 'payment/info'),
   ]);
   if (shopInactive) return { reason: 'closed', text: inactiveMsg };
   if ((payment.autoConfirmOrder === true) !== order.autoConfirmOrder) return { reason: 'flow' };
   if (offer.problem) return offer.problem;
-  const regional = await regionProblem(host, order);
+  const regional = await findRegionProblem(host, order);
   if (regional) return regional;
   const beyondLimits = linesBeyondLimits(order.products);
   if (beyondLimits.length > 0) return { reason: 'goods', text: lineNames(beyondLimits) };
-  if (!isAgreedPrice(order.totalAmountToPaid, seen)) return { reason: 'price' };
+  if (!isPriceAccepted(order.totalAmountToPaid, seen)) return { reason: 'price' };
 
-  const limit = limitProblem(offer, payment);
+  const limit = findLimitProblem(offer, payment);
   if (limit) return limit;
   if (!(await canBePaid(host, order))) return { reason: 'payment' };
   return goods.missing.length > 0 ? { reason: 'goods', text: lineNames(goods.missing) } : undefined;
@@ -45,7 +45,9 @@ export async function refusalOf(
 /** More or fewer than one order may have of it, over all lines that name the same. */
 export function linesBeyondLimits(lines: Line[]): Line[] {
   // A plan counts what all its deliveries bring.
-  const goods = lines.filter((line) => !isPlan(line) && line.orderType !== 'free');
+  const goods = lines.filter(
+    (line) => !isSubscriptionOrMembership(line) && line.orderType !== 'free',
+  );
   return goods.filter(({ productId, pack, minQty, maxQty }) => {
     const same = goods.filter(
       (other) => other.productId === productId && other.pack?.weight === pack?.weight,
@@ -57,8 +59,8 @@ export function linesBeyondLimits(lines: Line[]): Line[] {
 }
 
 /** The store may ask for so much, or take so much at most. */
-export function limitProblem(
-  { agreed: { isPickup, isTaxed }, delivery, order }: AgreedOrder,
+export function findLimitProblem(
+  { agreed: { isPickup, isTaxed }, delivery, order }: PricedOrder,
   { minOrderAmount = 0, maxOrderAmount = 0 }: Partial<PaymentSettings>,
 ): OrderProblem | undefined {
   const { products, totalAddonsPrice: addOns } = order;

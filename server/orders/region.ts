@@ -1,16 +1,16 @@
 // In a store with regions, customers order what theirs sells, to where it delivers.
 import type { OrderProblem } from '../../common/placing.ts';
 import type { RegionRecord } from '../../common/records.ts';
-import { isSoldIn } from '../../common/region.ts';
-import { isStorePickup } from '../../common/supplied.ts';
+import { isSoldInRegion } from '../../common/region.ts';
+import { isStorePickup } from '../../common/supplied-lines.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
-import { type Line, type Order, type Product, read } from '../records.ts';
-import { lineNames } from './agreed-order.ts';
+import { type Line, type Order, type Product, readFields } from '../records.ts';
+import { lineNames } from './priced-order.ts';
 import { productPath } from './stock.ts';
 
 export const hasRegions = async ({ db }: Pick<Host, 'db'>): Promise<boolean> =>
-  (await read<{ active: boolean }>(db, 'features/multiRegion')).active === true;
+  (await readFields<{ active: boolean }>(db, 'features/multiRegion')).active === true;
 
 /** The one where a customer shops. */
 export async function findRegion(host: Host, name: string): Promise<Doc<RegionRecord> | undefined> {
@@ -21,7 +21,10 @@ export async function findRegion(host: Host, name: string): Promise<Doc<RegionRe
 }
 
 /** What the region that an order names has against it. */
-export async function regionProblem(host: Host, order: Order): Promise<OrderProblem | undefined> {
+export async function findRegionProblem(
+  host: Host,
+  order: Order,
+): Promise<OrderProblem | undefined> {
   const { region: name, address, products } = order;
   if (!name) return undefined;
   const region = await findRegion(host, name);
@@ -40,8 +43,8 @@ async function isSold({ db }: Host, line: Line, region: string): Promise<boolean
   if (!product) return true;
   const { categories = [], brands = [] } = product.data;
   const places = await Promise.all([
-    ...categories.map((id) => read<{ regionId: string[] }>(db, `categories/${id}`)),
-    ...brands.map((id) => read<{ regionId: string[] }>(db, `brands/${id}`)),
+    ...categories.map((id) => readFields<{ regionId: string[] }>(db, `categories/${id}`)),
+    ...brands.map((id) => readFields<{ regionId: string[] }>(db, `brands/${id}`)),
   ]);
-  return isSoldIn(region, places);
+  return isSoldInRegion(region, places);
 }

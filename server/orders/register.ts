@@ -1,12 +1,12 @@
 // A new order enters the store's books: it gets its number and its names, and is announced to its customer.
 import type { VendorRecord } from '../../common/records.ts';
-import { isBrought, isPacked, isStorePickup } from '../../common/supplied.ts';
+import { isPackedWithOrder, isStorePickup, needsDelivery } from '../../common/supplied-lines.ts';
 import type { Doc, Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order, StoreSettings, User } from '../records.ts';
 import { prepareDeliveryCode } from './delivery-code.ts';
-import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
+import { isPriceRequest, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 const FIRST_ORDER = 1001;
 
@@ -16,7 +16,7 @@ const counterPath = (counter: string) => `counters/${counter}`;
 export const busyCounter = (counter: string) => [counterPath(counter)];
 
 /** The next running number of its kind. Read it before writing, then `take` it. */
-export async function nextNumber(
+export async function prepareNextNumber(
   documents: Transaction,
   counter: string,
   first = 1,
@@ -27,7 +27,7 @@ export async function nextNumber(
 }
 
 /** An order with its number: who takes a step on it may be quicker than the reaction that registers it. */
-export async function registered(host: Host, id: string): Promise<Doc<Order> | undefined> {
+export async function ensureRegistered(host: Host, id: string): Promise<Doc<Order> | undefined> {
   const order = await host.db.get<Order>(`orders/${id}`);
   if (!order || order.data.orderId) return order;
   await registerOrder(host, id);
@@ -43,16 +43,16 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
     const { userId, msgId } = order;
     const isRequest = isPriceRequest(order);
     const noticePath = `chats/${userId}/messages/${isId(msgId) ? msgId : `order-${id}`}`;
-    const [number, book, notice, customer, vendors, createCode] = await Promise.all([
-      nextNumber(documents, 'orders', FIRST_ORDER),
-      documents.get<Ledger>(ledgerPath(id)),
+    const [number, ledger, notice, customer, vendors, createCode] = await Promise.all([
+      prepareNextNumber(documents, 'orders', FIRST_ORDER),
+      documents.get<OrderLedger>(orderLedgerPath(id)),
       documents.get(noticePath),
       documents.get<User>(`users/${userId}`),
       vendorsOf(documents, order.products),
       prepareDeliveryCode(documents, id),
     ]);
     // One that is agreed on has taken its goods once it is through here.
-    const isKnown = order.orderId && (isRequest || book?.data.stock);
+    const isKnown = order.orderId && (isRequest || ledger?.data.stock);
     if (isKnown && !isChanged) return;
     const signUpField = await signUpAnswer(documents, customer?.data);
     const agent = isRequest ? undefined : await ownAgent(documents, order, customer?.data);
@@ -95,7 +95,7 @@ async function ownAgent(
   order: Order,
   { defaultDeliveryAgentId: uid }: Partial<User> = {},
 ): Promise<string | undefined> {
-  const isFree = !order.deliveryAgentId && !isStorePickup(order) && isBrought(order);
+  const isFree = !order.deliveryAgentId && !isStorePickup(order) && needsDelivery(order);
   if (!isFree || !isId(uid) || uid === order.userId) return undefined;
   const agent = await documents.get<User>(`users/${uid}`);
   return agent?.data.role === 'deliveryAgent' ? uid : undefined;
@@ -105,7 +105,7 @@ async function ownAgent(
 function toPrepare(order: Order, vendors: NonNullable<Order['vendors']>): Partial<Order> {
   const { deliveryVerification: known } = order;
   const products = order.products.map((line) =>
-    isPacked(order, line) ? withVendorStatus(line) : line,
+    isPackedWithOrder(order, line) ? withVendorStatus(line) : line,
   );
   const packing = products.map(({ vendorStatus }) => vendorStatus?.id);
   const vendorIds = vendors.map(({ id }) => id).filter((id) => packing.includes(id));

@@ -1,17 +1,17 @@
 // What an order takes from the store: its goods, its place in a delivery window, and one use of its coupon.
 import { isCancelledOrRejected } from '../../common/order-status.ts';
-import { suppliedLines } from '../../common/supplied.ts';
+import { suppliedLines } from '../../common/supplied-lines.ts';
 import { isId } from '../calls/arguments.ts';
 import { increment, type Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
-import { isPriceRequest, type Ledger, ledgerPath } from './ledger.ts';
-import { prepareSlotChange, slotOf } from './slots.ts';
+import { isPriceRequest, type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { deliverySlotOf, prepareSlotChange } from './slots.ts';
 import { prepareStock } from './stock.ts';
 
 export interface Reservation {
   missing: Line[];
-  take: () => Partial<Ledger>;
+  take: () => Partial<OrderLedger>;
 }
 
 /** Looks at all that the order needs, which `take` then gives it; what its book says that it has already goes back first. */
@@ -19,14 +19,14 @@ export async function prepareReservation(
   host: Host,
   documents: Transaction,
   order: Order,
-  book: Ledger,
+  ledger: OrderLedger,
 ): Promise<Reservation> {
   const couponAt = async (code?: string) =>
     isId(code) ? documents.get(`features/coupons/codes/${code}`) : undefined;
-  const [earlier, coupon] = [await couponAt(book.coupon), await couponAt(order.couponId)];
-  const stock = await prepareStock(documents, suppliedLines(order), book.stock);
-  const slot = slotOf(order, host.zone);
-  const countInWindow = await prepareSlotChange(documents, book.slot, slot);
+  const [earlier, coupon] = [await couponAt(ledger.coupon), await couponAt(order.couponId)];
+  const stock = await prepareStock(documents, suppliedLines(order), ledger.stock);
+  const slot = deliverySlotOf(order, host.zone);
+  const countInWindow = await prepareSlotChange(documents, ledger.slot, slot);
   return {
     missing: stock.missing,
     take() {
@@ -46,17 +46,17 @@ export async function prepareReservation(
  */
 export function reserveOnce(host: Host, id: string): Promise<boolean> {
   return host.db.transaction(async (documents) => {
-    const [order, book] = await Promise.all([
+    const [order, ledger] = await Promise.all([
       documents.get<Order>(`orders/${id}`),
-      documents.get<Ledger>(ledgerPath(id)),
+      documents.get<OrderLedger>(orderLedgerPath(id)),
     ]);
-    if (book?.data.stock) return true;
+    if (ledger?.data.stock) return true;
     // One that is over gives nothing back any more.
     if (!order || isCancelledOrRejected(order.data) || isPriceRequest(order.data)) return false;
-    const goods = await prepareReservation(host, documents, order.data, book?.data ?? {});
+    const goods = await prepareReservation(host, documents, order.data, ledger?.data ?? {});
     // What the staff have agreed to takes what is there.
     if (goods.missing.length > 0 && order.data.orderType !== 'quotation') return false;
-    documents.set(ledgerPath(id), goods.take(), { merge: true });
+    documents.set(orderLedgerPath(id), goods.take(), { merge: true });
     documents.update(order.path, { 'metaData.inventoryManaged': true });
     return true;
   });

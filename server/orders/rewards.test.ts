@@ -1,12 +1,12 @@
 import { beforeEach, expect, it } from 'vitest';
-import type { Purse } from '../../common/payment.ts';
+import type { WalletBalances } from '../../common/payment.ts';
 import type { Order } from '../records.ts';
 import { runDaily } from '../reactions/daily.ts';
-import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
+import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
   const documents = {
     'products/tea': { prodName: 'Tea', prodPrice: 50, subscription: { isAllowed: true } },
     'settings/wallet/cashbacks/small': { orderAmount: 140, cashback: 10, perUser: 9 },
@@ -29,7 +29,7 @@ beforeEach(async () => {
 const earned = () =>
   Promise.all(
     ['meera', 'rahul'].map(
-      async (uid) => (await shop.read<{ wallet: Purse }>(`users/${uid}`))!.wallet.cashback,
+      async (uid) => (await shop.read<{ wallet: WalletBalances }>(`users/${uid}`))!.wallet.cashback,
     ),
   );
 const go = (status: string, id = 'o1') =>

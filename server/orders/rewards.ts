@@ -1,30 +1,30 @@
 // What an order earns goes to the wallets: cashback to its customer, and a part of it to the one who invited them.
-import { rounded } from '../../common/money.ts';
+import { roundToCents } from '../../common/money.ts';
 import type { WalletRules } from '../../common/payment.ts';
-import { settingsFrom } from '../../common/settings.ts';
+import { normalizeSettings } from '../../common/settings.ts';
 import type { CashbackRule } from '../../common/records.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
-import { type Order, read, type User } from '../records.ts';
+import { type Order, readFields, type User } from '../records.ts';
 import { prepareInvitation } from '../referral.ts';
-import { prepareMoves, walletOf } from '../wallet.ts';
-import { countedPrice, earnedOf } from './earned.ts';
-import { type Ledger, ledgerPath, type RewardTerms } from './ledger.ts';
+import { prepareWalletChanges, walletBalancesOf } from '../wallet.ts';
+import { calculateRewards, rewardablePrice } from './reward-amounts.ts';
+import { type OrderLedger, orderLedgerPath, type RewardTerms } from './order-ledger.ts';
 import { type OrderAccount, readOrderAccount } from './worth.ts';
 
-type Entry = { book: Pick<Ledger, 'earned' | 'terms'>; write: () => void } | undefined;
+type Entry = { ledger: Pick<OrderLedger, 'earned' | 'terms'>; write: () => void } | undefined;
 
 /** Books what an order has earned, and each time that this changes the difference. */
-export const bookEarned = (host: Host, id: string): Promise<void> =>
+export const updateRewards = (host: Host, id: string): Promise<void> =>
   host.db.transaction(async (documents) => {
     const account = await readOrderAccount(documents, id);
     if (!account) return;
-    const entry = account.book.terms
-      ? await prepareDifference(documents, account, account.book.terms)
+    const entry = account.ledger.terms
+      ? await prepareDifference(documents, account, account.ledger.terms)
       : await prepareFirst(host, documents, account);
     if (!entry) return;
     entry.write();
-    documents.set(ledgerPath(id), entry.book, { merge: true });
+    documents.set(orderLedgerPath(id), entry.ledger, { merge: true });
   });
 
 async function prepareFirst(
@@ -32,7 +32,7 @@ async function prepareFirst(
   documents: Transaction,
   account: OrderAccount,
 ): Promise<Entry> {
-  const counted = countedPrice(account);
+  const counted = rewardablePrice(account);
   // Nothing of it has been delivered and paid yet.
   if (counted === 0) return undefined;
   const cashback = await prepareCashback(host, documents, account.order.data, counted);
@@ -42,7 +42,7 @@ async function prepareFirst(
     ...(invitation && { inviter: invitation.inviter }),
   };
   return {
-    book: { terms, earned: { ...earnedOf(account, terms), times: 0 } },
+    ledger: { terms, earned: { ...calculateRewards(account, terms), times: 0 } },
     write() {
       cashback?.write();
       invitation?.write();
@@ -59,17 +59,17 @@ async function prepareCashback(
 ): Promise<{ rules: RewardTerms['cashbacks']; write: () => void } | undefined> {
   const [stored, wallet] = await Promise.all([
     host.db.query('settings/wallet/cashbacks'),
-    read<WalletRules>(host.db, 'settings/wallet'),
+    readFields<WalletRules>(host.db, 'settings/wallet'),
   ]);
   const rules = stored
-    .map(({ id, data }) => ({ ...settingsFrom<CashbackRule>(data), id }))
+    .map(({ id, data }) => ({ ...normalizeSettings<CashbackRule>(data), id }))
     .filter(({ orderAmount }) => orderAmount <= counted)
     .sort((a, b) => b.orderAmount - a.orderAmount);
   const [best] = rules;
   const key = best && wallet.active && (await freeKey(documents, userId, best));
   if (!key) return undefined;
   const message = `Cashback for order ${orderId}`;
-  const money = await prepareMoves(documents, userId, [
+  const money = await prepareWalletChanges(documents, userId, [
     { key, purse: 'cashback', amount: best.cashback, message },
   ]);
   if (!money.covered) return undefined;
@@ -98,13 +98,13 @@ async function prepareDifference(
   terms: RewardTerms,
 ): Promise<Entry> {
   const { id, data: order } = account.order;
-  const { times = 0, ...before } = account.book.earned ?? { cashback: 0, invitation: 0 };
-  const now = earnedOf(account, terms);
+  const { times = 0, ...before } = account.ledger.earned ?? { cashback: 0, invitation: 0 };
+  const now = calculateRewards(account, terms);
   const move = async (uid: string, change: number, message: string) => {
-    const { cashback } = walletOf((await documents.get<User>(`users/${uid}`))?.data);
-    const amount = Math.max(rounded(change), -cashback);
+    const { cashback } = walletBalancesOf((await documents.get<User>(`users/${uid}`))?.data);
+    const amount = Math.max(roundToCents(change), -cashback);
     const key = `earned-${times + 1}-${id}`;
-    return prepareMoves(documents, uid, [{ key, purse: 'cashback', amount, message }]);
+    return prepareWalletChanges(documents, uid, [{ key, purse: 'cashback', amount, message }]);
   };
   const changes = [
     {
@@ -117,13 +117,13 @@ async function prepareDifference(
       change: now.invitation - before.invitation,
       message: 'Invitation',
     },
-  ].filter(({ change }) => rounded(change) !== 0);
+  ].filter(({ change }) => roundToCents(change) !== 0);
   if (changes.length === 0) return undefined;
   const moves = await Promise.all(
     changes.map(({ uid, change, message }) => move(uid, change, message)),
   );
   return {
-    book: { earned: { ...now, times: times + 1 } },
+    ledger: { earned: { ...now, times: times + 1 } },
     write() {
       for (const { covered, write } of moves) if (covered) write();
     },

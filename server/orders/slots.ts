@@ -1,29 +1,32 @@
 // Delivery windows take so many orders; each order counts in the one that it has chosen.
-import { clock, isSameSpan } from '../../common/clock.ts';
+import { isSameSpan, toLocalTime } from '../../common/clock.ts';
 import {
+  availableTimeSlots,
+  canChooseDeliveryTime,
   type DeliveryTimes,
-  freeWindows,
-  isTimeOffered,
-  needsTime,
-  type WindowLimit,
+  mustChooseDeliveryTime,
+  type TimeSlotLimit,
 } from '../../common/delivery-times.ts';
-import { settingsFrom } from '../../common/settings.ts';
+import { normalizeSettings } from '../../common/settings.ts';
 import { dayText } from '../days.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
-import type { Slot } from './ledger.ts';
+import type { Slot } from './order-ledger.ts';
 
-export interface Day {
-  slots: WindowLimit[];
+export interface DeliveryDay {
+  slots: TimeSlotLimit[];
 }
 
 async function limitsOf(documents: Transaction, day: string) {
   const found = await documents.get(`features/delivery/manageSlots/${day}`);
-  return found && { ...found, data: settingsFrom<Day>(found.data) };
+  return found && { ...found, data: normalizeSettings<DeliveryDay>(found.data) };
 }
 
-export function slotOf({ scheduledDate, scheduledTime }: Order, zone: string): Slot | undefined {
+export function deliverySlotOf(
+  { scheduledDate, scheduledTime }: Order,
+  zone: string,
+): Slot | undefined {
   if (!(scheduledDate instanceof Date) || !scheduledTime || !scheduledTime.start) return undefined;
   const { start, end } = scheduledTime;
   return { day: dayText(scheduledDate, zone), start, end };
@@ -39,14 +42,14 @@ export async function isDeliveryTimeAvailable(
 ): Promise<boolean> {
   const { scheduledDate: date, scheduledTime: time } = order;
   const window = time && time.start ? time : undefined;
-  if (!(date instanceof Date && window) && needsTime(rules, order)) return false;
+  if (!(date instanceof Date && window) && mustChooseDeliveryTime(rules, order)) return false;
   // Where the store names no times, a day is no more than a wish.
-  if (!(date instanceof Date) || (!window && !isTimeOffered(rules))) return true;
+  if (!(date instanceof Date) || (!window && !canChooseDeliveryTime(rules))) return true;
   const day = dayText(date, host.zone);
   const limits = (await limitsOf(documents, day))?.data.slots ?? [];
   const others = limits.filter((limit) => own?.day !== day || !isSameSpan(limit, own));
-  const [at, now] = [clock(date, host.zone), clock(host.now(), host.zone)];
-  const free = freeWindows(rules, at, now, others) ?? [];
+  const [at, now] = [toLocalTime(date, host.zone), toLocalTime(host.now(), host.zone)];
+  const free = availableTimeSlots(rules, at, now, others) ?? [];
   return window ? free.some((one) => isSameSpan(one, window)) : free.length > 0;
 }
 
@@ -82,9 +85,13 @@ export async function prepareSlotChange(
 }
 
 /** A window that the staff limit for the first time counts the orders that it has already. */
-export async function countEarlier(host: Host, path: string, known: WindowLimit[]): Promise<void> {
+export async function countEarlierOrders(
+  host: Host,
+  path: string,
+  known: TimeSlotLimit[],
+): Promise<void> {
   await host.db.transaction(async (documents) => {
-    const day = await documents.get<Day>(path);
+    const day = await documents.get<DeliveryDay>(path);
     if (!day || day.data.slots.every((slot) => known.some((other) => isSameSpan(other, slot))))
       return;
     const books = await documents.query<{ slot: Slot }>('ledger', {

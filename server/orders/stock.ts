@@ -1,6 +1,6 @@
 // Goods on the shelf. Stocks are texts: "0" means none, empty text that the store doesn't count them.
-import { mostPieces } from '../../common/stock.ts';
-import { suppliedLines } from '../../common/supplied.ts';
+import { maxQuantity } from '../../common/stock.ts';
+import { suppliedLines } from '../../common/supplied-lines.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Line, Order, Product } from '../records.ts';
@@ -61,7 +61,7 @@ export async function prepareStock(
       const stock = stockOf(product, weight);
       if (stock === undefined && !same.every(isGift)) missing.push(...same);
       if (!stock) continue;
-      if (bought > mostPieces({ stopWhenNoQty: product.stopWhenNoQty }, stock))
+      if (bought > maxQuantity({ stopWhenNoQty: product.stopWhenNoQty }, stock))
         missing.push(...same);
       taken.push({ path, weight, quantity: Math.min(quantity, Number(stock)) });
     }
@@ -101,7 +101,7 @@ export function withoutMissing(taken: ReservedStock[], order: Order): ReservedSt
 }
 
 /** Reads what an order took; `put` then puts it back, as far as the products still exist. */
-export async function prepareReturn(
+export async function prepareRestock(
   documents: Transaction,
   taken: ReservedStock[],
 ): Promise<{ put: () => void }> {

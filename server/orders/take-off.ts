@@ -1,18 +1,18 @@
 // What the store can't supply comes off an order, whoever says so: the staff, its agent or the vendor of the goods.
 import type { Units } from '../../common/order-amounts.ts';
-import { checkOrderStep, roleOn, type StepAnswer } from '../../common/order-steps.ts';
-import { sentence } from '../../common/sentences.ts';
-import { isPacked } from '../../common/supplied.ts';
-import { isNothingLeft } from '../../common/taken-off.ts';
-import { answerOf, permissionDenied, type Person } from '../calls/callers.ts';
+import { checkOrderStep, roleInOrder, type StepResult } from '../../common/order-steps.ts';
+import { fillSentence } from '../../common/sentences.ts';
+import { isPackedWithOrder } from '../../common/supplied-lines.ts';
+import { hasNoGoodsLeft } from '../../common/amount-due.ts';
+import { permissionDenied, type Person, resultOf } from '../calls/callers.ts';
 import { sendOrderMessage } from '../chat.ts';
 import type { Transaction } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 import { isPaidFor } from './binding.ts';
 import { prepareChange } from './change.ts';
-import { registered } from './register.ts';
-import { signature } from './steps.ts';
+import { ensureRegistered } from './register.ts';
+import { cancelledByText } from './steps.ts';
 import { type OrderAccount, readOrderAccount } from './worth.ts';
 
 /** Who says it, as in "Anita (Store)". */
@@ -23,7 +23,7 @@ function missingFrom(order: Order, wanted: Units): Units {
   const units = order.products.map((line, position) => {
     const before = order.unavailable?.[position] ?? 0;
     // What a paid subscription or membership doesn't bring is settled when it ends.
-    const isRunning = !isPacked(order, line) && isPaidFor(order);
+    const isRunning = !isPackedWithOrder(order, line) && isPaidFor(order);
     return isRunning ? before : Math.max(before, Math.min(line.quantity, wanted[position] ?? 0));
   });
   return Object.fromEntries([...units.entries()].filter(([, missing]) => missing > 0));
@@ -46,17 +46,17 @@ export async function prepareRemoval(
 ): Promise<() => boolean> {
   const missing = missingFrom(order.data, units);
   const products = order.data.products.map((line, at) => seenByVendor(line, missing[at]));
-  const isOver = isNothingLeft(order.data, missing);
+  const isOver = hasNoGoodsLeft(order.data, missing);
   const write = await prepareChange(
     documents,
     {
       ...account,
       order: { ...order, data: { ...order.data, products } },
       // From now on its customer can't place it in another way.
-      book: { ...account.book, isTouched: true },
+      ledger: { ...account.ledger, isTouched: true },
     },
     { missing },
-    isOver ? { status: 'Cancelled', cancelData: { reason: sentence('notAvailable'), by } } : {},
+    isOver ? { status: 'Cancelled', cancelData: { reason: fillSentence('notAvailable'), by } } : {},
   );
   return () => {
     write();
@@ -74,21 +74,21 @@ export async function removeUnits(
   id: string,
   units: Units,
   person: Person,
-): Promise<StepAnswer> {
-  await registered(host, id);
+): Promise<StepResult> {
+  await ensureRegistered(host, id);
   let isCancelled = false;
-  const answer = await host.db.transaction(async (documents): Promise<StepAnswer> => {
+  const answer = await host.db.transaction(async (documents): Promise<StepResult> => {
     isCancelled = false;
     const account = await readOrderAccount(documents, id);
     if (!account) throw permissionDenied();
     const { data } = account.order;
     const verdict = checkOrderStep(person, data, 'takeOff');
-    if (verdict !== 'never' && areRemoved(data, units)) return answerOf('done');
-    if (verdict !== 'yes') return answerOf(verdict);
-    const by = signature(person, roleOn(person, data)!);
+    if (verdict !== 'never' && areRemoved(data, units)) return resultOf('done');
+    if (verdict !== 'yes') return resultOf(verdict);
+    const by = cancelledByText(person, roleInOrder(person, data)!);
     const write = await prepareRemoval(documents, account, units, by);
     isCancelled = write();
-    return answerOf('done');
+    return resultOf('done');
   });
   if (isCancelled) await sendOrderMessage(host, id, 'Cancelled');
   return answer;

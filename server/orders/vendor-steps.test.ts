@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import type { VendorProgress } from '../../common/vendor-step.ts';
 import type { Line, Order } from '../records.ts';
-import { openShop, TEA } from '../test-shop.ts';
-import { withStep } from './vendor-steps.ts';
+import { openTestStore, TEA } from '../test-store.ts';
+import { withVendorStatus } from './vendor-steps.ts';
 
 type Own = [vendor: string, status: VendorProgress, missing?: number];
 
@@ -80,13 +80,13 @@ it.each<[VendorProgress, Own[], VendorProgress[], string]>([
   ],
 ])('the step "%s" on %j', (step, lines, expected, own) => {
   const before = order(...lines);
-  const { products, vendors } = withStep(before, 'vikram', { step, lines: seen(before) });
+  const { products, vendors } = withVendorStatus(before, 'vikram', { step, lines: seen(before) });
   expect(products.map(({ vendorStatus }) => vendorStatus?.status)).toEqual(expected);
   expect(vendors?.map(({ status }) => status)).toEqual([own, 'notSet']);
 });
 
 it('vendors and the customer write notes into one order, each their own', async () => {
-  const shop = await openShop();
+  const shop = await openTestStore();
   await shop.db.set('users/vikram', { role: 'vendor' });
   await shop.db.set('users/farm', { role: 'vendor' });
   const open = order(['vikram', 'notSet'], ['farm', 'notSet']);
@@ -135,7 +135,7 @@ it.each([
   ['dev', 100],
   ['anita', 150],
 ])('of cash that %s has noted, what a vendor lacks leaves %d in the wallet', async (uid, first) => {
-  const shop = await openShop();
+  const shop = await openTestStore();
   await shop.db.set('users/vikram', { role: 'vendor' });
   const { products, vendors } = order(['vikram', 'notSet']);
   await shop.order('o1', { products: [{ ...TEA, quantity: 3 }] });

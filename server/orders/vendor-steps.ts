@@ -1,10 +1,10 @@
 // Vendors note in an order how far they are with their lines. All of them share one list of lines, which no client may write
 // whole.
 import { isDeepStrictEqual } from 'node:util';
-import type { StepAnswer } from '../../common/order-steps.ts';
+import type { StepResult } from '../../common/order-steps.ts';
 import { checkVendorStep, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
 import type { Units } from '../../common/order-amounts.ts';
-import { answerOf, permissionDenied, type Person } from '../calls/callers.ts';
+import { permissionDenied, type Person, resultOf } from '../calls/callers.ts';
 import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
@@ -12,7 +12,7 @@ import { areRemoved, prepareRemoval } from './take-off.ts';
 import { readOrderAccount } from './worth.ts';
 
 /** The lines and vendors of an order once this vendor has taken a step. */
-export function withStep(
+export function withVendorStatus(
   { products, vendors }: Pick<Order, 'products' | 'vendors'>,
   vendor: string,
   { lines, step }: VendorStep,
@@ -35,40 +35,40 @@ export function withStep(
 }
 
 /** Other vendors may have gone on with their own lines meanwhile. */
-export async function takeStep(
+export async function changeVendorStatus(
   host: Host,
   id: string,
   person: Person,
   step: VendorStep,
-): Promise<StepAnswer> {
+): Promise<StepResult> {
   const { uid: vendor, name = '' } = person;
   let isCancelled = false;
-  const answer = await host.db.transaction(async (documents): Promise<StepAnswer> => {
+  const answer = await host.db.transaction(async (documents): Promise<StepResult> => {
     isCancelled = false;
     const account = await readOrderAccount(documents, id);
     if (!account) throw permissionDenied();
     const { data, path } = account.order;
     const { products, vendors } = data;
     const verdict = checkVendorStep(person, data, step.step);
-    const changes = withStep(data, vendor, step);
+    const changes = withVendorStatus(data, vendor, step);
     // Only the answer to it got lost.
     const isSame = isDeepStrictEqual(changes, { products, vendors });
-    if (isSame && verdict !== 'never') return answerOf('done');
+    if (isSame && verdict !== 'never') return resultOf('done');
     const own = products.flatMap(({ quantity, vendorStatus: seen }, index) =>
       seen?.id === vendor ? [{ index, quantity, seen }] : [],
     );
     const shown = step.lines.map(({ index, quantity, seen }) => ({ index, quantity, seen }));
-    if (verdict !== 'yes') return answerOf(verdict);
-    if (!isDeepStrictEqual(own, shown)) return answerOf('lines');
+    if (verdict !== 'yes') return resultOf(verdict);
+    if (!isDeepStrictEqual(own, shown)) return resultOf('lines');
     const missing = missingBy(changes.products, vendor);
     // What the customer has got isn't missing.
-    if (data.status === 'Delivered' && !areRemoved(data, missing)) return answerOf('Delivered');
+    if (data.status === 'Delivered' && !areRemoved(data, missing)) return resultOf('Delivered');
     // What its vendor can't supply is off the order like what the staff take off.
     const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
     const write = await prepareRemoval(documents, changed, missing, `${name} (vendor)`);
     documents.update(path, { ...changes });
     isCancelled = write();
-    return answerOf('done');
+    return resultOf('done');
   });
   if (isCancelled) await sendOrderMessage(host, id, 'Cancelled');
   return answer;

@@ -1,17 +1,17 @@
 // What the customer gets for an order's money, as the order stands: the store keeps that much, and gives the rest back.
 import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { lineName } from '../../common/line-name.ts';
-import { rounded } from '../../common/money.ts';
+import { roundToCents } from '../../common/money.ts';
 import type { SubscriptionRecord } from '../../common/records.ts';
-import { agreedOf, unitPrices } from '../../common/order-amounts.ts';
-import { amountOutsideApp } from '../../common/taken-off.ts';
-import { bookPath } from '../book.ts';
+import { agreedTermsOf, unitPrices } from '../../common/order-amounts.ts';
+import { amountOutsideApp } from '../../common/amount-due.ts';
+import { ledgerPath } from '../ledger.ts';
 import type { Doc, Transaction } from '../db.ts';
 import type { Line, Order } from '../records.ts';
-import { type Ledger, ledgerPath } from './ledger.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
 /** A subscription that an order has begun. */
-export interface BegunPlan {
+export interface StartedSubscription {
   path: string;
   name: string;
   /** What the order has cost for it. */
@@ -25,52 +25,55 @@ export interface BegunPlan {
 export interface OrderAccount {
   order: Doc<Order>;
   /** With the money that the staff have seen. */
-  book: Ledger;
-  plans: BegunPlan[];
+  ledger: OrderLedger;
+  plans: StartedSubscription[];
 }
 
-export function worthOf({ order: { data: order }, book, plans }: OrderAccount): number {
-  if (isCancelledOrRejected(order)) return book.had ?? 0;
-  return Math.max(0, rounded(priceNow(order, book) - elsewhere({ book, plans })));
+export function calculateWorth({ order: { data: order }, ledger, plans }: OrderAccount): number {
+  if (isCancelledOrRejected(order)) return ledger.had ?? 0;
+  return Math.max(0, roundToCents(priceNow(order, ledger) - elsewhere({ ledger, plans })));
 }
 
 /** With all days of its subscriptions. What a returned one is worth was agreed with the staff. */
-export const priceNow = (order: Order, book: Ledger): number =>
+export const priceNow = (order: Order, ledger: OrderLedger): number =>
   order.status === 'Returned'
-    ? (book.agreed ?? Infinity)
+    ? (ledger.agreed ?? Infinity)
     : order.totalAmountToPaid - (order.stillInTotal ?? 0);
 
 /** What has moved on with the days of subscriptions, and what those that are over didn't bring. */
-export const elsewhere = ({ book: { onDays = 0 }, plans }: Pick<OrderAccount, 'book' | 'plans'>) =>
+export const elsewhere = ({
+  ledger: { onDays = 0 },
+  plans,
+}: Pick<OrderAccount, 'ledger' | 'plans'>) =>
   plans
     .filter(({ isOver }) => isOver)
     .reduce((sum, { price, made }) => sum + price * (1 - made), onDays);
 
 /** Nobody but the store's people notes that cash or a transfer has come. */
-export function withReceived(book: Ledger, order: Order): Ledger {
+export function withReceived(ledger: OrderLedger, order: Order): OrderLedger {
   const { completed, mode, received } = order.payment ?? {};
   const hasCome = completed === true && (mode === 'cash' || received === true);
-  if (book.received !== undefined || !hasCome) return book;
-  return { ...book, received: Math.max(0, rounded(amountOutsideApp(order))) };
+  if (ledger.received !== undefined || !hasCome) return ledger;
+  return { ...ledger, received: Math.max(0, roundToCents(amountOutsideApp(order))) };
 }
 
 export async function readOrderAccount(
   documents: Transaction,
   id: string,
 ): Promise<OrderAccount | undefined> {
-  const [order, book] = await Promise.all([
+  const [order, ledger] = await Promise.all([
     documents.get<Order>(`orders/${id}`),
-    documents.get<Ledger>(ledgerPath(id)),
+    documents.get<OrderLedger>(orderLedgerPath(id)),
   ]);
   if (!order) return undefined;
-  const { paidWith } = book?.data ?? {};
-  const payer = paidWith ? await documents.get<Ledger>(ledgerPath(paidWith)) : undefined;
+  const { paidWith } = ledger?.data ?? {};
+  const payer = paidWith ? await documents.get<OrderLedger>(orderLedgerPath(paidWith)) : undefined;
   const { receivedBy = '', withAgent = 0 } = payer?.data ?? {};
   const noted = paidWith && { receivedBy, withAgent };
   const plans = await Promise.all(subscriptionsIn(order).map((plan) => readPlan(documents, plan)));
   return {
     order,
-    book: withReceived({ ...book?.data, ...noted }, order.data),
+    ledger: withReceived({ ...ledger?.data, ...noted }, order.data),
     plans: plans.filter((plan) => plan !== undefined),
   };
 }
@@ -87,7 +90,7 @@ interface BoughtPlan {
 export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtPlan[] {
   // An order that a subscription has made carries its terms too, but starts none.
   if (order.orderType === 'subscription') return [];
-  const worth = unitPrices(agreedOf(order));
+  const worth = unitPrices(agreedTermsOf(order));
   return order.products.flatMap((line, position) => {
     const units = line.quantity - (order.unavailable?.[position] ?? 0);
     if (line.orderType !== 'subscription' || !line.subData || units < 1) return [];
@@ -117,12 +120,12 @@ export const discountOn = ({ couponDiscount = 0, membershipDiscount = 0 }: Line)
 async function readPlan(
   documents: Transaction,
   { path, line, price }: BoughtPlan,
-): Promise<BegunPlan | undefined> {
-  const [running, book] = await Promise.all([
+): Promise<StartedSubscription | undefined> {
+  const [running, ledger] = await Promise.all([
     documents.get<Progress>(path),
-    documents.get<Progress>(bookPath(path)),
+    documents.get<Progress>(ledgerPath(path)),
   ]);
-  const progress = running?.data ?? book?.data;
+  const progress = running?.data ?? ledger?.data;
   // Not begun; or removed just now, and its book will say what it has brought.
   if (progress?.totalDeliveries === undefined) return undefined;
   return { path, name: lineName(line), price, made: madePart(progress), isOver: !running };

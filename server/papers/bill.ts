@@ -1,8 +1,8 @@
 // Draws the store's papers: invoices, credit notes and the like, all in one form.
 import PDFDocument from 'pdfkit';
 import { yieldToOthers } from '../fair-turns.ts';
-import { loadLetters } from './letters.ts';
-import { leastWidth, write } from './lines.ts';
+import { loadFonts } from './fonts.ts';
+import { drawText, minWidth } from './text.ts';
 
 export interface Bill {
   title: string;
@@ -44,7 +44,7 @@ const withShortTexts = ({ from, to, facts, rows, totals, ...bill }: Bill): Bill 
 });
 
 export async function drawBill(written: Bill): Promise<Uint8Array> {
-  await loadLetters();
+  await loadFonts();
   const bill = withShortTexts(written);
   const info = { Title: bill.title };
   const page = new PDFDocument({ size: 'A4', margin: MARGIN, info, bufferPages: true });
@@ -79,9 +79,9 @@ function drawHead(page: PDFKit.PDFDocument, { title, from, to, facts, logo }: Bi
   const x = MARGIN + width;
   const right = { size: 9, align: 'right' } as const;
   let y = MARGIN;
-  y += write(page, title, width, { ...right, size: 16, isBold: true }, { x, y });
+  y += drawText(page, title, width, { ...right, size: 16, isBold: true }, { x, y });
   page.fillColor(GREY);
-  for (const fact of facts) y += write(page, fact.join(' '), width, right, { x, y });
+  for (const fact of facts) y += drawText(page, fact.join(' '), width, right, { x, y });
   const below = Math.max(y, belowLogo) + 10;
   return Math.max(
     drawPerson(page, 'Seller', from, { x: MARGIN, y: below }, width - 10),
@@ -97,10 +97,10 @@ function drawPerson(
   width: number,
 ): number {
   page.fillColor(GREY);
-  let y = top + write(page, heading, width, { size: 9 }, { x, y: top });
+  let y = top + drawText(page, heading, width, { size: 9 }, { x, y: top });
   page.fillColor('black');
-  y += write(page, name, width, { size: 10, isBold: true }, { x, y });
-  for (const line of rest.filter(Boolean)) y += write(page, line, width, { size: 9 }, { x, y });
+  y += drawText(page, name, width, { size: 10, isBold: true }, { x, y });
+  for (const line of rest.filter(Boolean)) y += drawText(page, line, width, { size: 9 }, { x, y });
   return y;
 }
 
@@ -126,7 +126,7 @@ async function drawTable(
   // Large amounts, and some currencies' signs, take more.
   const needed = columns.map(({ width, right: isRight }, at) => {
     if (width === '*' || !isRight) return width;
-    const cells = rows.map((row) => leastWidth(row[at], { size: 8, isBold: isLastBold }));
+    const cells = rows.map((row) => minWidth(row[at], { size: 8, isBold: isLastBold }));
     return Math.max(width, ...cells.map((cell) => cell + 2 * padding + 1));
   });
   const roomBeside = (widths: typeof usual) =>
@@ -141,7 +141,7 @@ async function drawTable(
       const style = { size: 8, isBold, align: isRight ? 'right' : 'left' } as const;
       const cell = { text, style, x: x + padding, width: width - 2 * padding };
       x += width;
-      return { ...cell, height: write(page, text, cell.width, style) };
+      return { ...cell, height: drawText(page, text, cell.width, style) };
     });
     const height = Math.max(...cells.map((cell) => cell.height)) + 2 * padding;
     if (y + height > page.page.height - MARGIN) {
@@ -150,7 +150,7 @@ async function drawTable(
       if (heading && row !== heading) drawRow(heading, true);
     }
     for (const { text, width, style, x: at } of cells)
-      write(page, text, width, style, { x: at, y: y + padding });
+      drawText(page, text, width, style, { x: at, y: y + padding });
     y += height;
     if (line) page.moveTo(left, y).lineTo(right, y).lineWidth(0.5).stroke(line);
   };
@@ -169,7 +169,7 @@ function drawPageNumbers(page: PDFKit.PDFDocument): void {
     const { width, height } = page.page;
     const place = { x: MARGIN, y: height - MARGIN + 10 };
     page.fillColor(GREY);
-    write(page, `${at + 1} / ${count}`, width - 2 * MARGIN, { size: 8, align: 'right' }, place);
+    drawText(page, `${at + 1} / ${count}`, width - 2 * MARGIN, { size: 8, align: 'right' }, place);
   }
 }
 

@@ -7,7 +7,7 @@ import {
   type Order,
   orderName,
   type PaymentSettings,
-  read,
+  readFields,
   type StoreSettings,
 } from '../records.ts';
 
@@ -43,12 +43,12 @@ function languageOf({ currencyCode = 'INR', DEFAULT_APP_LANG: code = '' }: Parti
   return `${known}${currencyCode === 'INR' ? '-IN' : ''}-u-nu-latn`;
 }
 
-export async function letterhead(host: Host): Promise<Letterhead> {
+export async function readLetterhead(host: Host): Promise<Letterhead> {
   const [store, payment, pictures, environment] = await Promise.all([
-    read<StoreSettings>(host.db, 'settings/store'),
-    read<PaymentSettings>(host.db, 'payment/info'),
-    read<InvoiceSettings>(host.db, 'settings/invoice'),
-    read<Environment>(host.db, 'settings/environment'),
+    readFields<StoreSettings>(host.db, 'settings/store'),
+    readFields<PaymentSettings>(host.db, 'payment/info'),
+    readFields<InvoiceSettings>(host.db, 'settings/invoice'),
+    readFields<Environment>(host.db, 'settings/environment'),
   ]);
   const currency = environment.currencyCode ?? 'INR';
   const taxType = environment.taxType || 'GST';
@@ -86,7 +86,7 @@ export async function letterhead(host: Host): Promise<Letterhead> {
 }
 
 /** In one line, each part in its own direction: "500 g" behind an Arabic name would otherwise be torn apart. */
-export const inOneLine = (parts: (string | undefined)[]): string =>
+export const joinParts = (parts: (string | undefined)[]): string =>
   parts
     .filter(Boolean)
     .map((part) => `\u2068${part}\u2069`)
@@ -94,5 +94,5 @@ export const inOneLine = (parts: (string | undefined)[]): string =>
 
 export const addressLines = ({ address, city, state, pincode }: Address = {}) => [
   address ?? '',
-  inOneLine([city, state, pincode]),
+  joinParts([city, state, pincode]),
 ];

@@ -421,7 +421,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
 };
 
 /** Answers each check with an empty text, or with what was wrong. */
-export async function prove(port: number, control: string): Promise<Record<string, string>> {
+export async function checkStore(port: number, control: string): Promise<Record<string, string>> {
   // The SDK reports each refusal that the checks ask for.
   setLogLevel('silent');
   const restart = () => fetch(`${control}/restart`);

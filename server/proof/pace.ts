@@ -10,7 +10,7 @@ import {
 import { connectFunctionsEmulator, getFunctions, httpsCallable } from 'firebase/functions';
 
 /** All times in milliseconds. */
-export async function measure(
+export async function measureSpeed(
   port: number,
   times: number,
 ): Promise<Record<'live' | 'call', number[]>> {

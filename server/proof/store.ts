@@ -13,7 +13,7 @@ import { functionsHandler } from '../protocol/functions.ts';
 import { allowOrigin } from '../protocol/http.ts';
 import { storageHandler } from '../protocol/storage.ts';
 import { AccessRules, FileRules } from '../database/access.ts';
-import { Notes, openDatabase } from '../database/file.ts';
+import { ServerMemory, openDatabase } from '../database/file.ts';
 import { Documents } from '../database/documents.ts';
 import { decode } from '../database/values.ts';
 
@@ -40,7 +40,7 @@ const sqlite = openDatabase(folder);
 // The table of queries needs many indexes that no screen asks for.
 const documents = new Documents(sqlite, { demand: () => {} });
 const accounts = new LocalAccounts(sqlite);
-const tokens = new Tokens(new Notes(sqlite), accounts);
+const tokens = new Tokens(new ServerMemory(sqlite), accounts);
 const read = (path: string) => {
   const found = documents.read(path);
   return found && decode(found.fields);

@@ -1,6 +1,6 @@
 // What one person has the store keep in a day. A full disk would close the shop for everybody.
 import type { DocumentChange, Documents, StoredDocument } from '../database/documents.ts';
-import { servedNow } from '../fair-turns.ts';
+import { currentPerson } from '../fair-turns.ts';
 
 const DAY = 24 * 3_600_000;
 const MB = 1024 ** 2;
@@ -22,12 +22,12 @@ export class Allowance {
 
   /** Whether whoever is served now has had it all. */
   isUsedUp(): boolean {
-    return (this.used.get(servedNow()) ?? 0) >= this.most;
+    return (this.used.get(currentPerson()) ?? 0) >= this.most;
   }
 
   /** What the store does for itself or for the machine's owner, who have no name, counts for nobody. */
   count(size: number): void {
-    const person = servedNow();
+    const person = currentPerson();
     if (person) this.used.set(person, (this.used.get(person) ?? 0) + size);
   }
 

@@ -10,7 +10,7 @@ import { Allowance } from './allowance.ts';
 import { firestoreHandler } from './firestore.ts';
 import type { Access } from './guard.ts';
 import { openPort } from './test-port.ts';
-import { freeMemory } from './untaken.ts';
+import { freeMemory } from './memory-limit.ts';
 
 const yes = () => ({ allowed: true, place: '' });
 let isBlocked = false;

@@ -1,9 +1,9 @@
 // The documents as a client may see and change them: every step passes the access rules first.
 import type { AccessRules, Requester, Verdict } from '../database/access.ts';
 import type { CommitResult, Documents, StoredDocument } from '../database/documents.ts';
-import { DatabaseError, invalid } from '../database/errors.ts';
+import { DatabaseError, invalidArgument } from '../database/errors.ts';
 import type { Query } from '../database/query.ts';
-import { decode, plain } from '../database/values.ts';
+import { decode, decodeValue } from '../database/values.ts';
 import type { Write } from '../database/writes.ts';
 import type { Allowance } from './allowance.ts';
 
@@ -38,7 +38,7 @@ export class Guard {
   demandList(who: Requester, query: Query): void {
     const { collection, limit } = query;
     const either = query.either.map((conditions) =>
-      conditions.map(({ field, op, value }) => ({ field, op, value: plain(value) })),
+      conditions.map(({ field, op, value }) => ({ field, op, value: decodeValue(value) })),
     );
     demand(this.access.list(who, collection, { either, limit }), who, `list ${collection}`);
   }
@@ -57,7 +57,7 @@ export class Guard {
         demand(this.access.write(who, kind, path, old, fresh), who, `${kind} ${path}`);
         const isOwn = /^(forms|users)\//.test(path) && after && !who?.owner;
         if (isOwn && JSON.stringify(after.fields).length > LARGEST_OWN)
-          throw invalid(`${path} is larger than ${LARGEST_OWN} characters.`);
+          throw invalidArgument(`${path} is larger than ${LARGEST_OWN} characters.`);
       }
     });
   }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { parse, parseForm } from './http.ts';
+import { parseForm, parseJson } from './http.ts';
 
 const queued = Array.from(
   { length: 1000 },
@@ -15,8 +15,8 @@ it('reads as many messages as the SDK sends in a form, and refuses what it never
 
 it.each([
   ['fields', () => parseForm('a&'.repeat(2_000_000))],
-  ['lists', () => parse('['.repeat(4_000_000))],
-  ['escape sequences', () => parse(`"${'\\n'.repeat(2_000_000)}"`)],
+  ['lists', () => parseJson('['.repeat(4_000_000))],
+  ['escape sequences', () => parseJson(`"${'\\n'.repeat(2_000_000)}"`)],
 ])('refuses millions of %s before they take long', (_, read) => {
   const begun = performance.now();
   expect(read).toThrow('too many');

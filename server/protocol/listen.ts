@@ -1,19 +1,19 @@
 // A client's live queries. Also its plain reads, which are live queries that it ends after the first answer.
 import type { Requester } from '../database/access.ts';
-import { timeText } from '../database/clock.ts';
+import { formatTimestamp } from '../database/clock.ts';
 import { BATCH_SIZE, type Documents, type StoredDocument } from '../database/documents.ts';
-import { invalid } from '../database/errors.ts';
-import type { Difference, LiveQueries } from '../database/live.ts';
+import { invalidArgument } from '../database/errors.ts';
+import type { LiveQueries, QueryChange } from '../database/live.ts';
 import type { Query } from '../database/query.ts';
-import { pathIn } from '../database/values.ts';
+import { parseReference } from '../database/values.ts';
 import type { Guard } from './guard.ts';
 import {
   type DatabaseName,
   type SentQuery,
-  failureFrom,
-  nameOf,
-  queryFrom,
-  sentDocument,
+  documentName,
+  parseQuery,
+  toFailure,
+  toSentDocument,
 } from './messages.ts';
 import type { Channel, Conversation } from './web-channel.ts';
 
@@ -103,10 +103,10 @@ export class ListenConversation implements Conversation {
 
   private async answer(followed: Followed): Promise<void> {
     const { documents, query } = followed.target;
-    if (documents) this.followDocument(followed, pathIn(documents.documents[0] ?? ''));
+    if (documents) this.followDocument(followed, parseReference(documents.documents[0] ?? ''));
     else if (query?.structuredQuery) {
-      await this.followQuery(followed, queryFrom(query.parent, query.structuredQuery));
-    } else throw invalid('This kind of question is unknown.');
+      await this.followQuery(followed, parseQuery(query.parent, query.structuredQuery));
+    } else throw invalidArgument('This kind of question is unknown.');
   }
 
   private finish(followed: Followed): void {
@@ -127,7 +127,7 @@ export class ListenConversation implements Conversation {
   /** Only this target ends; the others live on. */
   private refuse(targetId: number, error: unknown): void {
     this.stop(targetId);
-    const { code, message } = failureFrom(error);
+    const { code, message } = toFailure(error);
     const cause = { code, message };
     this.send({ targetChange: { targetChangeType: 'REMOVE', targetIds: [targetId], cause } });
   }
@@ -180,12 +180,12 @@ export class ListenConversation implements Conversation {
     this.finish(followed);
   }
 
-  private change(targetId: number, { shown, left, deleted, pushedOut }: Difference): void {
+  private change(targetId: number, { shown, left, deleted, pushedOut }: QueryChange): void {
     for (const document of shown) this.show(document, targetId);
     for (const document of left) {
       // The client learns what became of it, if it may still read it.
       if (this.guard.mayGet(this.who, document.path, document).allowed) {
-        const sent = sentDocument(this.database, document);
+        const sent = toSentDocument(this.database, document);
         this.send({ documentChange: { document: sent, removedTargetIds: [targetId] } });
       } else this.remove(document.path, targetId);
     }
@@ -194,19 +194,19 @@ export class ListenConversation implements Conversation {
   }
 
   private show(document: StoredDocument, targetId: number): void {
-    const sent = sentDocument(this.database, document);
+    const sent = toSentDocument(this.database, document);
     this.send({ documentChange: { document: sent, targetIds: [targetId] } });
   }
 
   private delete(path: string, targetId: number): void {
     const { readTime } = this.moment();
-    const document = nameOf(this.database, path);
+    const document = documentName(this.database, path);
     this.send({ documentDelete: { document, readTime, removedTargetIds: [targetId] } });
   }
 
   private remove(path: string, targetId: number): void {
     const { readTime } = this.moment();
-    const document = nameOf(this.database, path);
+    const document = documentName(this.database, path);
     this.send({ documentRemove: { document, readTime, removedTargetIds: [targetId] } });
   }
 
@@ -233,7 +233,7 @@ export class ListenConversation implements Conversation {
     const { id, time } = this.documents;
     return {
       resumeToken: Buffer.from(`${id} ${time}`).toString('base64'),
-      readTime: timeText(time),
+      readTime: formatTimestamp(time),
     };
   }
 

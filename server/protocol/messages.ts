@@ -1,29 +1,30 @@
 // How documents, queries, writes and failures look when they are sent.
-import { timeFrom, timeText } from '../database/clock.ts';
+import { formatTimestamp, parseTimestamp } from '../database/clock.ts';
 import { type StoredDocument, checkPath } from '../database/documents.ts';
-import { type Reason, DatabaseError, invalid } from '../database/errors.ts';
-import { fieldPath, fieldText } from '../database/field-path.ts';
+import { type Reason, DatabaseError, invalidArgument } from '../database/errors.ts';
+import { formatFieldPath, parseFieldPath } from '../database/field-path.ts';
 import {
   type Cursor,
   type Filter,
   NAME,
   type Query,
-  alternatives,
   completeSortOrder,
+  expandFilter,
 } from '../database/query.ts';
-import { NULL, type Value, type Values, pathIn } from '../database/values.ts';
+import { NULL, type Value, type Values, parseReference } from '../database/values.ts';
 import type { Transform, Write } from '../database/writes.ts';
 
 /** `projects/P/databases/(default)`, as the client calls it. */
 export type DatabaseName = string;
 
-export const nameOf = (database: DatabaseName, path: string) => `${database}/documents/${path}`;
+export const documentName = (database: DatabaseName, path: string) =>
+  `${database}/documents/${path}`;
 
-export const sentDocument = (database: DatabaseName, document: StoredDocument) => ({
-  name: nameOf(database, document.path),
+export const toSentDocument = (database: DatabaseName, document: StoredDocument) => ({
+  name: documentName(database, document.path),
   fields: document.fields,
-  createTime: timeText(document.created),
-  updateTime: timeText(document.updated),
+  createTime: formatTimestamp(document.created),
+  updateTime: formatTimestamp(document.updated),
 });
 
 interface SentFilter {
@@ -41,16 +42,16 @@ export interface SentQuery {
   limit?: number | { value: number };
 }
 
-export function queryFrom(parent: string, sent: SentQuery): Query {
+export function parseQuery(parent: string, sent: SentQuery): Query {
   const { collectionId, allDescendants } = sent.from?.[0] ?? {};
-  if (!collectionId) throw invalid('The query names no collection.');
+  if (!collectionId) throw invalidArgument('The query names no collection.');
   if (allDescendants) {
     throw new DatabaseError('PERMISSION_DENIED', 'No rule is for all collections of one name.');
   }
-  const below = pathIn(parent);
+  const below = parseReference(parent);
   const collection = below ? `${below}/${collectionId}` : collectionId;
   checkPath(collection, 'collection');
-  const either = sent.where ? alternatives(filterFrom(sent.where)) : [[]];
+  const either = sent.where ? expandFilter(filterFrom(sent.where)) : [[]];
   const order = (sent.orderBy ?? []).map(({ field, direction }) => ({
     field: fieldFrom(field.fieldPath),
     descending: direction === 'DESCENDING',
@@ -67,13 +68,13 @@ export function queryFrom(parent: string, sent: SentQuery): Query {
 
 function count(value?: number): number | undefined {
   if (value === undefined || (Number.isSafeInteger(value) && value >= 0)) return value;
-  throw invalid(`"${value}" is no number of documents.`);
+  throw invalidArgument(`"${value}" is no number of documents.`);
 }
 
 const cursorFrom = (sent?: { values?: Value[]; before?: boolean }): Cursor | undefined =>
   sent && { values: sent.values ?? [], before: sent.before ?? false };
 
-const fieldFrom = (text: string) => (text === NAME ? NAME : fieldText(fieldPath(text)));
+const fieldFrom = (text: string) => (text === NAME ? NAME : formatFieldPath(parseFieldPath(text)));
 
 const FIELD_FILTERS: Record<string, Extract<Filter, { field: string }>['op']> = {
   EQUAL: '==',
@@ -111,7 +112,7 @@ function filterFrom({ compositeFilter, fieldFilter, unaryFilter }: SentFilter): 
     }
   }
   const unary = unaryFilter && UNARY_FILTERS[unaryFilter.op];
-  if (!unary) throw invalid('The query has an unknown filter.');
+  if (!unary) throw invalidArgument('The query has an unknown filter.');
   return { field: fieldFrom(unaryFilter.field.fieldPath), ...unary };
 }
 
@@ -135,40 +136,44 @@ export interface SentWrite {
 /** Each costs a look at the access rules, and nobody else is served meanwhile. No cart has more lines. */
 const MOST_AT_ONCE = 500;
 
-export function atOnce<T>(sent: T[]): T[] {
+export function expectFewWrites<T>(sent: T[]): T[] {
   if (sent.length > MOST_AT_ONCE)
-    throw invalid(`A request may be for ${MOST_AT_ONCE} documents at most.`);
+    throw invalidArgument(`A request may be for ${MOST_AT_ONCE} documents at most.`);
   return sent;
 }
 
-export const writesFrom = (sent: SentWrite[] = []): Write[] => atOnce(sent).map(writeFrom);
+export const parseWrites = (sent: SentWrite[] = []): Write[] =>
+  expectFewWrites(sent).map(writeFrom);
 
 function writeFrom(sent: SentWrite): Write {
   const { exists, updateTime } = sent.currentDocument ?? {};
-  const expect = { exists, updated: updateTime === undefined ? undefined : timeFrom(updateTime) };
+  const expect = {
+    exists,
+    updated: updateTime === undefined ? undefined : parseTimestamp(updateTime),
+  };
   if (sent.update) {
     return {
       kind: 'set',
-      path: pathIn(sent.update.name),
+      path: parseReference(sent.update.name),
       expect,
       fields: sent.update.fields ?? {},
-      mask: sent.updateMask && (sent.updateMask.fieldPaths ?? []).map(fieldPath),
+      mask: sent.updateMask && (sent.updateMask.fieldPaths ?? []).map(parseFieldPath),
       transforms: sent.updateTransforms?.map(transformFrom),
     };
   }
-  if (sent.delete) return { kind: 'delete', path: pathIn(sent.delete), expect };
-  if (sent.verify) return { kind: 'verify', path: pathIn(sent.verify), expect };
-  throw invalid('This kind of write is unknown.');
+  if (sent.delete) return { kind: 'delete', path: parseReference(sent.delete), expect };
+  if (sent.verify) return { kind: 'verify', path: parseReference(sent.verify), expect };
+  throw invalidArgument('This kind of write is unknown.');
 }
 
 function transformFrom(sent: SentTransform): Transform {
-  const field = fieldPath(sent.fieldPath);
+  const field = parseFieldPath(sent.fieldPath);
   if (sent.setToServerValue === 'REQUEST_TIME') return { field, to: 'serverTime' };
   const { increment, appendMissingElements, removeAllFromArray } = sent;
   if (increment) return { field, to: 'increment', by: increment };
   if (appendMissingElements) return { field, to: 'union', by: appendMissingElements.values ?? [] };
   if (removeAllFromArray) return { field, to: 'difference', by: removeAllFromArray.values ?? [] };
-  throw invalid(`"${sent.fieldPath}" is changed in an unknown way.`);
+  throw invalidArgument(`"${sent.fieldPath}" is changed in an unknown way.`);
 }
 
 const CODES: Record<Reason, [code: number, status: number]> = {
@@ -195,14 +200,14 @@ export interface Failure {
 const PASSING = new Set([5, 10, 13]);
 
 /** A client repeats a write for ever when it hears of an inner fault, so only passing troubles are told as such. */
-export function failureFrom(error: unknown): Failure {
+export function toFailure(error: unknown): Failure {
   let known = error;
   if (!(known instanceof DatabaseError)) {
     console.error(error);
     const { errcode } = error as { errcode?: number };
     known = PASSING.has((errcode ?? 0) & 0xff)
       ? new DatabaseError('UNAVAILABLE', 'The database cannot be written at the moment.')
-      : invalid('The request cannot be understood.');
+      : invalidArgument('The request cannot be understood.');
   }
   const { reason, message } = known as DatabaseError;
   const [code, httpStatus] = CODES[reason];

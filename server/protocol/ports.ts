@@ -3,7 +3,7 @@ import { type IncomingMessage, type Server, type ServerResponse, createServer } 
 import { setTimeout as wait } from 'node:timers/promises';
 import { StartError } from '../database/file.ts';
 import { addressOf } from './http.ts';
-import { freeMemory, kept } from './untaken.ts';
+import { freeMemory, kept } from './memory-limit.ts';
 
 export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => void;
 

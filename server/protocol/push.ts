@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { type LocalPush, tokenOf } from '../hosts/local/push.ts';
+import { type LocalPush, pushTokenOf } from '../hosts/local/push.ts';
 import { send } from './http.ts';
 
 /**
@@ -11,7 +11,7 @@ export const pushHandler =
   async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     const [, secret, wantsToken] = /^\/push\/(\w+)(\/token)?$/.exec(request.url ?? '') ?? [];
     if (!secret) return false;
-    const token = tokenOf(secret);
+    const token = pushTokenOf(secret);
     if (wantsToken) {
       send(response, 200, token);
       return true;

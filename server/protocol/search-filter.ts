@@ -1,5 +1,5 @@
 // The filter texts of both search engines: `status:true AND (brands:=loom || categories:"home") AND discount>=10`.
-import { EVERY_RECORD, type Question, type Range, facet } from '../hosts/local/search.ts';
+import { EVERY_RECORD, type Range, type SearchQuery, facetTerm } from '../hosts/local/search.ts';
 import { RequestError } from './http.ts';
 
 const TOKEN = new RegExp(
@@ -23,7 +23,7 @@ interface Token {
 const MOST_TOKENS = 500;
 
 /** The filter as the search takes it. */
-export function filterFrom(text: string): Pick<Question, 'filter' | 'ranges'> {
+export function parseFilter(text: string): Pick<SearchQuery, 'filter' | 'ranges'> {
   const tokens = tokensOf(text);
   if (tokens.length === 0) return {};
   const ranges = tokens.flatMap(({ range }) => range ?? []);
@@ -39,7 +39,7 @@ function tokensOf(text: string): Token[] {
   while (TOKEN.lastIndex < end) {
     const from = TOKEN.lastIndex;
     const [, sign, ranged, bound, number, field, value] = TOKEN.exec(text) ?? [];
-    const term = field && value && facet(field, value.replace(/^(["'`])(.*)\1$/s, '$2'));
+    const term = field && value && facetTerm(field, value.replace(/^(["'`])(.*)\1$/s, '$2'));
     if (sign) tokens.push({ sign: sign.replace('&&', 'AND').replace('||', 'OR') });
     else if (term) tokens.push({ term });
     else if (ranged) tokens.push({ term: EVERY_RECORD, range: rangeOf(ranged, bound, number) });

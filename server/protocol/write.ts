@@ -1,9 +1,9 @@
 // Writes of a client that need no answer to go on: each message is stored whole or refused whole.
 import type { Requester } from '../database/access.ts';
-import { timeText } from '../database/clock.ts';
+import { formatTimestamp } from '../database/clock.ts';
 import type { CommitResult } from '../database/documents.ts';
 import type { Guard } from './guard.ts';
-import { type SentWrite, writesFrom } from './messages.ts';
+import { type SentWrite, parseWrites } from './messages.ts';
 import type { Channel, Conversation } from './web-channel.ts';
 
 export class WriteConversation implements Conversation {
@@ -25,15 +25,15 @@ export class WriteConversation implements Conversation {
       this.channel.send([{ streamId: this.channel.id, streamToken }]);
       return;
     }
-    const result = this.guard.commit(this.who, writesFrom(writes));
+    const result = this.guard.commit(this.who, parseWrites(writes));
     this.channel.send([{ streamToken, ...sentResult(result) }]);
   }
 }
 
 export const sentResult = ({ time, writes }: CommitResult) => ({
   writeResults: writes.map(({ updated, transforms }) => ({
-    ...(updated !== undefined && { updateTime: timeText(updated) }),
+    ...(updated !== undefined && { updateTime: formatTimestamp(updated) }),
     ...(transforms.length && { transformResults: transforms }),
   })),
-  commitTime: timeText(time),
+  commitTime: formatTimestamp(time),
 });

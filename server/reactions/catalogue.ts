@@ -2,15 +2,15 @@ import { isDeepStrictEqual } from 'node:util';
 import { sendChatMessage } from '../chat.ts';
 import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
-import { forEachOf } from '../people.ts';
+import { forEachLoggingErrors } from '../people.ts';
 import type { Picture, RatingRecord } from '../../common/records.ts';
-import { sentence } from '../../common/sentences.ts';
+import { fillSentence } from '../../common/sentences.ts';
 import { isSoldOut, isStockEmpty } from '../../common/stock.ts';
-import { suppliedLines } from '../../common/supplied.ts';
-import { type Order, type Product, read } from '../records.ts';
+import { suppliedLines } from '../../common/supplied-lines.ts';
+import { type Order, type Product, readFields } from '../records.ts';
 import { optionsOf, recordsOf, regionsAround, searchRecord } from '../search-record.ts';
 import type { Change, Reaction } from './reaction.ts';
-import { onProducts, type Vendor, VENDORS } from './vendors.ts';
+import { type Vendor, vendorFieldsOfProduct, VENDORS } from './vendors.ts';
 
 const PRODUCT = 'products/{id}';
 const OPTION = 'products/{id}/options/{option}';
@@ -23,10 +23,10 @@ const completeProduct: Reaction = {
     if (!after) return;
     const product = after.data as unknown as Product;
     const { vendorId } = product;
-    const vendor = vendorId ? await read<Vendor>(host.db, `${VENDORS}/${vendorId}`) : {};
+    const vendor = vendorId ? await readFields<Vendor>(host.db, `${VENDORS}/${vendorId}`) : {};
     const wanted = {
       dynamicLink: `${host.publicAddress}/product-details/${after.id}/`,
-      ...onProducts(vendor),
+      ...vendorFieldsOfProduct(vendor),
     };
     const isComplete =
       product.dynamicLink === wanted.dynamicLink &&
@@ -175,10 +175,10 @@ const backInStock = (on: string): Reaction => ({
     if (!after || !isBack(change)) return;
     const { prodName } = after.data as unknown as Product;
     const requests = await host.db.query<{ createdAt?: Date }>(`${after.path}/notifications`);
-    await forEachOf(requests, host, async (request) => {
+    await forEachLoggingErrors(requests, host, async (request) => {
       const asked = request.data.createdAt?.getTime() ?? 0;
       await sendChatMessage(host, request.id, `stock-${after.id}-${asked}`, {
-        message: sentence('backInStock', { name: prodName }),
+        message: fillSentence('backInStock', { name: prodName }),
         btns: [{ txt: 'View product', task: 'productView' }],
         productId: change.params['id'],
       });

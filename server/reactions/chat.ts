@@ -1,10 +1,10 @@
-import { noticeLine } from '../../common/order-notice.ts';
+import { notificationText } from '../../common/order-notice.ts';
 import type { MessageRecord, ThreadRecord } from '../../common/records.ts';
 import { sendChatMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
-import { registered } from '../orders/register.ts';
-import { forEveryCustomer, notify, notifyStaff, type Notice } from '../people.ts';
-import { type Order, orderName, type Product, read, type StoreSettings } from '../records.ts';
+import { ensureRegistered } from '../orders/register.ts';
+import { forEveryCustomer, notify, notifyStaff, type Notification } from '../people.ts';
+import { type Order, orderName, type Product, readFields, type StoreSettings } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
 /** Texts are published at once; pictures when the last of them has arrived. */
@@ -20,10 +20,11 @@ const publish: Reaction = {
 
 /** The phone's own system shows notices, past the app: so they name orders as its screens do. */
 const nameOf = async (host: Host, order: Parameters<typeof orderName>[1]): Promise<string> =>
-  orderName(await read(host.db, 'settings/environment'), order);
+  orderName(await readFields(host.db, 'settings/environment'), order);
 
 async function textOf(host: Host, message: MessageRecord): Promise<string> {
-  if (message.type === 'order') return noticeLine(await nameOf(host, message), message.status);
+  if (message.type === 'order')
+    return notificationText(await nameOf(host, message), message.status);
   return message.message || 'Pictures';
 }
 
@@ -39,7 +40,7 @@ const announce: Reaction = {
     if (before || !after) return;
     const message = after.data as unknown as MessageRecord;
     if (message.type === 'broadcast') return notify(host, uid, await noticeFrom(host, message));
-    const thread = await read<ThreadRecord<Date>>(host.db, `chats/${uid}`);
+    const thread = await readFields<ThreadRecord<Date>>(host.db, `chats/${uid}`);
     if (message.author === 'user') {
       const notice = { title: thread.name ?? '', body: await textOf(host, message) };
       // A new order concerns all staff, not only whoever has the conversation open.
@@ -52,13 +53,13 @@ const announce: Reaction = {
   },
 };
 
-async function noticeFrom(host: Host, message: MessageRecord): Promise<Notice> {
+async function noticeFrom(host: Host, message: MessageRecord): Promise<Notification> {
   const { productId, title } = message;
   const body = await textOf(host, message);
   if (!productId && title) return { title, body };
-  const { storeName = '' } = await read<StoreSettings>(host.db, 'settings/store');
+  const { storeName = '' } = await readFields<StoreSettings>(host.db, 'settings/store');
   if (!productId) return { title: storeName, body };
-  const product = await read<Product>(host.db, `products/${productId}`);
+  const product = await readFields<Product>(host.db, `products/${productId}`);
   return {
     title: storeName,
     body,
@@ -71,7 +72,7 @@ const orderThread: Reaction = {
   async run(host, { before, after, params: { order: orderDocId = '' } }) {
     if (before || !after) return;
     const { author, msg } = after.data as { author: string; msg: string };
-    const order = await registered(host, orderDocId);
+    const order = await ensureRegistered(host, orderDocId);
     if (!order?.data.userId) return;
     const { orderId: id, userId } = order.data;
     const notice = {
@@ -84,8 +85,8 @@ const orderThread: Reaction = {
   },
 };
 
-async function deliveryNotice(host: Host, path: string): Promise<Notice> {
-  const order = await read<Order>(host.db, path);
+async function deliveryNotice(host: Host, path: string): Promise<Notification> {
+  const order = await readFields<Order>(host.db, path);
   return { title: `Order ${await nameOf(host, order)}`, body: order.address?.address ?? '' };
 }
 

@@ -2,14 +2,14 @@
 // new ones read `settings/home`, which follows it.
 import { isDeepStrictEqual } from 'node:util';
 import { changesPath } from '../../common/home.ts';
-import { type Query, addToList, serverTime, takeFromList } from '../db.ts';
-import { homeSettings, keepHome } from '../home.ts';
+import { type Query, addToList, removeFromList, serverTime } from '../db.ts';
+import { homeSettings, updateHomeRecord } from '../home.ts';
 import type { Host } from '../host.ts';
-import { read } from '../records.ts';
+import { readFields } from '../records.ts';
 import type { Change, Reaction } from './reaction.ts';
 
 async function noteChange({ db }: Host, record: string, { at }: Change): Promise<void> {
-  const noted = await read<Record<string, Date>>(db, changesPath);
+  const noted = await readFields<Record<string, Date>>(db, changesPath);
   // When a whole list is sorted anew, the first note speaks for all.
   if (noted[record] && noted[record] > at) return;
   await db.set(changesPath, { [record]: serverTime() }, { merge: true });
@@ -64,7 +64,7 @@ const listProducts: Reaction = {
   on: 'widgets/{id}/products/{product}',
   async run(host, { before, after, path, params: { id, product } }) {
     if (Boolean(before) === Boolean(after)) return;
-    const productIds = after ? addToList(product) : takeFromList(product);
+    const productIds = after ? addToList(product) : removeFromList(product);
     await host.db.set(`widgets/${id}`, { productIds }, { merge: true });
     // It may have changed before it could be found.
     if (after) await renewCopy(host, path, product);
@@ -85,7 +85,7 @@ const firstLanguage: Reaction = {
   },
 };
 
-const renewHome: Reaction = { on: changesPath, run: keepHome };
+const renewHome: Reaction = { on: changesPath, run: updateHomeRecord };
 
 export const homePageReactions: Reaction[] = [
   firstLanguage,

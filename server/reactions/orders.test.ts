@@ -2,11 +2,11 @@ import { beforeEach, expect, it } from 'vitest';
 import { lineName } from '../../common/line-name.ts';
 import type { Order } from '../records.ts';
 import { runDaily } from './daily.ts';
-import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
+import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
 });
 
 const cash = { completed: false, mode: 'cash', details: null };

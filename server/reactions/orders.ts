@@ -1,24 +1,24 @@
 import { hasEndedEarly, isCancelledOrRejected, orderStatuses } from '../../common/order-status.ts';
-import { isBrought } from '../../common/supplied.ts';
-import { withdrawRequests } from '../chat.ts';
+import { needsDelivery } from '../../common/supplied-lines.ts';
+import { withdrawPaymentRequests } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { makeCreditNote, makeResaleBill } from '../orders/after-sale.ts';
 import {
-  finishPlans,
+  finishPaidSubscriptions,
   isBinding,
   isPaidFor,
   startMembership,
   startSubscriptions,
 } from '../orders/binding.ts';
-import { mayEarn } from '../orders/earned.ts';
-import { settle } from '../orders/give-back.ts';
+import { canEarnRewards } from '../orders/reward-amounts.ts';
+import { settleOrder } from '../orders/settlement.ts';
 import { makeInvoice } from '../orders/invoice.ts';
-import { offerOrder, withdrawOffers } from '../orders/near-agents.ts';
+import { offerToNearbyAgents, withdrawOffers } from '../orders/nearby-agents.ts';
 import { registerOrder } from '../orders/register.ts';
-import { bookEarned } from '../orders/rewards.ts';
-import { countEarlier, type Day } from '../orders/slots.ts';
+import { updateRewards } from '../orders/rewards.ts';
+import { countEarlierOrders, type DeliveryDay } from '../orders/slots.ts';
 import { reserveOnce } from '../orders/reservation.ts';
-import { type Order, type PaymentSettings, read } from '../records.ts';
+import { type Order, type PaymentSettings, readFields } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
 /** A reaction to a written order; deleted ones ask for nothing. */
@@ -58,7 +58,7 @@ const register = onOrder(async (host, id, order, before, { written }) => {
 
 /** Nobody is named to bring it. */
 const isOpenToAgents = (order?: Order) =>
-  order?.status === 'Confirmed' && !order.deliveryAgentId && isBrought(order);
+  order?.status === 'Confirmed' && !order.deliveryAgentId && needsDelivery(order);
 
 const status = onOrder(async (host, id, order, before, { written }) => {
   const reached = written?.status;
@@ -66,12 +66,12 @@ const status = onOrder(async (host, id, order, before, { written }) => {
   if (isOpenToAgents(before) && !isOpenToAgents(order)) await withdrawOffers(host, id);
   if (isOpenToAgents(order) && !isOpenToAgents(before)) {
     // Its customer has chosen only now to pay for subscriptions in cash.
-    if (before && !isBrought(before)) await registerOrder(host, id, true);
+    if (before && !needsDelivery(before)) await registerOrder(host, id, true);
     const numbered = await host.db.get<Order>(`orders/${id}`);
-    if (numbered) await offerOrder(host, id, numbered.data);
+    if (numbered) await offerToNearbyAgents(host, id, numbered.data);
   }
   if (order.status === before?.status) return;
-  if (hasEndedEarly(order)) await withdrawRequests(host, order);
+  if (hasEndedEarly(order)) await withdrawPaymentRequests(host, order);
 });
 
 const isStatus = (status: string) => (orderStatuses as readonly string[]).includes(status);
@@ -87,7 +87,7 @@ const bought = onOrder(async (host, id, order, before) => {
   if (!isPaidFor(order) || (before && isPaidFor(before))) return;
   await startSubscriptions(host, id);
   await startMembership(host, id);
-  await finishPlans(host, id);
+  await finishPaidSubscriptions(host, id);
 });
 
 /** Whether its invoice can be made, which names the order's number. */
@@ -96,7 +96,7 @@ const isBillable = (order?: Order) => order?.orderId && isBinding(order);
 const drawn = onOrder(async (host, id, order, before, { written }) => {
   // It may have been returned since.
   if (isBillable(written) && !isBillable(before)) {
-    const { generateInvoice } = await read<PaymentSettings>(host.db, 'payment/info');
+    const { generateInvoice } = await readFields<PaymentSettings>(host.db, 'payment/info');
     if (generateInvoice) await makeInvoice(host, id);
   }
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
@@ -124,13 +124,13 @@ const stakes = (order: Order) =>
 
 const money = onOrder(async (host, id, order, before) => {
   const isAtStake = before ? stakes(order) !== stakes(before) : isCancelledOrRejected(order);
-  if (isAtStake) await settle(host, id);
+  if (isAtStake) await settleOrder(host, id);
 });
 
 /** The money may come before the goods are delivered, or after that. */
 const earned = onOrder(async (host, id, order, before) => {
-  const stakesIn = (one?: Order) => (one && mayEarn(one) ? one.status + stakes(one) : '');
-  if (stakesIn(order) !== stakesIn(before)) await bookEarned(host, id);
+  const stakesIn = (one?: Order) => (one && canEarnRewards(one) ? one.status + stakes(one) : '');
+  if (stakesIn(order) !== stakesIn(before)) await updateRewards(host, id);
 });
 
 const limits: Reaction = {
@@ -138,7 +138,11 @@ const limits: Reaction = {
   async run(host, { before, after, by }) {
     // The store itself only counts.
     if (after && by)
-      await countEarlier(host, after.path, (before?.data as Day | undefined)?.slots ?? []);
+      await countEarlierOrders(
+        host,
+        after.path,
+        (before?.data as DeliveryDay | undefined)?.slots ?? [],
+      );
   },
 };
 

@@ -1,10 +1,10 @@
-import { withinRoom } from '../../common/line-pictures.ts';
+import { limitPictures } from '../../common/line-pictures.ts';
 import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
-import { isCopy, makeCopies, withCopies } from '../pictures.ts';
+import { findPictureWithCopies, isCopy, makeCopies } from '../pictures.ts';
 import type { Picture } from '../../common/records.ts';
 import type { Line } from '../records.ts';
-import { keepInBounds } from '../vendor-goods.ts';
+import { limitVendorProduct } from '../vendor-product-limits.ts';
 import type { FileReaction, Reaction } from './reaction.ts';
 
 type Stored = Required<Picture>;
@@ -116,7 +116,7 @@ const commentPicture = onPicture(
   'ordersCommentImgs/{id}/images/{product}/{file}',
   (host, { id, product }, picture) =>
     change(host, `orders/${id}`, ({ data }) => ({
-      products: withinRoom(
+      products: limitPictures(
         (data['products'] as Line[]).map((line) =>
           line.productId === product
             ? { ...line, commentImgs: added(line.commentImgs, { ...picture }) }
@@ -141,7 +141,7 @@ async function addCopies(host: Host, path: string): Promise<void> {
   ).filter((picture) => picture?.url && !picture.mob);
   const found = new Map<string, Picture>();
   for (const picture of missing) {
-    const whole = await withCopies(host, picture);
+    const whole = await findPictureWithCopies(host, picture);
     if (whole) found.set(picture.url, whole);
   }
   if (found.size === 0) return;
@@ -174,7 +174,7 @@ const vendorGoods = (on: string): Reaction => ({
   on,
   isParallel: true,
   async run(host, { after }) {
-    if (after) await keepInBounds(host, after.path);
+    if (after) await limitVendorProduct(host, after.path);
   },
 });
 

@@ -3,12 +3,12 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { Fields } from '../db.ts';
 import type { Identity } from '../hosts/local/accounts.ts';
 import type { Order } from '../records.ts';
-import { LAMP, openShop, type Shop, TEA } from '../test-shop.ts';
-import { keepDays } from './daily.ts';
+import { LAMP, openTestStore, TEA, type TestStore } from '../test-store.ts';
+import { scheduleDailyWork } from './daily.ts';
 
-let shop: Shop;
+let shop: TestStore;
 beforeEach(async () => {
-  shop = await openShop();
+  shop = await openTestStore();
 });
 
 const wallet = async (uid: string) => (await shop.read<{ wallet: object }>(`users/${uid}`))!.wallet;
@@ -595,7 +595,7 @@ it('a parcel costs what its customer has read, or nothing', async () => {
 it("the daily work waits for the store's own night, or for a machine that has slept through it", () => {
   vi.useFakeTimers();
   const work = vi.fn(async () => {});
-  const end = keepDays(shop, work);
+  const end = scheduleDailyWork(shop, work);
   const doneAt = (time: string) => {
     shop.time = new Date(time);
     vi.advanceTimersByTime(60_000);

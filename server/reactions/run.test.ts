@@ -2,7 +2,7 @@
 import { describe, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { docFrom } from '../hosts/local/db.ts';
-import { openShop, TEA } from '../test-shop.ts';
+import { openTestStore, TEA } from '../test-store.ts';
 import { reactions } from './all.ts';
 import { runReactions } from './run.ts';
 
@@ -10,7 +10,7 @@ type News = Parameters<typeof runReactions>[2];
 
 /** A shop that keeps its news to itself, until it is told to the reactions. */
 async function quietShop() {
-  const shop = await openShop();
+  const shop = await openTestStore();
   await shop.accounts.create({ uid: 'rahul', phoneNo: '+911' });
   const news: News[] = [];
   shop.background.written = (changes, by) => {

@@ -1,6 +1,6 @@
 // How a host runs the reactions: with one code for all, so that they meet the same everywhere.
 import type { Host } from '../host.ts';
-import { readingOnce } from '../read-once.ts';
+import { withReadCache } from '../read-cache.ts';
 import type { Change, FileReaction, NewFile, Reaction } from './reaction.ts';
 
 type AnyReaction = Reaction | FileReaction;
@@ -15,7 +15,7 @@ export async function runReactions(
   reactions: AnyReaction[],
   news: Omit<Change, 'params' | 'after'>,
 ): Promise<unknown> {
-  const sharing = readingOnce(host);
+  const sharing = withReadCache(host);
   const after = await sharing.db.get(news.path);
   return runEach(sharing, reactions, news.path, async (reaction, params) => {
     if ('on' in reaction) await reaction.run(sharing, { ...news, after, params });

@@ -2,15 +2,15 @@ import { createHash } from 'node:crypto';
 import { isMemberAt } from '../../common/membership.ts';
 import type { WalletRules } from '../../common/payment.ts';
 import type { WalletBulkCredit } from '../../common/records.ts';
-import { introduceAgent } from '../agents.ts';
-import { takeFromList } from '../db.ts';
+import { updateAgentRecord } from '../agents.ts';
+import { removeFromList } from '../db.ts';
 import { deletePersonalData } from '../personal-data.ts';
 import { isStaff } from '../calls/callers.ts';
 import type { Account, Host } from '../host.ts';
 import { forEveryCustomer } from '../people.ts';
-import { read, type User } from '../records.ts';
-import { welcomeFriend } from '../referral.ts';
-import { move } from '../wallet.ts';
+import { readFields, type User } from '../records.ts';
+import { rewardReferral } from '../referral.ts';
+import { changeWallet } from '../wallet.ts';
 import type { Reaction } from './reaction.ts';
 
 /** What outlives an account, so that nobody is welcomed with money twice. The number itself isn't kept. */
@@ -61,10 +61,10 @@ const newUser: Reaction = {
       if (user.referrer) await host.db.update(after.path, { referrer: {} });
       return;
     }
-    const { newUserWalletAmnt = 0 } = await read<WalletRules>(host.db, 'settings/wallet');
+    const { newUserWalletAmnt = 0 } = await readFields<WalletRules>(host.db, 'settings/wallet');
     const welcome = { purse: 'balance', amount: newUserWalletAmnt, message: 'Welcome' } as const;
-    await move(host, after.id, { ...welcome, key: 'welcome' });
-    await welcomeFriend(host, after.id, user);
+    await changeWallet(host, after.id, { ...welcome, key: 'welcome' });
+    await rewardReferral(host, after.id, user);
   },
 };
 
@@ -73,7 +73,7 @@ const owner: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     if (before || !after) return;
-    const { phoneNo } = await read<{ phoneNo: string }>(host.db, 'secrets/owner');
+    const { phoneNo } = await readFields<{ phoneNo: string }>(host.db, 'secrets/owner');
     if (!phoneNo || (await host.accounts.find(after.id))?.phoneNo !== phoneNo) return;
     await host.db.update(after.path, { role: 'admin' });
   },
@@ -83,7 +83,7 @@ const agent: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, written, after, params: { uid = '' } }) {
     const isOrWas = [before, written, after].some((user) => user?.data['role'] === 'deliveryAgent');
-    if (isOrWas) await introduceAgent(host.db, uid);
+    if (isOrWas) await updateAgentRecord(host.db, uid);
   },
 };
 
@@ -118,7 +118,7 @@ const block: Reaction = {
       await host.accounts.delete(uid);
       return;
     }
-    const writer = { role: 'user', ...(await read<User>(host.db, `users/${by}`)), uid: by };
+    const writer = { role: 'user', ...(await readFields<User>(host.db, `users/${by}`)), uid: by };
     if (!(await isStaff(host, writer, 'admin-allusers'))) return;
     await host.accounts.disable(uid);
     if (deletes) await deletePersonalData(host, uid);
@@ -149,7 +149,7 @@ const creditEverybody: Reaction = {
     if (!(amount > 0)) return;
     const credit = { purse: 'balance', amount, message: `Added by ${storeName}` } as const;
     await forEveryCustomer(host, change, async ({ id }) => {
-      await move(host, id, { ...credit, key: change.after!.id });
+      await changeWallet(host, id, { ...credit, key: change.after!.id });
     });
   },
 };
@@ -203,7 +203,7 @@ const onePersonAPhone: Reaction = {
       where: [['deviceTokens', 'array-contains', token]],
     });
     for (const { id, path } of holders) {
-      if (id !== after!.id) await host.db.update(path, { deviceTokens: takeFromList(token) });
+      if (id !== after!.id) await host.db.update(path, { deviceTokens: removeFromList(token) });
     }
   },
 };

@@ -14,7 +14,7 @@ export interface Vendor extends Partial<VendorRecord> {
 }
 
 /** What a vendor's products tell of the vendor. */
-export const onProducts = ({ name, displayName, active, activeByVendor }: Vendor) => ({
+export const vendorFieldsOfProduct = ({ name, displayName, active, activeByVendor }: Vendor) => ({
   vendorName: displayName || name || '',
   // Whom the staff has switched off can't open the app, and so can't prepare anything.
   inactiveByVendor: active === false || activeByVendor === false,
@@ -132,14 +132,14 @@ const vendorAccount: Reaction = {
     if (await handOver(host, after)) return;
     const vendor = after.data as Vendor;
     await keepRights(host, id, vendor.active === false);
-    const shown = onProducts(vendor);
+    const shown = vendorFieldsOfProduct(vendor);
     const { movedFrom } = vendor;
     if (movedFrom) {
       await updateProducts(host, movedFrom, { vendorId: after.id, ...shown });
       await rename(host, movedFrom, after.id);
       // Until then, a second try goes on with what is left.
       await host.db.update(after.path, { movedFrom: '' });
-    } else if (before && !isDeepStrictEqual(onProducts(before.data), shown)) {
+    } else if (before && !isDeepStrictEqual(vendorFieldsOfProduct(before.data), shown)) {
       await updateProducts(host, after.id, shown);
     }
   },

@@ -1,7 +1,7 @@
 // Services, bookings, appointments, subscriptions and parcels.
 import { weekdays } from '../../common/clock.ts';
 import { dayText, isoDay, weekday } from '../days.ts';
-import { subscriptionFrom } from '../plan.ts';
+import { createSubscription } from '../subscription.ts';
 import type { Fields } from '../db.ts';
 import type { Product } from '../records.ts';
 import { ADDRESSES, nameOf, phoneOf } from './people.ts';
@@ -166,7 +166,7 @@ function subscriptions(calendar: Calendar): Records {
     const { count: quantity } = terms;
     const deliverySlot = { start: '09:00 AM', end: '12:00 PM' };
     const subData = { ...terms, qtyPerDay: 1, totalDeliveries: quantity, deliverySlot };
-    return subscriptionFrom(
+    return createSubscription(
       clock,
       { productId, name, img, price, quantity, subData },
       {

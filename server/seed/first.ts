@@ -1,5 +1,5 @@
 // How a store of somebody's own begins.
-import { clockOf } from '../../common/clock.ts';
+import { storeClockIn } from '../../common/clock.ts';
 import { accountNumber, countryCodeOf } from '../../common/phone-number.ts';
 import { StartError } from '../database/file.ts';
 import type { ServiceKeys } from '../services/keys.ts';
@@ -42,7 +42,7 @@ export async function firstRecords(calendar: Calendar, { name, owner }: Shop): P
     'settings/store': {
       ...(name && { storeName: name }),
       allowComment: true,
-      clock: clockOf(calendar.zone),
+      clock: storeClockIn(calendar.zone),
     },
     ...(phoneNo && { 'secrets/owner': { phoneNo } }),
     'secrets/services': { ...NO_KEYS },

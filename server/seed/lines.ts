@@ -1,6 +1,6 @@
 // Cart and order lines of the sample goods, built as the client builds them.
 import { unitPrice } from '../../common/line-price.ts';
-import { productLine } from '../../common/product-line.ts';
+import { createProductLine } from '../../common/product-line.ts';
 import type { ProductRecord } from '../../common/records.ts';
 import type { Fields } from '../db.ts';
 import { products } from './products.ts';
@@ -23,7 +23,7 @@ export function line(calendar: Calendar, id: string, quantity: number, label?: s
   const unit = product && unitPrice(product, quantity, label);
   if (!unit) throw new Error(`The sample store has no "${id}" ${label ?? ''}.`);
   const row = product.priceList?.find(({ weight }) => weight === label);
-  const made = productLine({ productId: id }, product, quantity, unit, row);
+  const made = createProductLine({ productId: id }, product, quantity, unit, row);
   const text = product.prodDesc.replace(/<[^>]*>/g, '');
   return { ...made, description: made.description || text };
 }

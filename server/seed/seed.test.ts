@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { Calendar, Drawing, type Records } from './sample.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
-import { readableFields } from '../vendor-goods.ts';
+import { limitFields } from '../vendor-product-limits.ts';
 import { drawingsIn, sampleStore, seed } from './seed.ts';
 
 const calendar = new Calendar(new Date('2026-03-05T20:00:00Z'), 'Asia/Kolkata');
@@ -55,7 +55,7 @@ test('everything that a record names exists', () => {
 
 test('vendors may write all fields of a product', () => {
   for (const [path, fields] of Object.entries(records).filter(([path]) => isGoods(path)))
-    expect(readableFields(fields), path).toEqual(fields);
+    expect(limitFields(fields), path).toEqual(fields);
 });
 
 const isGoods = (path: string) => /^products\/[^/]+(\/options\/[^/]+)?$/.test(path);

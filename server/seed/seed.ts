@@ -1,6 +1,6 @@
 // The sample store: a small shop with people, goods and orders, so that every screen has something to show.
 import { readFile } from 'node:fs/promises';
-import { isPlain } from '../../common/plain.ts';
+import { isPlainObject } from '../../common/plain-object.ts';
 import type { Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 import { createMissingRecords } from '../owner.ts';
@@ -97,4 +97,5 @@ function withAddresses(value: unknown, addresses: Map<string, string>): unknown 
 }
 
 /** A list or a map, not a date or a position. */
-const isContainer = (value: unknown): value is object => Array.isArray(value) || isPlain(value);
+const isContainer = (value: unknown): value is object =>
+  Array.isArray(value) || isPlainObject(value);

@@ -1,5 +1,5 @@
 import { algoliasearch } from 'algoliasearch';
-import { PRODUCT_SORTINGS, sortedIndex } from '../../common/product-sortings.ts';
+import { PRODUCT_SORTINGS, sortedIndexName } from '../../common/product-sortings.ts';
 import type { SearchRecord } from '../search-record.ts';
 import type { ServiceKeys } from './keys.ts';
 import type { Engine } from './search.ts';
@@ -32,14 +32,14 @@ export function algolia(
           customRanking: ['desc(sortedAt)'],
           // A customer who scrolls on gets them all.
           paginationLimitedTo: 20_000,
-          replicas: PRODUCT_SORTINGS.map((one) => sortedIndex(indexName, one)),
+          replicas: PRODUCT_SORTINGS.map((one) => sortedIndexName(indexName, one)),
         },
         forwardToReplicas: true,
       });
       await client.waitForTask({ indexName, taskID });
       for (const one of PRODUCT_SORTINGS) {
         await client.setSettings({
-          indexName: sortedIndex(indexName, one),
+          indexName: sortedIndexName(indexName, one),
           indexSettings: { ranking: [`${one.order}(${one.by})`, 'custom'] },
         });
       }

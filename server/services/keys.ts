@@ -1,5 +1,5 @@
 import type { Db } from '../db.ts';
-import { read } from '../records.ts';
+import { readFields } from '../records.ts';
 
 /** The keys of outside services, which the shop's owner writes into `secrets/services`: no client can read them. */
 export interface ServiceKeys {
@@ -15,13 +15,13 @@ const MEMORY = 60_000;
 
 export type Keys = () => Promise<Partial<ServiceKeys>>;
 
-export function keysIn(db: Db): Keys {
+export function readServiceKeys(db: Db): Keys {
   let keys: Promise<Partial<ServiceKeys>>;
   let readAt = -Infinity;
   return () => {
     if (Date.now() - readAt > MEMORY) {
       readAt = Date.now();
-      keys = read<ServiceKeys>(db, 'secrets/services');
+      keys = readFields<ServiceKeys>(db, 'secrets/services');
       keys.catch(() => (readAt = -Infinity));
     }
     return keys;

@@ -6,7 +6,7 @@ import type { Keys } from './keys.ts';
 const PLACES = 'https://maps.googleapis.com/maps/api/geocode/json';
 
 /** Google's maps. Without a key nobody knows where an address is, but distances can still be estimated. */
-export function maps(keys: Keys): Geo {
+export function googleMaps(keys: Keys): Geo {
   async function ask(question: Record<string, string>): Promise<GeocodingReply> {
     const { maps: key } = await keys();
     if (!key) throw new Error('The maps have no key: write it into secrets/services.');

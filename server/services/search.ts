@@ -1,6 +1,6 @@
 import type { Fields } from '../db.ts';
 import type { Host, Search } from '../host.ts';
-import { forEachOf } from '../people.ts';
+import { forEachLoggingErrors } from '../people.ts';
 import { recordsOf, type SearchRecord } from '../search-record.ts';
 import { algolia } from './algolia.ts';
 import type { Keys } from './keys.ts';
@@ -50,7 +50,9 @@ export class Engines implements Search {
     for (let start = 0; start < records.length; start += BATCH) {
       const batch = records.slice(start, start + BATCH);
       // One that an engine refuses is logged, and not kept from the others.
-      await this.save(batch).catch(() => forEachOf(batch, host, (record) => this.save([record])));
+      await this.save(batch).catch(() =>
+        forEachLoggingErrors(batch, host, (record) => this.save([record])),
+      );
     }
     // The store may have had another one.
     const none: Fields = { ALGOLIA_APP_ID: '', useTypesense: false };

@@ -6,8 +6,8 @@ import type { Fields } from '../db.ts';
 import { TestHost } from '../hosts/local/test-host.ts';
 import { openPort } from '../protocol/test-port.ts';
 import { algolia } from './algolia.ts';
-import { keysIn } from './keys.ts';
-import { maps } from './maps.ts';
+import { readServiceKeys } from './keys.ts';
+import { googleMaps } from './maps.ts';
 import { Engines } from './search.ts';
 
 interface Asked {
@@ -61,13 +61,13 @@ test('Typesense is filled, and phones are told of it only then', async () => {
     'POST /collections': (body) => body,
   });
   const host = await shop();
-  const search = new Engines(keysIn(host.db), 'shop');
+  const search = new Engines(readServiceKeys(host.db), 'shop');
   expect(await search.fill(host)).toBe(false);
   expect(await host.db.get('settings/environment')).toBeUndefined();
 
   const typesense = { address, adminKey: 'admin', searchKey: 'looks' };
   await host.db.set('secrets/services', { typesense });
-  const engines = new Engines(keysIn(host.db), 'shop');
+  const engines = new Engines(readServiceKeys(host.db), 'shop');
   expect(await engines.fill(host)).toBe(true);
   expect(asked.map(({ at }) => at.split('?')[0])).toEqual([
     'GET /collections/shop-products',
@@ -137,7 +137,7 @@ test('Algolia gets records that it takes, and gives keys that can only search', 
 
 const delhi = { lat: 28.6, lng: 77.2 };
 const agra = { lat: 27.2, lng: 78 };
-const withKey = maps(async () => ({ maps: 'K' }));
+const withKey = googleMaps(async () => ({ maps: 'K' }));
 
 test.each([
   ['a road', { condition: 'ROUTE_EXISTS', distanceMeters: 233_400 }, 233.4],

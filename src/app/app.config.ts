@@ -27,14 +27,14 @@ import { ConfigService } from './core/config.service';
 import { LabelService } from './core/language/label.service';
 import { IsolatingParser } from './core/language/isolating-parser';
 import { LanguageLoader } from './core/language/language-loader';
-import { goOnInNewerVersion } from './core/start/newer-version';
+import { reopenInNewerVersion } from './core/start/newer-version';
 import { loadWithOfflineNotice } from './core/network/retry-while-offline';
 import { nameSearches } from './core/ui/screen-readers';
 import { PhoneMemory } from './core/phone-memory';
 import { Session } from './core/session';
 import { BackNavigation } from './core/navigation/back-navigation';
-import { Shop } from './settings/shop.service';
-import { firstHome } from './page-records/first-home';
+import { Store } from './settings/store.service';
+import { prefetchedHome } from './page-records/home-prefetch';
 import { WidgetRecords } from './page-records/widget-records.service';
 
 /** What the first screen can't do without. */
@@ -44,9 +44,9 @@ async function prepare(): Promise<void> {
   const memory = inject(PhoneMemory);
   const records = inject(WidgetRecords);
   const session = inject(Session);
-  const shop = inject(Shop);
+  const shop = inject(Store);
   const translate = inject(TranslateService);
-  await memory.learn((await firstHome()) ?? {});
+  await memory.learn((await prefetchedHome()) ?? {});
   void records.remember();
   await Promise.all([config.loadConfig(), session.remember(), shop.remember()]);
   const code = (await memory.get('appLang')) ?? config.environment.DEFAULT_APP_LANG ?? 'en';
@@ -88,7 +88,7 @@ export const appConfig: ApplicationConfig = {
     provideRouter(
       routes,
       withComponentInputBinding(),
-      withNavigationErrorHandler(goOnInNewerVersion),
+      withNavigationErrorHandler(reopenInNewerVersion),
       // A way back that was refused must not cost a step of the browser's history.
       withRouterConfig({ canceledNavigationResolution: 'computed' }),
     ),

@@ -7,7 +7,7 @@ import { cartRoutes } from './cart/cart.routes';
 import { catalogueRoutes } from './catalogue/catalogue.routes';
 import { chatRoutes } from './chat/chat.routes';
 import { checkoutRoutes } from './checkout/checkout.routes';
-import { withDialogs } from './core/navigation/back';
+import { withLeaveGuard } from './core/navigation/back-key';
 import { couponsRoutes } from './coupons/coupons.routes';
 import { deliveryRoutes } from './delivery/delivery.routes';
 import { infoRoutes } from './info/info.routes';
@@ -66,4 +66,4 @@ const all: Routes = [
   { path: '**', redirectTo: 'tabs' },
 ];
 
-export const routes = all.map(withDialogs).map(withTermsFirst);
+export const routes = all.map(withLeaveGuard).map(withTermsFirst);

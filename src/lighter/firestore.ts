@@ -1,7 +1,7 @@
 // The database's client is as large as a third of the program, and no first screen needs it. So these functions stand in for
 // `firebase/firestore`: they note what is meant, and the client does it as soon as it is there. It is fetched when something is
 // first read or written.
-import { isPlain } from '../../common/plain.ts';
+import { isPlainObject } from '../../common/plain-object.ts';
 import { newId } from '../app/core/data/new-id';
 import { reloadForFile } from '../app/core/start/newer-version';
 import { retryWhileOffline } from '../app/core/network/retry-while-offline';
@@ -34,7 +34,7 @@ const known = (client: Client, values: unknown[]): unknown[] =>
   values.map((value) => {
     if (value instanceof Meant) return value.by(client);
     if (Array.isArray(value)) return known(client, value);
-    if (!isPlain(value)) return value;
+    if (!isPlainObject(value)) return value;
     const fields = Object.keys(value);
     const inside = known(client, Object.values(value));
     return Object.fromEntries(fields.map((field, at) => [field, inside[at]]));

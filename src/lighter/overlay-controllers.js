@@ -1,5 +1,5 @@
 // Ionic's own bring along the elements that they open, and every start would wait for these. Ours leave them to
-// `core/start/late.ts`: whoever opens something before they are there waits for them.
+// `core/start/after-first-screen.ts`: whoever opens something before they are there waits for them.
 import { EnvironmentInjector, Injector, inject, ɵɵdefineInjectable } from '@angular/core';
 import { AngularDelegate, OverlayBaseController } from '@ionic/angular/common';
 import {

@@ -1,7 +1,7 @@
 // Cloud Storage as the admin SDK speaks with it, over the files of the local store: no emulator comes with its package.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RequestError, readBytes, readText, send } from '../../protocol/http.ts';
-import { parts } from '../../protocol/storage.ts';
+import { splitUpload } from '../../protocol/storage.ts';
 import type { NewFile } from '../../reactions/reaction.ts';
 import { createQueue } from '../../queue.ts';
 import { TOKENS } from '../firebase/files.ts';
@@ -21,7 +21,7 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
 
   async function store(path: string, seen: string | null, body: Buffer, type?: string) {
     if (Number(seen) !== (files.find(path)?.created ?? 0)) throw new RequestError(412, 'Changed.');
-    const { description, bytes } = parts(body, type);
+    const { description, bytes } = splitUpload(body, type);
     const { contentType = '', metadata = {} } = description;
     const file = await files.store(path, bytes, contentType, { token: metadata[TOKENS] });
     uploaded({ path, contentType });

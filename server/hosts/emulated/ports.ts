@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { type IncomingMessage, type ServerResponse, request as ask } from 'node:http';
 import { setTimeout } from 'node:timers/promises';
 import type { FileRules, Requester } from '../../database/access.ts';
-import { timeFrom } from '../../database/clock.ts';
-import { allowOrigin, parse, readBytes, readText, send } from '../../protocol/http.ts';
+import { parseTimestamp } from '../../database/clock.ts';
+import { allowOrigin, parseJson, readBytes, readText, send } from '../../protocol/http.ts';
 import { logHandler } from '../../protocol/log.ts';
 import { pushHandler } from '../../protocol/push.ts';
 import { sandboxHandler } from '../../protocol/sandbox.ts';
@@ -59,7 +59,7 @@ class Writers {
       const opened = /"c","([^"]+)"/.exec(text)?.[1];
       if (opened && !channel) this.channels.set(opened, uid);
       for (const [, time] of text.matchAll(/"commitTime": *"([^"]+)"/g)) {
-        this.writers.set(timeFrom(time!), uid);
+        this.writers.set(parseTimestamp(time!), uid);
       }
       text = text.slice(-100);
     });
@@ -166,7 +166,9 @@ const servicesHandler =
     const [, name, method] = /^\/services\/(\w+)\/(\w+)$/.exec(request.url ?? '') ?? [];
     if (!name || !method) return false;
     const services = { push, search, writers } as unknown as Record<string, Service>;
-    const result = await services[name]![method]!(...(parse(await readText(request)) as unknown[]));
+    const result = await services[name]![method]!(
+      ...(parseJson(await readText(request)) as unknown[]),
+    );
     send(response, 200, { result });
     return true;
   };

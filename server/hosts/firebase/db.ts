@@ -9,13 +9,13 @@ import {
   Timestamp,
   type Transaction as StoredTransaction,
 } from 'firebase-admin/firestore';
-import { isPlain } from '../../../common/plain.ts';
+import { isPlainObject } from '../../../common/plain-object.ts';
 import {
   type Db,
   type Doc,
+  FieldTransform,
   type Fields,
   GeoPoint,
-  Mark,
   type Query,
   type Transaction,
 } from '../../db.ts';
@@ -128,15 +128,15 @@ function loaded(value: unknown): unknown {
   if (value instanceof Timestamp) return value.toDate();
   if (value instanceof StoredPoint) return new GeoPoint(value.latitude, value.longitude);
   if (Array.isArray(value)) return value.map(loaded);
-  return isPlain(value) ? mapped(value, loaded) : value;
+  return isPlainObject(value) ? mapped(value, loaded) : value;
 }
 
 /** As the database takes them: what is undefined is left out, or null in a list. */
 function storedValue(value: unknown): unknown {
   if (value instanceof GeoPoint) return new StoredPoint(value.latitude, value.longitude);
-  if (value instanceof Mark) return transformFor(value);
+  if (value instanceof FieldTransform) return transformFor(value);
   if (Array.isArray(value)) return value.map((item: unknown) => storedValue(item) ?? null);
-  return isPlain(value) ? stored(value) : value;
+  return isPlainObject(value) ? stored(value) : value;
 }
 
 function stored(data: Fields): Fields {
@@ -147,7 +147,7 @@ function stored(data: Fields): Fields {
 const mapped = (map: Fields, change: (value: unknown) => unknown): Fields =>
   Object.fromEntries(Object.entries(map).map(([name, value]) => [name, change(value)]));
 
-function transformFor({ kind, value }: Mark): FieldValue {
+function transformFor({ kind, value }: FieldTransform): FieldValue {
   if (kind === 'serverTime') return FieldValue.serverTimestamp();
   if (kind === 'increment') return FieldValue.increment(value as number);
   const items = (value as unknown[]).map(storedValue);

@@ -6,8 +6,8 @@ import { getStorage } from 'firebase-admin/storage';
 import { projectID } from 'firebase-functions/params';
 import { realGateways } from '../../gateways/real.ts';
 import type { Host } from '../../host.ts';
-import { keysIn } from '../../services/keys.ts';
-import { maps } from '../../services/maps.ts';
+import { readServiceKeys } from '../../services/keys.ts';
+import { googleMaps } from '../../services/maps.ts';
 import { Engines } from '../../services/search.ts';
 import { FirebaseAccounts } from './accounts.ts';
 import { FirebaseDb } from './db.ts';
@@ -22,7 +22,7 @@ export interface CloudHost extends Host {
 
 export function firebaseHost(): CloudHost {
   const db = new FirebaseDb(getFirestore());
-  const keys = keysIn(db);
+  const keys = readServiceKeys(db);
   const publicAddress = shopAddress.value();
   return {
     db,
@@ -30,7 +30,7 @@ export function firebaseHost(): CloudHost {
     accounts: new FirebaseAccounts(getAuth()),
     push: new FirebasePush(getMessaging()),
     gateways: realGateways(db, publicAddress),
-    geo: maps(keys),
+    geo: googleMaps(keys),
     search: new Engines(keys, projectID.value()),
     now: () => new Date(),
     zone: zone.value(),

@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import type { FileReaction, Reaction } from '../../reactions/reaction.ts';
 import { runInTransaction } from '../../database/file.ts';
-import { serve } from '../../fair-turns.ts';
+import { runFor } from '../../fair-turns.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
 
@@ -62,7 +62,7 @@ it('lets nobody wait for the reactions of others, and draws papers after the qui
   const background = new Background(host, [paper, quick], new DatabaseSync(':memory:'));
   background.written([{ path: 'shops/anitas' }], 'anita');
   // Written by a function that she has called.
-  await serve('meera', () => background.written([{ path: 'shops/meeras' }]));
+  await runFor('meera', () => background.written([{ path: 'shops/meeras' }]));
   await background.settled();
   expect(heard).toEqual(['meeras', 'meeras on paper', 'anitas', 'anitas on paper']);
 });
@@ -75,13 +75,13 @@ it("lets nobody's picture wait for somebody else's turn", async () => {
     const path = `products/${uid}/images/1.png`;
     await host.db.set(`products/${uid}`, {});
     await host.files.write(path, bytes, 'image/png');
-    await serve(uid, () => host.background.uploaded({ path, contentType: 'image/png' }));
+    await runFor(uid, () => host.background.uploaded({ path, contentType: 'image/png' }));
   };
   const isShown = (uid: string) => 'images' in host.documents.read(`products/${uid}`)!.fields;
   await upload('anita');
   let isAsking = true;
   const ask = async () => {
-    while (isAsking) await serve('anita', () => {});
+    while (isAsking) await runFor('anita', () => {});
   };
   // Something of hers always comes before what she has begun.
   const asked = Promise.all([ask(), ask(), ask()]);

@@ -4,7 +4,7 @@ import { paramsOf, runFileReactions, runReactions } from '../../reactions/run.ts
 import type { FileReaction, NewFile, Reaction } from '../../reactions/reaction.ts';
 import type { DocumentChange } from '../../database/documents.ts';
 import type { Values } from '../../database/values.ts';
-import { serve, servedNow } from '../../fair-turns.ts';
+import { currentPerson, runFor } from '../../fair-turns.ts';
 import { docFrom } from './db.ts';
 
 /** What a reaction may wait for: a document was written (both sides as they are stored), or a file. */
@@ -116,7 +116,7 @@ export class Background {
     this.forgetDone();
     const insert = this.sqlite.prepare('INSERT INTO news VALUES (?, ?)');
     for (const { news, queue } of wanted) {
-      const person = ('by' in news && news.by) || servedNow();
+      const person = ('by' in news && news.by) || currentPerson();
       const kept: Kept = { queue, for: person };
       const id = ++this.lastId;
       insert.run(id, JSON.stringify({ ...news, ...kept }));
@@ -133,7 +133,7 @@ export class Background {
       queue === 'long' && this.last.get(`quick ${person}`),
       awake,
     ])
-      .then(() => serve(person, work))
+      .then(() => runFor(person, work))
       .catch((error: unknown) => this.host.log(error, 'reactions'))
       .then(() => {
         this.done.push(id);

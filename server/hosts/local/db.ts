@@ -1,15 +1,22 @@
 // The documents for the store's own functions and reactions, which pass no access rules.
 import { randomInt } from 'node:crypto';
-import { isPlain } from '../../../common/plain.ts';
-import { type Db, type Doc, type Fields, Mark, type Query, type Transaction } from '../../db.ts';
+import { isPlainObject } from '../../../common/plain-object.ts';
+import {
+  type Db,
+  type Doc,
+  FieldTransform,
+  type Fields,
+  type Query,
+  type Transaction,
+} from '../../db.ts';
 import { type Documents, type StoredDocument, checkPath } from '../../database/documents.ts';
 import { DatabaseError } from '../../database/errors.ts';
-import { type FieldPath, fieldText, withValues } from '../../database/field-path.ts';
+import { type FieldPath, formatFieldPath, setValues } from '../../database/field-path.ts';
 import {
   type Query as StoreQuery,
-  alternatives,
   completeSortOrder,
-  lastName,
+  expandFilter,
+  lastSegment,
 } from '../../database/query.ts';
 import { type Values, decode, encode, encodeValue } from '../../database/values.ts';
 import type { Transform, Write } from '../../database/writes.ts';
@@ -164,7 +171,7 @@ const stateOf = (documents: (StoredDocument | undefined)[]) =>
   documents.map((document) => document && `${document.path} ${document.updated}`).join('\n');
 
 export const docFrom = ({ path, fields }: Pick<StoredDocument, 'path' | 'fields'>): Doc => ({
-  id: lastName(path),
+  id: lastSegment(path),
   path,
   data: decode(fields),
 });
@@ -174,8 +181,8 @@ function queryFor(
   { where = [], orderBy = [], behind, limit }: Query,
 ): StoreQuery {
   checkPath(collection, 'collection');
-  const field = (text: string) => fieldText(text.split('.'));
-  const either = alternatives({
+  const field = (text: string) => formatFieldPath(text.split('.'));
+  const either = expandFilter({
     and: where.map(([name, op, value]) => ({ field: field(name), op, value: encodeValue(value) })),
   });
   const order = orderBy.map(([name, direction]) => ({
@@ -216,7 +223,7 @@ class Parts {
 
   /** Fields that a map doesn't name stay. */
   merge(path: FieldPath, value: unknown): void {
-    const isWhole = !isPlain(value) || (path.length > 0 && !Object.keys(value).length);
+    const isWhole = !isPlainObject(value) || (path.length > 0 && !Object.keys(value).length);
     if (isWhole) return this.put(path, value);
     for (const [name, inner] of Object.entries(value)) this.merge([...path, name], inner);
   }
@@ -226,15 +233,15 @@ class Parts {
     const plain = this.withoutMarks(path, value);
     if (plain === undefined) return;
     this.mask.push(path);
-    this.fields = withValues(this.fields, [[path, encodeValue(plain)]]);
+    this.fields = setValues(this.fields, [[path, encodeValue(plain)]]);
   }
 
   withoutMarks(path: FieldPath, value: unknown): unknown {
-    if (value instanceof Mark) {
+    if (value instanceof FieldTransform) {
       this.transforms.push(transformFor(path, value));
       return undefined;
     }
-    if (!isPlain(value)) return value;
+    if (!isPlainObject(value)) return value;
     return Object.fromEntries(
       Object.entries(value).map(([name, inner]) => [
         name,
@@ -244,7 +251,7 @@ class Parts {
   }
 }
 
-function transformFor(field: FieldPath, { kind, value }: Mark): Transform {
+function transformFor(field: FieldPath, { kind, value }: FieldTransform): Transform {
   if (kind === 'serverTime') return { field, to: 'serverTime' };
   if (kind === 'increment') return { field, to: 'increment', by: encodeValue(value) };
   const by = (value as unknown[]).map(encodeValue);

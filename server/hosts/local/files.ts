@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { runInTransaction } from '../../database/file.ts';
 import type { Files } from '../../host.ts';
-import { ownNames } from './names.ts';
+import { ownHostNames } from './names.ts';
 
 export const BUCKET = 'corner-shop.local';
 
@@ -129,7 +129,7 @@ export class LocalFiles implements Files {
   }
 
   isOwn(address: unknown): boolean {
-    const place = `^http://${ownNames(this.origin)}:\\d+/v0/b/${BUCKET}/o/`;
+    const place = `^http://${ownHostNames(this.origin)}:\\d+/v0/b/${BUCKET}/o/`;
     return typeof address === 'string' && address.length <= 2000 && new RegExp(place).test(address);
   }
 

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { Db } from '../../db.ts';
-import { type GatewayName, gatewayNames, providers } from '../../gateways/all.ts';
+import { type GatewayName, gatewayDefinitions, gatewayNames } from '../../gateways/all.ts';
 import type { SandboxRules } from '../../gateways/provider.ts';
-import { gatewaysFrom, keysOf, realGateways } from '../../gateways/real.ts';
+import { createGateways, readGatewayKeys, realGateways } from '../../gateways/real.ts';
 import type { Gateway, GatewayPayment, Host } from '../../host.ts';
 
 /** A payment with play money, kept as `sandboxPayments/{reference}`. */
@@ -22,8 +22,8 @@ export interface SandboxPayment {
 export function localGateways(db: Db, publicAddress: string, sandbox: Sandbox): Host['gateways'] {
   const real = realGateways(db, publicAddress);
   const isForSandbox = (key: string) => key.startsWith('sandbox');
-  return gatewaysFrom(async (name) => {
-    const keys = await Promise.all(gatewayNames.map((gateway) => keysOf(db, gateway)));
+  return createGateways(async (name) => {
+    const keys = await Promise.all(gatewayNames.map((gateway) => readGatewayKeys(db, gateway)));
     const takesRealMoney = keys
       .flatMap(Object.values<string>)
       .some((key) => key && !isForSandbox(key));
@@ -64,7 +64,7 @@ export class Sandbox {
       paid: status === 'paid',
       amount,
       currency,
-      raw: providers[gateway].sandbox.raw(reference, payment),
+      raw: gatewayDefinitions[gateway].sandbox.raw(reference, payment),
     };
   }
 
@@ -95,7 +95,7 @@ export class Sandbox {
   }
 
   private gateway(name: GatewayName): Gateway {
-    const { isCapturedLater }: SandboxRules = providers[name].sandbox;
+    const { isCapturedLater }: SandboxRules = gatewayDefinitions[name].sandbox;
     return {
       missing: async () => [],
       payment: async (reference) => {

@@ -3,7 +3,7 @@ import type { ServerResponse } from 'node:http';
 import type { Push } from '../../host.ts';
 
 /** Tokens stand in people's records, where others can read them: they don't tell the secret by which a phone listens. */
-export const tokenOf = (secret: string): string =>
+export const pushTokenOf = (secret: string): string =>
   `local-${createHash('sha256').update(secret).digest('hex')}`;
 
 type Notice = Parameters<Push['send']>[1];

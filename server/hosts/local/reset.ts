@@ -1,6 +1,6 @@
 import { seed } from '../../seed/seed.ts';
 import type { LocalHost } from './host.ts';
-import { ownShop } from './whose-shop.ts';
+import { ownStoreName } from './store-owner.ts';
 
 /** Puts the sample store, or another beginning, in the place of everything that there is. */
 export async function reset(host: LocalHost, begin = seed): Promise<void> {
@@ -22,7 +22,7 @@ export async function resetSample(
   host: LocalHost,
   { name }: { name?: string },
 ): Promise<{ ownName?: string }> {
-  const ownName = host.notes.get('seeded') && (await ownShop(host.db));
+  const ownName = host.notes.get('seeded') && (await ownStoreName(host.db));
   if (ownName && ownName !== name) return { ownName };
   await reset(host);
   return {};

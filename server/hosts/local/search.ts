@@ -2,14 +2,14 @@ import type { DatabaseSync } from 'node:sqlite';
 import type { ProductSorting } from '../../../common/product-sortings.ts';
 import type { Documents, StoredDocument } from '../../database/documents.ts';
 import { runInTransaction } from '../../database/file.ts';
-import { everythingIn } from '../../database/query.ts';
+import { queryCollection } from '../../database/query.ts';
 import type { Db } from '../../db.ts';
 import { yieldToOthers } from '../../fair-turns.ts';
 import type { Search } from '../../host.ts';
 import { readPlaceRegions, type SearchRecord, searchRecord } from '../../search-record.ts';
 import { docFrom } from './db.ts';
 
-export interface Question {
+export interface SearchQuery {
   text: string;
   /** One of the words is enough, but a whole one; the records with most of them come first. */
   anyWord?: boolean;
@@ -30,7 +30,7 @@ export interface Range {
   most: number;
 }
 
-export interface Found {
+export interface SearchResult {
   total: number;
   records: SearchRecord[];
 }
@@ -56,7 +56,7 @@ const FACETS = [
 ];
 
 /** The words of a text without case and accents; marks that other scripts need stay. */
-export const wordsOf = (text: string): string[] =>
+export const splitIntoWords = (text: string): string[] =>
   text
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
@@ -68,7 +68,7 @@ const termOf = (field: string, value: unknown) =>
   `":${Buffer.from(`${field}:${String(value)}`).toString('hex')}"`;
 
 /** What a filter asks for in one field; nothing when products can't be filtered by it. */
-export const facet = (field: string, value: string) =>
+export const facetTerm = (field: string, value: string) =>
   FACETS.includes(field) ? termOf(field, value) : undefined;
 
 const nameTerm = (words: string[]) => termOf('prodName', words.join(' '));
@@ -129,11 +129,11 @@ export class LocalSearch implements Search {
       }
     };
     runInTransaction(this.sqlite, () => {
-      for (const products of documents.pieces(everythingIn('products'))) {
+      for (const products of documents.pieces(queryCollection('products'))) {
         for (const product of products) {
           add(product);
           if (!product.fields['options']?.arrayValue?.values?.length) continue;
-          documents.query(everythingIn(`${product.path}/options`)).forEach(add);
+          documents.query(queryCollection(`${product.path}/options`)).forEach(add);
         }
       }
     });
@@ -160,9 +160,9 @@ export class LocalSearch implements Search {
     return 'local';
   }
 
-  find(question: Question): Found {
+  find(question: SearchQuery): SearchResult {
     const { text, anyWord, filter, ranges = [], order, page, pageSize } = question;
-    const words = wordsOf(text);
+    const words = splitIntoWords(text);
     // Such as a picture sign, of which no name is made.
     if (text.trim() && !words.length) return { total: 0, records: [] };
     const asked = [...new Set(words)]
@@ -243,11 +243,11 @@ const VALUE =
 
 function entryOf(record: SearchRecord): { terms: string; second: number } {
   const { prodName = '', searchKeywords = [], productCode = '', sortedAt = 0 } = record as Searched;
-  const name = wordsOf(prodName);
+  const name = splitIntoWords(prodName);
   const facets = FACETS.flatMap((field) =>
     [record[field] ?? []].flat().map((value) => termOf(field, value)),
   );
-  const words = wordsOf([...searchKeywords, productCode].join(' '));
+  const words = splitIntoWords([...searchKeywords, productCode].join(' '));
   const second = Math.floor(new Date(sortedAt).getTime() / 1000) || 0;
   return {
     terms: [...new Set([...name, ...words, nameTerm(name), ...facets, EVERY_RECORD])].join(' '),

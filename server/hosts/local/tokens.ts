@@ -1,6 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Requester } from '../../database/access.ts';
-import type { Notes } from '../../database/file.ts';
+import type { ServerMemory } from '../../database/file.ts';
 import type { LocalAccount, LocalAccounts } from './accounts.ts';
 
 const PROJECT = 'corner-shop';
@@ -17,7 +17,7 @@ export class Tokens {
   private readonly secret: string;
   private readonly accounts: LocalAccounts;
 
-  constructor(notes: Notes, accounts: LocalAccounts) {
+  constructor(notes: ServerMemory, accounts: LocalAccounts) {
     this.accounts = accounts;
     this.secret = notes.get('secret') ?? randomBytes(32).toString('base64');
     notes.set('secret', this.secret);
@@ -52,7 +52,7 @@ export class Tokens {
   }
 
   isOwners(token = ''): boolean {
-    return isSame(Buffer.from(token), Buffer.from(this.ownersKey));
+    return isEqualInConstantTime(Buffer.from(token), Buffer.from(this.ownersKey));
   }
 
   /** Null for a guest. */
@@ -61,7 +61,7 @@ export class Tokens {
     if (this.isOwners(token)) return { uid: '', token: {}, owner: true };
     const end = token.lastIndexOf('.');
     const signature = Buffer.from(token.slice(end + 1), 'base64url');
-    if (!isSame(signature, this.sign(token.slice(0, end))))
+    if (!isEqualInConstantTime(signature, this.sign(token.slice(0, end))))
       throw new TokenError('INVALID_ID_TOKEN');
     const claims = JSON.parse(
       Buffer.from(token.split('.')[1]!, 'base64url').toString('utf8'),
@@ -80,5 +80,5 @@ export class Tokens {
 }
 
 /** Takes the same time for each wrong one. */
-export const isSame = (given: Buffer, wanted: Buffer): boolean =>
+export const isEqualInConstantTime = (given: Buffer, wanted: Buffer): boolean =>
   given.length === wanted.length && timingSafeEqual(given, wanted);

@@ -22,26 +22,26 @@ import { LabelService } from '../core/language/label.service';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { appVersion, describeDevice } from '../core/platform/device';
-import { isSame } from '../core/data/merge';
-import { endPushToken, pushToken } from '../core/platform/push';
+import { isDeepEqual } from '../core/data/merge';
+import { deletePushToken, pushToken } from '../core/platform/push';
 import {
   type SocialProvider,
-  askProvider,
   sendCode,
+  signInWithProvider,
   signOutOfPhone,
 } from '../core/platform/sign-in';
 import { ServerFunctions } from '../core/network/server-functions';
 import { SharedService } from '../core/dialogs/shared.service';
 import { Session } from '../core/session';
 import { PhoneMemory } from '../core/phone-memory';
-import { updateNow } from '../core/data/write-now';
+import { updateOnline } from '../core/data/online-writes';
 import type { LogoutReason } from './auth.topics';
-import { isBeforeShop } from './terms-first';
+import { isSignInScreen } from './terms-first';
 import type { User } from './user';
 import { type Newcomer, UserService } from './user.service';
 
 /** Newcomers haven't said yet who they are. */
-export interface SignedIn {
+export interface SignInResult {
   uid: string;
   newcomer?: Newcomer;
 }
@@ -98,7 +98,7 @@ export class AuthService {
   }
 
   @logged(rethrow)
-  async sendotp(otp: string): Promise<SignedIn> {
+  async sendotp(otp: string): Promise<SignInResult> {
     const credential = PhoneAuthProvider.credential(this.verificationId, otp);
     return this.signIn(credential, ({ uid }) => this.users.checkUserAlreadyExistsOrNot(uid));
   }
@@ -112,8 +112,8 @@ export class AuthService {
     provider: SocialProvider,
     phoneNo: string,
     mayBeNew: boolean,
-  ): Promise<SignedIn | undefined> {
-    const answer = await askProvider(provider, phoneNo).catch((error) => {
+  ): Promise<SignInResult | undefined> {
+    const answer = await signInWithProvider(provider, phoneNo).catch((error) => {
       this.logger.log(error, `auth-service:${provider}Login`);
     });
     if (!answer) return undefined;
@@ -131,7 +131,7 @@ export class AuthService {
   private async signIn(
     credential: AuthCredential,
     findAccount: (person: Person) => Promise<Newcomer | undefined>,
-  ): Promise<SignedIn> {
+  ): Promise<SignInResult> {
     // Without room to keep it, the sign-in lasts until the app closes.
     await setPersistence(this.auth, hasRoom() ? browserLocalPersistence : inMemoryPersistence);
     const { user } = await signInWithCredential(this.auth, credential);
@@ -203,7 +203,7 @@ export class AuthService {
         // A record that the app didn't write is replaced in a moment.
         if (!user.setFromUI) return;
         // This start's own mark in it, and news of the writing alone, say nothing new.
-        if (before && isSame(before, user, ['lastAccessAt'])) return;
+        if (before && isDeepEqual(before, user, ['lastAccessAt'])) return;
         void this.accountRead(uid, user, before);
         before = user;
       },
@@ -224,7 +224,7 @@ export class AuthService {
       void this.pushFCMToken(uid, user);
     }
     // The sign-in screen goes on to them by itself.
-    if (this.session.owesTerms() && !isBeforeShop(this.router.url))
+    if (this.session.owesTerms() && !isSignInScreen(this.router.url))
       await this.nav.navigateRoot('terms-conditions');
   }
 
@@ -275,7 +275,7 @@ export class AuthService {
     const token = uid && (await pushToken());
     if (!token) return;
     try {
-      await updateNow(doc(this.db, `users/${uid}`), { deviceTokens: arrayRemove(token) });
+      await updateOnline(doc(this.db, `users/${uid}`), { deviceTokens: arrayRemove(token) });
     } catch (error) {
       // A deleted account has none.
       if (errorCode(error) !== 'auth/user-token-expired') throw error;
@@ -286,7 +286,7 @@ export class AuthService {
   private async endNotices(): Promise<void> {
     while (!this.auth.currentUser) {
       try {
-        return await endPushToken();
+        return await deletePushToken();
       } catch {
         await new Promise((resolve) => addEventListener('online', resolve, { once: true }));
       }

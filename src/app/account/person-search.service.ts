@@ -6,8 +6,8 @@ import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import type { Part } from '../core/data/parts';
-import { recordsStartingWith } from '../core/data/records-from';
+import type { ListPart } from '../core/data/list-part';
+import { recordsStartingWith } from '../core/data/query-records';
 import type { StoredUser, User } from './user';
 
 const logged = loggedAs('user-service');
@@ -20,7 +20,7 @@ export class PersonSearch {
   private readonly users = collection(inject(Database), 'users');
 
   /** By whichever of the two was typed; a number may lack its country code. */
-  async find(text: string, size?: number): Promise<Part<StoredUser>> {
+  async find(text: string, size?: number): Promise<ListPart<StoredUser>> {
     const number = latinDigits(text).replace(/[\s()-]/g, '');
     if (!/^\+?\d+$/.test(number)) return this.searchUserByName(text, size);
     const { defaultCountryCode } = this.environment;
@@ -31,13 +31,13 @@ export class PersonSearch {
   }
 
   @logged(rethrow)
-  async searchUserByName(text: string, size?: number): Promise<Part<StoredUser>> {
+  async searchUserByName(text: string, size?: number): Promise<ListPart<StoredUser>> {
     return recordsStartingWith<User>(this.users, 'lowercaseName', text.toLowerCase(), size);
   }
 
   /** The number has its country code. */
   @logged(rethrow)
-  async searchUserByNumber(text: string, size?: number): Promise<Part<StoredUser>> {
+  async searchUserByNumber(text: string, size?: number): Promise<ListPart<StoredUser>> {
     return recordsStartingWith<User>(this.users, 'phoneNo', text, size);
   }
 }

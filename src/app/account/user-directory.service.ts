@@ -17,11 +17,11 @@ import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import type { UserRole } from '../core/session';
-import { runTransaction } from '../core/data/write-now';
+import { runTransaction } from '../core/data/online-writes';
 import type { User, UserSubRole } from './user';
 
 /** The roles that the staff give, in the words of their screen. */
-export type GivenRole = 'admin' | 'user' | 'delivery agent';
+export type AssignableRole = 'admin' | 'user' | 'delivery agent';
 
 const logged = loggedAs('user-service');
 
@@ -88,7 +88,7 @@ export class UserDirectoryService {
   // ---- the changes, each written whole or not at all
 
   @logged(rethrow)
-  async changeRole(given: GivenRole, uid: string): Promise<void> {
+  async changeRole(given: AssignableRole, uid: string): Promise<void> {
     const role: UserRole = given === 'delivery agent' ? 'deliveryAgent' : given;
     await this.write((change) => change.update(this.account(uid), { role }));
   }

@@ -6,7 +6,7 @@ import { FirebaseAuth } from '../core/network/firebase-auth';
 import { Database } from '../core/network/cloud';
 import { errorCode } from '../core/network/error-code';
 import { ConfigService } from '../core/config.service';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { pushToken } from '../core/platform/push';
@@ -14,7 +14,7 @@ import { Session } from '../core/session';
 import { SharedService } from '../core/dialogs/shared.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Uploads } from '../core/network/uploads';
-import { runTransaction, setNow, updateNow } from '../core/data/write-now';
+import { runTransaction, setOnline, updateOnline } from '../core/data/online-writes';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { type LoginMode, type User, type Vacations, defaultPicture, newUser } from './user';
 
@@ -142,7 +142,7 @@ export class UserService {
   /** The form keeps `edit` over every try. */
   @logged(rethrow)
   async updateUserDetails(
-    edit: Edit<User>,
+    edit: RecordEdit<User>,
     details: Pick<User, 'name' | 'email' | 'birthday'>,
   ): Promise<void> {
     const { name, email } = details;
@@ -200,12 +200,12 @@ export class UserService {
   @logged(rethrow)
   async deleteAccountByUser(): Promise<void> {
     const uid = this.session.uid();
-    await setNow(doc(this.db, `block/${uid}`), { deleteData: true });
+    await setOnline(doc(this.db, `block/${uid}`), { deleteData: true });
     this.bus.publish('auth:logout');
   }
 
   private update(path: string, changes: DocumentData): Promise<void> {
-    return updateNow(doc(this.db, path), changes);
+    return updateOnline(doc(this.db, path), changes);
   }
 
   private keepName(name: string): void {

@@ -1,4 +1,4 @@
-import { givenName, isEmail, newUser } from './user';
+import { editableName, isEmail, newUser } from './user';
 
 it.each([
   ['ann@shop.com', true],
@@ -43,5 +43,9 @@ it('makes a customer who may use the shop at once and names who invited them', (
 });
 
 it('shows an empty field to a person who has given no name', () => {
-  expect([givenName('user'), givenName(undefined), givenName('Ann')]).toEqual(['', '', 'Ann']);
+  expect([editableName('user'), editableName(undefined), editableName('Ann')]).toEqual([
+    '',
+    '',
+    'Ann',
+  ]);
 });

@@ -56,7 +56,7 @@ export type DeliveryAgent = AgentRecord & { id: string };
 export const defaultPicture = 'assets/img/user-pic.gif';
 
 /** The name to show in a field: the placeholder of a new account reads as none. */
-export const givenName = (name = '') => (name === 'user' ? '' : name);
+export const editableName = (name = '') => (name === 'user' ? '' : name);
 
 /** Whether it can be one in any country's letters; only a message shows whether somebody reads it. */
 export const isEmail = (text: string) =>

@@ -13,15 +13,15 @@ import {
 import { Bus } from '../core/bus';
 import { Database } from '../core/network/cloud';
 import { convertSnaps } from '../core/data/convert-snaps';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import { listenToList } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { isSame } from '../core/data/merge';
+import { isDeepEqual } from '../core/data/merge';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
-import { runTransaction } from '../core/data/write-now';
-import { otherDefaults } from './default-address';
+import { runTransaction } from '../core/data/online-writes';
+import { findOtherDefaults } from './default-address';
 import type { AddressType, SavedAddress, UserAddress } from './user-address';
 
 declare global {
@@ -53,7 +53,7 @@ export class AddressBookService {
   private readonly book = signal<SavedAddress[] | undefined>(undefined);
   /** The newest first; undefined until the server has answered. */
   readonly addresses = this.book.asReadonly();
-  private readonly chosen = signal<ChosenAddresses>({}, { equal: isSame });
+  private readonly chosen = signal<ChosenAddresses>({}, { equal: isDeepEqual });
   /** Where the checkout sends the goods. */
   readonly address = computed(() => this.chosen().shipping ?? undefined);
   readonly billingAddress = computed(() => this.chosen().billing ?? this.address());
@@ -154,7 +154,7 @@ export class AddressBookService {
   /** `isChosen`: the checkout goes on with it, default or not. */
   @logged(rethrow)
   async saveNewAddress(
-    edit: Edit<UserAddress>,
+    edit: RecordEdit<UserAddress>,
     address: UserAddress,
     type?: AddressType,
     isChosen = false,
@@ -165,7 +165,7 @@ export class AddressBookService {
 
   @logged(rethrow)
   async editSavedAddress(
-    edit: Edit<UserAddress>,
+    edit: RecordEdit<UserAddress>,
     address: UserAddress,
     type?: AddressType,
   ): Promise<void> {
@@ -174,14 +174,14 @@ export class AddressBookService {
 
   /** Writes an address, and with it every other place that tells which one is the default. */
   private async write(
-    edit: Edit<UserAddress>,
+    edit: RecordEdit<UserAddress>,
     typed: UserAddress,
     type?: AddressType,
   ): Promise<SavedAddress> {
     const address = { ...typed, id: edit.id };
     const isDefault = address.defaultAddress && type !== 'billing';
     const [addresses, account] = [this.ownAddresses(), this.account()];
-    const unmark = isDefault ? await otherDefaults(addresses, edit.id) : undefined;
+    const unmark = isDefault ? await findOtherDefaults(addresses, edit.id) : undefined;
     const saved = await runTransaction(this.db, async (write) => {
       const [{ defaultAddress }, put] = await Promise.all([
         write.get(account).then((user) => user.data() ?? {}),

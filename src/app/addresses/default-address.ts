@@ -7,7 +7,7 @@ import {
 } from 'firebase/firestore';
 
 /** Only one address is the default. Finds those that were it before; the answered function takes their mark off. */
-export async function otherDefaults(
+export async function findOtherDefaults(
   addresses: CollectionReference,
   id: string,
 ): Promise<(write: Transaction) => void> {

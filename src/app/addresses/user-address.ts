@@ -24,7 +24,10 @@ export interface AddressRequest {
   routeFromQuotation?: boolean;
 }
 
-export function checkoutOf({ routeFromQuotation, routeFromSubSummary }: AddressRequest): string {
+export function checkoutRouteOf({
+  routeFromQuotation,
+  routeFromSubSummary,
+}: AddressRequest): string {
   if (routeFromSubSummary) return 'subscription-summary';
   return routeFromQuotation ? 'quotation-checkout' : 'order-summary';
 }

@@ -25,7 +25,10 @@ export interface AppointmentSetup {
 }
 
 /** Each row of a price list has its own price and its own times. */
-export function appointmentSetup(product: ProductWithId, row?: PriceListEntry): AppointmentSetup {
+export function createAppointmentSetup(
+  product: ProductWithId,
+  row?: PriceListEntry,
+): AppointmentSetup {
   const { id, prodName: name, coverPic, prodPrice, discountedPrice } = product;
   const { single, variant = [] } = product.appointment?.schedules ?? {};
   const week = row ? variant.find((entry) => entry.name === row.weight) : single;

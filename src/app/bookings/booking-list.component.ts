@@ -18,7 +18,7 @@ import { PageHeaderComponent } from '../core/ui/page-header/page-header.componen
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import { WaitingComponent } from '../core/ui/waiting.component';
-import { type Booking, hasPayment, leftToPay, wayPaid } from './booking';
+import { type Booking, amountLeftToPay, hasPayment, paymentMethodOf } from './booking';
 import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
@@ -65,7 +65,7 @@ export class BookingListComponent implements OnInit, OnDestroy {
   /** Whether the cards tell who has paid, and how. */
   readonly showPayment = input(false);
 
-  protected readonly leftToPay = leftToPay;
+  protected readonly amountLeftToPay = amountLeftToPay;
 
   ngOnInit(): void {
     void this.bookings().load();
@@ -81,7 +81,7 @@ export class BookingListComponent implements OnInit, OnDestroy {
   }
 
   protected readonly isPaymentReceived = isPaymentReceived;
-  protected readonly wayPaid = wayPaid;
+  protected readonly paymentMethodOf = paymentMethodOf;
 
   /** Also what was rejected may have to give a transfer back. */
   protected paymentLabel(booking: Booking): Label | undefined {

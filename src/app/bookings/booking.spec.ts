@@ -1,6 +1,6 @@
 import type { ProductWithId } from '../catalogue/product';
-import { appointmentSetup } from './appointment';
-import { type Booking, leftToPay } from './booking';
+import { createAppointmentSetup } from './appointment';
+import { type Booking, amountLeftToPay } from './booking';
 
 it('an appointment has the price and the times of its own row', () => {
   const long = { name: 'Long', maxDays: 3, schedules: [] };
@@ -12,7 +12,7 @@ it('an appointment has the price and the times of its own row', () => {
   };
   const row = (weight: string) => ({ weight, price: 30, discountedPrice: 25, totalQuantity: '' });
   const asked = [undefined, row('Long'), row('long')].map((entry) => {
-    const { item, maxDays } = appointmentSetup(product, entry);
+    const { item, maxDays } = createAppointmentSetup(product, entry);
     return [item.price, item.variant, maxDays];
   });
   expect(asked).toEqual([
@@ -30,5 +30,5 @@ it.each<[string, boolean, Booking['payment'], number]>([
   ['a payment that has been made', true, { mode: 'cash', completed: true }, 0],
 ])('shows what is left to pay: %s', (_, allowPayment, payment, left) => {
   const booking = { item: { price: 500, allowPayment }, payment, status: 'accepted' };
-  expect(leftToPay(booking as Booking)).toBe(left);
+  expect(amountLeftToPay(booking as Booking)).toBe(left);
 });

@@ -1,4 +1,4 @@
-import { type BookingPayment, outsidePart } from '../../../common/booking.ts';
+import { type BookingPayment, amountOutsideApp } from '../../../common/booking.ts';
 import type { BookedItem, BookingRecord, BookingSchedule } from '../../../common/records.ts';
 import type { AddonSelection } from '../cart/addons';
 import type { Moment } from '../core/language/dates';
@@ -13,7 +13,7 @@ type StoredPayment = BookingPayment & {
 };
 
 /** In which way, in the store's own word where it has one. */
-export const wayPaid = ({ mode, optionName }: StoredPayment): string | null | undefined =>
+export const paymentMethodOf = ({ mode, optionName }: StoredPayment): string | null | undefined =>
   (mode === 'custom' && optionName) || mode;
 
 /** A booked service. */
@@ -38,9 +38,9 @@ export const hasPayment = ({ item, payment }: Booking): boolean =>
   item.allowPayment === true || Boolean(payment.mode);
 
 /** Returns 0 for a rejected booking, and for one without a payment in the app. */
-export const leftToPay = (booking: Booking): number =>
+export const amountLeftToPay = (booking: Booking): number =>
   booking.status !== 'rejected' && hasPayment(booking) && isPaymentOpen(booking.payment)
-    ? outsidePart(booking)
+    ? amountOutsideApp(booking)
     : 0;
 
 /** A stored booking's price without its add-ons and the tax on top, and all that is due for it. */

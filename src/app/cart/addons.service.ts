@@ -8,7 +8,7 @@ import { SharedService } from '../core/dialogs/shared.service';
 import type { AddonSelection } from './addons';
 import type { AddonItem } from './customer/select-addon/select-addon.page';
 
-export interface AddonAnswer extends AddonSelection {
+export interface AddonChoiceResult extends AddonSelection {
   /** The customer was asked; without a choice, nothing is to be bought. */
   required: boolean;
 }
@@ -22,8 +22,8 @@ export class AddonsService {
   private readonly sharedNew = inject(SharedNewService);
   private readonly dialogs = inject(Dialogs);
 
-  async getAddonsIfAny(line: AddonItem & { templateId?: string }): Promise<AddonAnswer> {
-    const none: AddonAnswer = { totalPrice: 0, selectedOptions: [], required: false };
+  async getAddonsIfAny(line: AddonItem & { templateId?: string }): Promise<AddonChoiceResult> {
+    const none: AddonChoiceResult = { totalPrice: 0, selectedOptions: [], required: false };
     if (!line.templateId) return none;
     let template: AddonTemplate | undefined;
     await this.shared.presentLoading();

@@ -1,5 +1,5 @@
 import type { AddOns, AddonSet } from '../../../common/add-ons.ts';
-import { withAddonSet, withLastSetChanged } from './addons';
+import { addAddonSet, changeLastAddonSet } from './addons';
 
 const set = (quantity: number, ...prices: number[]): AddonSet => [
   { options: prices.map((price) => ({ name: `at ${price}`, price })), quantity },
@@ -9,15 +9,15 @@ const both: AddOns = { totalPrice: 37, options: { 0: set(2, 10, 5), 1: set(1, 7)
 const newSet = { selectedOptions: set(1, 7), totalPrice: 7 };
 
 it.each<[string, AddOns, AddOns]>([
-  ['repeated', withLastSetChanged(first, 1), { totalPrice: 45, options: { 0: set(3, 10, 5) } }],
-  ['chosen anew', withAddonSet(first, newSet), both],
-  ['one less of the last', withLastSetChanged(both, -1), first],
+  ['repeated', changeLastAddonSet(first, 1), { totalPrice: 45, options: { 0: set(3, 10, 5) } }],
+  ['chosen anew', addAddonSet(first, newSet), both],
+  ['one less of the last', changeLastAddonSet(both, -1), first],
   [
     'and one more',
-    withLastSetChanged(first, -1),
+    changeLastAddonSet(first, -1),
     { totalPrice: 15, options: { 0: set(1, 10, 5) } },
   ],
-  ['the first', withAddonSet(undefined, newSet), { totalPrice: 7, options: { 0: set(1, 7) } }],
+  ['the first', addAddonSet(undefined, newSet), { totalPrice: 7, options: { 0: set(1, 7) } }],
 ])('prices the add-ons of a line: %s', (_, addOns, expected) => {
   expect(addOns).toEqual(expected);
 });

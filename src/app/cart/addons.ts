@@ -10,13 +10,13 @@ export interface AddonSelection {
 export const addonSets = (addOns?: AddOns): AddonSet[] => Object.values(addOns?.options ?? {});
 
 /** How many units of a line have any. */
-export const unitsWith = (addOns?: AddOns): number =>
+export const unitsWithAddons = (addOns?: AddOns): number =>
   addonSets(addOns).reduce((units, [choice]) => units + (choice?.quantity ?? 0), 0);
 
 const byPosition = (sets: AddonSet[]): AddOns['options'] => Object.fromEntries(sets.entries());
 
 /** Adds a new set after all others; never merged with one that holds the same. */
-export function withAddonSet(
+export function addAddonSet(
   addOns: AddOns | undefined,
   { selectedOptions, totalPrice }: AddonSelection,
 ): AddOns {
@@ -25,7 +25,7 @@ export function withAddonSet(
 }
 
 /** One unit more or less has the newest set. A set that no unit has any more goes. */
-export function withLastSetChanged(addOns: AddOns, by: 1 | -1): AddOns {
+export function changeLastAddonSet(addOns: AddOns, by: 1 | -1): AddOns {
   const sets = addonSets(addOns);
   const last = sets.pop() ?? [];
   const changed = last.map((choice) => ({ ...choice, quantity: choice.quantity + by }));

@@ -8,7 +8,7 @@ import { PhoneMemory } from '../core/phone-memory';
 import { MultiRegionService } from '../regions/multi-region.service';
 import { CartCheckService } from './cart-check.service';
 import { type CartLine, lineProblem } from './cart-line';
-import { scheduleOf, subscriptionLine } from './subscription-plan';
+import { createSchedule, createSubscriptionLine } from './subscription-line';
 import { CartLinesService } from './cart-lines.service';
 
 /** The catalogue; without it, the phone is offline. */
@@ -119,8 +119,8 @@ it('keeps the cart as it is while offline', async () => {
 it('prices a subscription anew', async () => {
   const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
   const before = { ...tea, id: 'tea', discountedPrice: 150 };
-  const schedule = scheduleOf(before, { ...choices, days: [], dates: [] });
-  const line = subscriptionLine(teaLine, schedule);
+  const schedule = createSchedule(before, { ...choices, days: [], dates: [] });
+  const line = createSubscriptionLine(teaLine, schedule);
   store.products = { 'products/tea': tea };
   const { cartList, cartUpdated } = await check.compareCartWithUpdatedCart([line]);
   expect(cartUpdated).toBe(true);
@@ -134,8 +134,8 @@ it.each([
   ['subscription', 'settings/subscription', 'isActive', 'noSubscriptions'],
 ])('says that the store sells no %ss any more', async (orderType, path, field, reason) => {
   const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
-  const schedule = scheduleOf({ ...tea, id: 'tea' }, { ...choices, days: [], dates: [] });
-  const line = { ...subscriptionLine(teaLine, schedule), orderType };
+  const schedule = createSchedule({ ...tea, id: 'tea' }, { ...choices, days: [], dates: [] });
+  const line = { ...createSubscriptionLine(teaLine, schedule), orderType };
   const problemWhen = async (isOn: boolean) => {
     const product = { ...tea, subscription: { isAllowed: true } };
     store.products = { 'products/tea': product, [path]: { [field]: isOn } };

@@ -2,9 +2,12 @@ import { Injectable, inject } from '@angular/core';
 import { doc, getDocFromServer } from 'firebase/firestore';
 import { type AddonTemplate, offeredAddOns, staleAddOns } from '../../../common/add-ons.ts';
 import { type UnitPrice, dealDiscount, personalPrice } from '../../../common/line-price.ts';
-import { type PlanSettings, isPlanOffered } from '../../../common/plan.ts';
+import {
+  type SubscriptionSettings,
+  isSubscriptionOffered,
+} from '../../../common/subscription-plan.ts';
 import type { MembershipProgramme } from '../../../common/records.ts';
-import { isPlan } from '../../../common/supplied.ts';
+import { isSubscriptionOrMembership } from '../../../common/supplied-lines.ts';
 import { pricesFor } from '../catalogue/display-product';
 import type { Product } from '../catalogue/product';
 import { Database } from '../core/network/cloud';
@@ -14,8 +17,8 @@ import { PhoneMemory } from '../core/phone-memory';
 import { readSettings } from '../core/data/stored-settings';
 import { Session } from '../core/session';
 import { MultiRegionService } from '../regions/multi-region.service';
-import { Shop } from '../settings/shop.service';
-import { type SubscriptionSchedule, planAnew } from './subscription-plan';
+import { Store } from '../settings/store.service';
+import { type SubscriptionSchedule, updateSubscriptionLine } from './subscription-line';
 import type { CartLine } from './cart-line';
 import { CartLinesService } from './cart-lines.service';
 
@@ -50,7 +53,7 @@ export class CartCheckService {
   private readonly config = inject(ConfigService);
   private readonly environment = this.config.environment;
   private readonly cartLines = inject(CartLinesService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   /** The given lines stay as they are; free ones are left out. */
   async compareCartWithUpdatedCart<Line extends CartLine>(
@@ -85,7 +88,7 @@ export class CartCheckService {
     const isRetailer = subRole === 'retailer' && this.environment.priceForRetail;
     const buyer = { uid, isRetailer, zone: this.shop.zone() };
     // The store may have stopped selling plans since the app was started.
-    if (lines.some(isPlan)) await this.config.getEnvFromDB();
+    if (lines.some(isSubscriptionOrMembership)) await this.config.getEnvFromDB();
     return Promise.all(
       lines.map(async (line) => {
         if (line.orderType === 'membership') return this.membership(line);
@@ -111,10 +114,13 @@ export class CartCheckService {
     }
     if (orderType !== 'subscription') return now;
     const prices = pricesFor(product, offerTo(buyer, product), buyer.isRetailer);
-    const plan = planAnew(now, subData as SubscriptionSchedule, { ...product, ...prices });
-    const settings = await this.settings<PlanSettings>('settings/subscription');
+    const plan = updateSubscriptionLine(now, subData as SubscriptionSchedule, {
+      ...product,
+      ...prices,
+    });
+    const settings = await this.settings<SubscriptionSettings>('settings/subscription');
     const isSold = this.environment.subscriptionFeature && settings?.isActive === true;
-    const isOffered = isSold && isPlanOffered(settings, product, plan.subData);
+    const isOffered = isSold && isSubscriptionOffered(settings, product, plan.subData);
     return { ...plan, status: plan.status && isOffered, isSwitchedOff: !isSold };
   }
 

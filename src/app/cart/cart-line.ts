@@ -1,10 +1,10 @@
 import type { AddOns, StaleAddOns } from '../../../common/add-ons.ts';
 import type { MemberBenefits } from '../../../common/money.ts';
-import type { PlanTerms } from '../../../common/plan.ts';
+import type { SubscriptionTerms } from '../../../common/subscription-plan.ts';
 import type { ProductColor } from '../../../common/records.ts';
 import {
   isSoldOut,
-  mostPieces,
+  maxQuantity,
   type QuantityProblem,
   quantityProblem,
 } from '../../../common/stock.ts';
@@ -88,7 +88,7 @@ export interface CartLine {
 
   /** "quotation", "subscription", "membership", "free" or the product's own kind; absent for ordinary goods. */
   orderType?: string;
-  subData?: Partial<PlanTerms>;
+  subData?: Partial<SubscriptionTerms>;
   /** The plan that a membership is bought with, and what it brings. */
   membershipSettings?: MemberBenefits & { plan: MembershipPlan };
   /** The add-ons to choose from; empty for none. */
@@ -120,11 +120,11 @@ export const isOutOfStock = ({ stopWhenNoQty, totalQty }: CartLine): boolean =>
 const stockOf = ({ orderType, totalQty }: CartLine) => (orderType === 'quotation' ? '' : totalQty);
 
 /** Whether there may be so many. */
-export const mayHave = (line: CartLine, quantity: number): boolean =>
-  quantity <= mostPieces(line, stockOf(line));
+export const canHaveQuantity = (line: CartLine, quantity: number): boolean =>
+  quantity <= maxQuantity(line, stockOf(line));
 
 /** Whether there may be one more. */
-export const canAddOne = (line: CartLine): boolean => mayHave(line, line.quantity + 1);
+export const canAddOne = (line: CartLine): boolean => canHaveQuantity(line, line.quantity + 1);
 
 /** Unlike a membership, which is sold on its own page, and what customers ask the price of. */
 export const hasShelfPrice = ({ orderType }: CartLine): boolean =>
@@ -149,7 +149,7 @@ export function lineProblem(line: CartLine): LineProblem | undefined {
 }
 
 /** A line has the limits of the day it was added; this one has those of today. */
-export function withLimitsOf(
+export function withCurrentLimits(
   { isPriceList, priceList, productQty, maxQty, stopWhenNoQty }: Product,
   line: LineInCart,
 ): LineInCart {
@@ -178,7 +178,7 @@ export const cartLineId = ({ productId, pack, orderType = '' }: CartLine): strin
   pack ? `${productId}-${encodeURIComponent(pack.weight)}` : productId || orderType;
 
 /** A customer's cart with what was put into it before signing in. The customer's own lines win. */
-export function withGuestLines(own: LineInCart[], guest: LineInCart[]): LineInCart[] {
+export function mergeGuestCart(own: LineInCart[], guest: LineInCart[]): LineInCart[] {
   return guest.reduce(
     (lines, line) => (lines.some((other) => isSameProduct(line, other)) ? lines : [...lines, line]),
     own,

@@ -1,5 +1,5 @@
 import type { Product } from '../catalogue/product';
-import { type CartLine, type LineInCart, withGuestLines } from './cart-line';
+import { type CartLine, type LineInCart, mergeGuestCart } from './cart-line';
 import { CartLinesService } from './cart-lines.service';
 
 const lines = new CartLinesService();
@@ -71,5 +71,5 @@ it.each<[string, LineInCart[], LineInCart[], LineInCart[]]>([
   ['a product whose variant is there', [b1], [b], [b1]],
   ['a variant whose product is there', [b], [b1], [b, b1]],
 ])("carries a guest's cart over: %s", (_, own, guest, expected) => {
-  expect(withGuestLines(own, guest)).toEqual(expected);
+  expect(mergeGuestCart(own, guest)).toEqual(expected);
 });

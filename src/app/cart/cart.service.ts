@@ -20,11 +20,11 @@ import { isDailyLimitReached } from '../core/network/error-code';
 import { convertSnaps } from '../core/data/convert-snaps';
 import { LabelService } from '../core/language/label.service';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { isSame } from '../core/data/merge';
+import { isDeepEqual } from '../core/data/merge';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { SharedService } from '../core/dialogs/shared.service';
-import { unitsWith, withAddonSet } from './addons';
+import { addAddonSet, unitsWithAddons } from './addons';
 import { AddonsService } from './addons.service';
 import { CartExclusivityService } from './cart-exclusivity.service';
 import {
@@ -32,7 +32,7 @@ import {
   type LineInCart,
   cartLineId,
   isSameProduct,
-  withGuestLines,
+  mergeGuestCart,
 } from './cart-line';
 import { RepeatAddonsService } from './repeat-addons.service';
 
@@ -130,7 +130,7 @@ export class CartService {
         this.isRead.set(true);
         const own = convertSnaps<CartLine>(snap);
         const added = this.lines();
-        const lines = withGuestLines(own, added);
+        const lines = mergeGuestCart(own, added);
         this.show(lines);
         if (added.length > 0) this.keep(lines.slice(own.length));
         void this.exclusivity.setExclusivity(lines);
@@ -186,7 +186,7 @@ export class CartService {
     let { addOns } = line;
     if (!addOns) {
       const selection = await this.addons.getAddonsIfAny(line);
-      if (selection.selectedOptions.length > 0) addOns = withAddonSet(undefined, selection);
+      if (selection.selectedOptions.length > 0) addOns = addAddonSet(undefined, selection);
       else if (selection.required) return undefined;
     }
     // A second tap may have come in the meantime.
@@ -258,14 +258,14 @@ export class CartService {
     const line = this.find(id);
     if (!line?.staleAddOns) return;
     // Units may have been taken off since.
-    const isLeft = unitsWith(line.staleAddOns.left) < line.quantity;
+    const isLeft = unitsWithAddons(line.staleAddOns.left) < line.quantity;
     const left = isLeft ? line.staleAddOns.left : undefined;
-    const quantity = line.quantity - unitsWith(left);
+    const quantity = line.quantity - unitsWithAddons(left);
     const selection = await this.addons.getAddonsIfAny({ ...line, quantity });
     const isChosen = selection.selectedOptions.length > 0;
     // Some with and some without is no choice.
-    if (!isChosen && (selection.required || unitsWith(left) > 0)) return;
-    const addOns = isChosen ? withAddonSet(left, selection) : undefined;
+    if (!isChosen && (selection.required || unitsWithAddons(left) > 0)) return;
+    const addOns = isChosen ? addAddonSet(left, selection) : undefined;
     this.change(id, { addOns, staleAddOns: undefined });
     this.updateCartProduct(id);
   }
@@ -295,7 +295,9 @@ export class CartService {
     });
     this.show(now);
     // Else the next start would show what they cost before.
-    const changed = now.filter((line, at) => !isSame(storedForm(line), storedForm(before[at])));
+    const changed = now.filter(
+      (line, at) => !isDeepEqual(storedForm(line), storedForm(before[at])),
+    );
     if (this.isStored() && changed.length > 0) this.send(this.store(changed), 'refresh');
   }
 

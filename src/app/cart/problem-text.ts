@@ -13,7 +13,7 @@ const texts: Record<LineProblem['reason'], Label> = {
 };
 
 /** Why a line can't be ordered as it is, in words for its customer. */
-export function problemText(line: CartLine, labels: LabelService): string | undefined {
+export function lineProblemText(line: CartLine, labels: LabelService): string | undefined {
   const problem = lineProblem(line);
   if (!problem) return undefined;
   const names = line.staleAddOns?.gone.join(', ');

@@ -2,13 +2,13 @@ import { Injectable, inject } from '@angular/core';
 import { collection, doc, getDoc, getDocsFromServer, orderBy, query } from 'firebase/firestore';
 import { Database } from '../core/network/cloud';
 import { convertSnaps } from '../core/data/convert-snaps';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import type { FormPictures } from '../core/forms/image-upload';
 import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Uploads } from '../core/network/uploads';
-import { deleteNow, updateNow } from '../core/data/write-now';
+import { deleteOnline, updateOnline } from '../core/data/online-writes';
 import type { Brand } from './brand';
 import { ProductDisplayService } from './product-display.service';
 
@@ -40,7 +40,7 @@ export class BrandsService {
 
   @logged(rethrow)
   async saveBrand(
-    edit: Edit<Brand>,
+    edit: RecordEdit<Brand>,
     brand: Partial<Brand>,
     { image, banner }: FormPictures,
   ): Promise<void> {
@@ -52,13 +52,13 @@ export class BrandsService {
   /** Its pictures, and the products that name it, stay. */
   @logged(rethrow)
   async deleteBrand(id: string): Promise<void> {
-    await deleteNow(doc(this.brands, id));
+    await deleteOnline(doc(this.brands, id));
   }
 
   /** Moves a brand in the store's own order. */
   @logged(rethrow)
   async updateBrandsPosition(id: string, sortedAt: Date): Promise<void> {
-    await updateNow(doc(this.brands, id), { sortedAt });
+    await updateOnline(doc(this.brands, id), { sortedAt });
   }
 
   // ---- for customers

@@ -10,11 +10,11 @@ import {
   query,
   where,
 } from 'firebase/firestore';
-import { changesPath, lastChange } from '../../../common/home.ts';
+import { changesPath, lastChangeOf } from '../../../common/home.ts';
 import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/data/convert-snaps';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import {
   type FormPictures,
   calculateImageSize,
@@ -26,7 +26,7 @@ import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Uploads } from '../core/network/uploads';
-import { deleteNow, runTransaction, updateNow } from '../core/data/write-now';
+import { deleteOnline, runTransaction, updateOnline } from '../core/data/online-writes';
 import type { Category, Subcategory } from './category';
 import { ProductDisplayService } from './product-display.service';
 
@@ -58,7 +58,7 @@ export class CategoriesService {
   /** It stands first. */
   @logged(rethrow)
   async addCategory(
-    edit: Edit<Category>,
+    edit: RecordEdit<Category>,
     category: Partial<Category>,
     pictures: FormPictures,
   ): Promise<void> {
@@ -69,7 +69,7 @@ export class CategoriesService {
 
   @logged(rethrow)
   async editCategory(
-    edit: Edit<Category>,
+    edit: RecordEdit<Category>,
     category: Partial<Category>,
     pictures: FormPictures,
   ): Promise<void> {
@@ -80,18 +80,18 @@ export class CategoriesService {
   /** Its subcategories, and the products that name it, stay. */
   @logged(rethrow)
   async deleteCategory(id: string): Promise<void> {
-    await deleteNow(doc(this.categories, id));
+    await deleteOnline(doc(this.categories, id));
   }
 
   /** Moves a category in the store's own order. */
   @logged(rethrow)
   async updateCategoriesPosition(id: string, sortedAt: Date): Promise<void> {
-    await updateNow(doc(this.categories, id), { sortedAt });
+    await updateOnline(doc(this.categories, id), { sortedAt });
   }
 
   @logged(rethrow)
   async changeSubcategoriesStatus(isSubcategories: boolean, id: string): Promise<void> {
-    await updateNow(doc(this.categories, id), { isSubcategories });
+    await updateOnline(doc(this.categories, id), { isSubcategories });
   }
 
   /** As `getAllCategories`, one page after the other. */
@@ -120,7 +120,7 @@ export class CategoriesService {
     }
     if (isNewPicture(banner)) {
       const url = await this.uploads.store(`categoriesBanner/${id}/image/{ms}.png`, banner);
-      await updateNow(doc(this.categories, id), { banner: { url } });
+      await updateOnline(doc(this.categories, id), { banner: { url } });
     }
   }
 
@@ -131,7 +131,7 @@ export class CategoriesService {
   async getAllCategoriesForSideMenu(): Promise<Category[]> {
     const { regionId } = await this.display.checkRegionIdForApi();
     const noted = (await getDocFromServer(doc(this.db, changesPath))).data() ?? {};
-    const state = `${regionId} ${lastChange(noted, 'categories', new Date())}`;
+    const state = `${regionId} ${lastChangeOf(noted, 'categories', new Date())}`;
     const known = await this.memory.get('activeCategories');
     if (known?.state === state) return known.categories;
     const categories = await this.display.activeInRegion<Category>(this.categories);
@@ -150,7 +150,7 @@ export class CategoriesService {
   /** It stands first. */
   @logged(rethrow)
   async addSubcategory(
-    edit: Edit<Category>,
+    edit: RecordEdit<Category>,
     subcategory: Partial<Subcategory>,
     pictures: FormPictures,
     categoryId: string,
@@ -163,7 +163,7 @@ export class CategoriesService {
 
   @logged(rethrow)
   async editSubcategory(
-    edit: Edit<Category>,
+    edit: RecordEdit<Category>,
     subcategory: Partial<Subcategory>,
     pictures: FormPictures,
     categoryId: string,
@@ -174,13 +174,13 @@ export class CategoriesService {
 
   @logged(rethrow)
   async deleteSubcategory(id: string, categoryId: string): Promise<void> {
-    await deleteNow(doc(this.below(categoryId), id));
+    await deleteOnline(doc(this.below(categoryId), id));
   }
 
   /** Moves a subcategory in the store's own order. */
   @logged(rethrow)
   async updateSubcategoriesPosition(id: string, sortedAt: Date, categoryId: string): Promise<void> {
-    await updateNow(doc(this.below(categoryId), id), { sortedAt });
+    await updateOnline(doc(this.below(categoryId), id), { sortedAt });
   }
 
   getSubcategories(categoryId: string): LiveList<Subcategory> {

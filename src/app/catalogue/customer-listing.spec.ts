@@ -1,6 +1,6 @@
 import type { Query } from 'firebase/firestore';
 import { CustomerListing } from './customer-listing';
-import { ListingOrder } from './listing-order';
+import { ListingSorting } from './listing-sorting';
 import type { ProductWithId } from './product';
 
 const store = vi.hoisted(() => ({ tell: (_ids: string) => {} }));
@@ -42,7 +42,7 @@ it.each([
         products: stored.slice(2 * page, 2 * page + 2),
         isComplete: page === 2,
       }),
-      order: new ListingOrder({ by: 'discountedPrice', order }),
+      order: new ListingSorting({ by: 'discountedPrice', order }),
       misplaced: async () => goods.filter(({ id }) => id.includes('deal')),
       prepare: async (products) =>
         products.map((one) => ({ ...one, ...(one.id.includes('deal') && { discountedPrice: 5 }) })),
@@ -57,7 +57,7 @@ it('takes away what is hidden while the listing is open, and shows what is new',
     pageSize: () => 3,
     failed: () => {},
     isLive: true,
-    order: new ListingOrder({ by: 'nameToSearch', order: 'asc' }),
+    order: new ListingSorting({ by: 'nameToSearch', order: 'asc' }),
     prepare: async (products) => products,
   });
   await listing.more();

@@ -12,7 +12,7 @@ import {
 import { convertSnaps } from '../core/data/convert-snaps';
 import { listenToList } from '../core/data/live-query';
 import type { DisplayProduct } from './display-product';
-import type { ListingOrder } from './listing-order';
+import type { ListingSorting } from './listing-sorting';
 import type { Product, ProductWithId } from './product';
 
 /** What a customer's listing shows the products of. A subcategory counts as a category. */
@@ -36,7 +36,7 @@ export interface ListingRules {
   /** Finds each further page of products itself, counted from 0, in place of the store's list. */
   find?: (page: number) => Promise<ProductPage>;
   /** Without one, the goods stand as the store has them. */
-  order?: ListingOrder;
+  order?: ListingSorting;
   /** For an order: those whose place the store doesn't know. */
   misplaced?: () => Promise<ProductWithId[]>;
   /** What changes on its first page is shown at once. */

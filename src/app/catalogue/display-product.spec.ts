@@ -1,4 +1,4 @@
-import { fewLeft, pricesFor, runningDeal, timeLeft } from './display-product';
+import { findRunningDeal, formatTimeLeft, lowStockCount, pricesFor } from './display-product';
 import type { Product } from './product';
 
 const lamp: Product = { prodName: 'Lamp', prodPrice: 200, discountedPrice: 190 };
@@ -48,7 +48,7 @@ it.each([
   [50 * 3_600_000 + 5 * 60_000 + 3_999, '50:05:03'],
   [59_000, '0:00:59'],
 ])('%d ms left read as %s', (milliseconds, text) => {
-  expect(timeLeft(milliseconds)).toBe(text);
+  expect(formatTimeLeft(milliseconds)).toBe(text);
 });
 
 it('a deal tells what it gives and how long it still runs', () => {
@@ -61,15 +61,16 @@ it('a deal tells what it gives and how long it still runs', () => {
   });
   const deal = { isAllowed: true, discount: 10, start: moment(10), end: moment(12) };
   const answers = [at(5, 10), at(5, 11, 59, 30), at(5, 12)].map((now) =>
-    runningDeal(deal, undefined, now),
+    findRunningDeal(deal, undefined, now),
   );
   expect(answers).toEqual([{}, { discount: 10, dealTime: '0:00:30' }, {}]);
 
   const endless = { ...deal, end: { date: '', time: '' } };
-  expect(runningDeal(endless, undefined, at(5, 11))).toEqual({});
+  expect(findRunningDeal(endless, undefined, at(5, 11))).toEqual({});
 
   const specificUsers = { active: true, users: [{ id: 'meera', discount: 25 }] };
-  const own = (uid?: string) => runningDeal({ ...deal, specificUsers }, uid, at(5, 11)).discount;
+  const own = (uid?: string) =>
+    findRunningDeal({ ...deal, specificUsers }, uid, at(5, 11)).discount;
   expect([own('meera'), own('rahul'), own()]).toEqual([25, undefined, undefined]);
 });
 
@@ -83,14 +84,17 @@ it.each([
   ['many', 0],
   [undefined, 0],
 ])('with a limit of 5, a stock of %j is announced as %d', (productQty, announced) => {
-  expect(fewLeft({ ...lamp, productQty }, 5)).toBe(announced);
+  expect(lowStockCount({ ...lamp, productQty }, 5)).toBe(announced);
 });
 
 it('announces none when fewer are left than one has to take', () => {
   const left = { ...lamp, productQty: '2', stopWhenNoQty: true };
-  expect([fewLeft({ ...left, minQty: 2 }, 5), fewLeft({ ...left, minQty: 3 }, 5)]).toEqual([2, 0]);
+  expect([
+    lowStockCount({ ...left, minQty: 2 }, 5),
+    lowStockCount({ ...left, minQty: 3 }, 5),
+  ]).toEqual([2, 0]);
 });
 
 it('announces the stock of the chosen row', () => {
-  expect([fewLeft(eggs, 5), fewLeft(eggs, 5, 1)]).toEqual([3, 0]);
+  expect([lowStockCount(eggs, 5), lowStockCount(eggs, 5, 1)]).toEqual([3, 0]);
 });

@@ -1,4 +1,4 @@
-import { clock } from '../../../common/clock.ts';
+import { toLocalTime } from '../../../common/clock.ts';
 import {
   type PriceSlab,
   type Deal,
@@ -6,7 +6,7 @@ import {
   dealDiscount,
   dealTimes,
   personalPrice,
-  piecesIn,
+  piecesPerPack,
 } from '../../../common/line-price.ts';
 import { isSoldOut } from '../../../common/stock.ts';
 import type { PriceListEntry } from './price-list-entry';
@@ -23,7 +23,7 @@ export interface DisplayProduct extends ProductWithId {
 }
 
 /** What a running deal gives this customer; nothing when none runs. */
-export interface DealAnswer {
+export interface ActiveDeal {
   /** The time left, as in "50:05:03". */
   dealTime?: string;
   /** In per cent. */
@@ -39,22 +39,22 @@ export interface RegionScope {
 const twoDigits = (number: number) => String(number).padStart(2, '0');
 
 /** Hours, which may be more than a day's, minutes and seconds. */
-export function timeLeft(milliseconds: number): string {
+export function formatTimeLeft(milliseconds: number): string {
   const seconds = Math.floor(milliseconds / 1000);
   const minutes = Math.floor(seconds / 60);
   return `${Math.floor(minutes / 60)}:${twoDigits(minutes % 60)}:${twoDigits(seconds % 60)}`;
 }
 
-export function runningDeal(
+export function findRunningDeal(
   deal: Deal | undefined,
   uid: string | undefined,
   now: Date,
   zone?: string,
-): DealAnswer {
+): ActiveDeal {
   const discount = dealDiscount(deal, uid, now, zone);
   if (!deal || discount === undefined) return {};
   const [, end] = dealTimes(deal, zone);
-  return { discount, dealTime: timeLeft(end - clock(now, zone)) };
+  return { discount, dealTime: formatTimeLeft(end - toLocalTime(now, zone)) };
 }
 
 type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'priceSlabs'>;
@@ -63,7 +63,7 @@ type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'pri
 export function pricesFor(product: Product, offer: PersonalOffer, isRetailer: boolean): Prices {
   /** Of a pack that is priced by the piece, an amount is taken off the pack. */
   const selling = (full: number, reduced?: number, label = '') => {
-    const pieces = piecesIn(product, label);
+    const pieces = piecesPerPack(product, label);
     // A reduced price of 0 means that there is none, as in the cart.
     const pack = { price: (reduced || full) * pieces, mrpPrice: full * pieces };
     return personalPrice(pack, offer, isRetailer).price / pieces;
@@ -99,7 +99,7 @@ function slabsFor(
 }
 
 /** How many are left, when that is worth a mention: at most `limit`. Otherwise 0. */
-export function fewLeft(product: Product, limit: number, row = 0): number {
+export function lowStockCount(product: Product, limit: number, row = 0): number {
   const stock = product.isPriceList ? product.priceList?.[row]?.totalQuantity : product.productQty;
   const left = isSoldOut(product, stock) ? 0 : Number(stock);
   return left > 0 && left <= limit ? left : 0;

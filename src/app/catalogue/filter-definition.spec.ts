@@ -1,8 +1,8 @@
 import {
   type AdminFilterChoice,
   type AppliedFilters,
+  matchesFilters,
   noPriceLimit,
-  passes,
 } from './filter-definition';
 import type { Product } from './product';
 
@@ -55,11 +55,11 @@ it.each<[string, Partial<AppliedFilters>, boolean]>([
     false,
   ],
 ])('a shirt in a listing narrowed by %s', (_, chosen, isShown) => {
-  expect(passes(shirt, { ...open, ...chosen })).toBe(isShown);
+  expect(matchesFilters(shirt, { ...open, ...chosen })).toBe(isShown);
 });
 
 it('shows a product without price, discount and rating until one of them is asked for', () => {
   const gift: Product = { prodName: 'Gift' };
-  expect(passes(gift, open)).toBe(true);
-  expect(passes(gift, { ...open, priceRange: { lower: 1, upper: 100 } })).toBe(false);
+  expect(matchesFilters(gift, open)).toBe(true);
+  expect(matchesFilters(gift, { ...open, priceRange: { lower: 1, upper: 100 } })).toBe(false);
 });

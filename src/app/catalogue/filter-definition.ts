@@ -23,17 +23,17 @@ export interface AdminFilterChoice extends Omit<FilterDefinition, 'values'> {
 }
 
 /** The list with the mark of one entry turned over. */
-export const toggled = <Key extends string, T extends Record<Key, boolean>>(
+export const withToggledEntry = <Key extends string, T extends Record<Key, boolean>>(
   list: T[],
   index: number,
   key: Key,
 ): T[] => list.with(index, { ...list[index], [key]: !list[index][key] });
 
 /** The filters with a value of one of them ticked or unticked. */
-export const valueToggled = (filters: AdminFilterChoice[], index: number, value: number) =>
+export const withToggledValue = (filters: AdminFilterChoice[], index: number, value: number) =>
   filters.with(index, {
     ...filters[index],
-    values: toggled(filters[index].values, value, 'isChecked'),
+    values: withToggledEntry(filters[index].values, value, 'isChecked'),
   });
 
 /** The upper price of a customer who named none. */
@@ -65,7 +65,7 @@ export interface CatalogPickItem {
 }
 
 /** Whether a listing that is narrowed so still shows the product. */
-export function passes(product: Product, filters: AppliedFilters): boolean {
+export function matchesFilters(product: Product, filters: AppliedFilters): boolean {
   const { parentFilterObj: parent, priceRange, discountRange, ratingRange } = filters;
   const { lower, upper } = priceRange;
   const asksForPrice = lower > 1 || upper < noPriceLimit;

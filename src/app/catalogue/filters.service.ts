@@ -3,11 +3,11 @@ import { collection, doc, getDocsFromServer, orderBy, query, where } from 'fireb
 import type { ProductSorting } from '../../../common/product-sortings.ts';
 import { Database } from '../core/network/cloud';
 import { convertSnaps } from '../core/data/convert-snaps';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { readSettings } from '../core/data/stored-settings';
-import { deleteNow, setNow, updateNow } from '../core/data/write-now';
+import { deleteOnline, setOnline, updateOnline } from '../core/data/online-writes';
 import type { Brand } from './brand';
 import type { Category, Subcategory } from './category';
 import type { CustomerListing, ListingType } from './customer-listing';
@@ -16,7 +16,7 @@ import {
   type CatalogPickItem,
   type FilterDefinition,
   type NewFilter,
-  passes,
+  matchesFilters,
 } from './filter-definition';
 import { ProductListsService } from './product-lists.service';
 
@@ -52,25 +52,25 @@ export class FiltersService {
     sort?: ProductSorting,
   ): CustomerListing {
     return this.lists.getProducts(id, type, sort, {
-      isWanted: (product) => passes(product, filters),
+      isWanted: (product) => matchesFilters(product, filters),
     });
   }
 
   // ---- the store's own filters
 
   @logged(rethrow)
-  async saveFilter(edit: Edit<FilterDefinition>, filter: NewFilter): Promise<void> {
+  async saveFilter(edit: RecordEdit<FilterDefinition>, filter: NewFilter): Promise<void> {
     await edit.save(doc(this.definitions, edit.id), filter);
   }
 
   @logged(rethrow)
   async toggleSingleFilterActive(active: boolean, id: string): Promise<void> {
-    await updateNow(doc(this.definitions, id), { active });
+    await updateOnline(doc(this.definitions, id), { active });
   }
 
   @logged(rethrow)
   async deleteFilter(id: string): Promise<void> {
-    await deleteNow(doc(this.definitions, id));
+    await deleteOnline(doc(this.definitions, id));
   }
 
   @logged(rethrow)
@@ -86,7 +86,7 @@ export class FiltersService {
 
   @logged(rethrow)
   async toggleFiltersActive(active: boolean): Promise<void> {
-    await setNow(this.feature, { active });
+    await setOnline(this.feature, { active });
   }
 
   /** Whether the store offers filters at all. */

@@ -1,6 +1,6 @@
 import { newProduct } from './admin/new-product/product-form';
-import { mergedChanges } from '../core/data/merge';
-import { productRules, withDiscount } from './price-list';
+import { mergeChanges } from '../core/data/merge';
+import { productMergeRules, withSellingPrices } from './price-list';
 import type { Product } from './product';
 
 const row = (price: number, discountedPrice: number | null = null) => ({
@@ -19,7 +19,7 @@ it.each<[string, Partial<Product>, lowest: number, discount: number]>([
   ['a row without a selling price', list(row(80)), 80, 0],
   ['a free row', list(row(0), row(100, 50)), 0, 50],
 ])('works out the figures for %s', (_, fields, discountedPrice, discount) => {
-  const product = withDiscount({ ...newProduct(), ...fields });
+  const product = withSellingPrices({ ...newProduct(), ...fields });
   expect(product).toMatchObject({ discountedPrice, discount });
   expect(product.priceList?.every((entry) => entry.discountedPrice !== null)).toBe(true);
 });
@@ -36,7 +36,7 @@ it('a row of the price list keeps what others did to it while it was edited', ()
   ];
   const rows = [{ ...kilo, totalQuantity: '20' }, { ...half, price: 45 }, quarter];
   const merged = (mine: Product['priceList'], now: Product['priceList']) =>
-    mergedChanges({ priceList: packs }, { priceList: mine }, { priceList: now }, productRules);
+    mergeChanges({ priceList: packs }, { priceList: mine }, { priceList: now }, productMergeRules);
   expect(merged(rows, stored)['priceList']).toEqual([
     { ...kilo, price: 90, totalQuantity: '20' },
     { ...half, price: 45, totalQuantity: '2', barcode: 'half.png' },

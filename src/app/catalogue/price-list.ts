@@ -3,7 +3,7 @@ import { ChangedMeanwhileError } from '../core/data/merge';
 import type { Product } from './product';
 
 /** For a whole product: fills in the selling prices left empty, and what listings sort by, the lowest price and the largest discount. */
-export function withDiscount(product: Product): Product {
+export function withSellingPrices(product: Product): Product {
   if (!product.isPriceList) {
     const { prodPrice = 0 } = product;
     const discountedPrice = product.discountedPrice ?? prodPrice;
@@ -27,7 +27,7 @@ const percentOff = (price: number, reduced: number): number =>
   price ? Math.round(((price - reduced) / price) * 10_000) / 100 : 0;
 
 /** How two people's changes to one product go together. */
-export const productRules: EditRules = {
+export const productMergeRules: EditRules = {
   together: [
     ['isPriceList', 'prodPrice', 'discountedPrice'],
     ['isPriceList', 'variantType', 'priceList'],
@@ -44,7 +44,7 @@ export const productRules: EditRules = {
     const product = record as Product;
     // Between them, two people may have taken all rows off; a product on a list needs one.
     if (product.isPriceList && !product.priceList?.length) throw new ChangedMeanwhileError();
-    const { discountedPrice, discount } = withDiscount(product);
+    const { discountedPrice, discount } = withSellingPrices(product);
     return { discountedPrice, discount };
   },
 };

@@ -13,14 +13,14 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { MultiRegionService } from '../regions/multi-region.service';
-import { Shop } from '../settings/shop.service';
+import { Store } from '../settings/store.service';
 import {
-  type DealAnswer,
+  type ActiveDeal,
   type DisplayProduct,
   type RegionScope,
-  fewLeft,
+  findRunningDeal,
+  lowStockCount,
   pricesFor,
-  runningDeal,
 } from './display-product';
 import type { Product, ProductWithId } from './product';
 
@@ -34,7 +34,7 @@ export class ProductDisplayService {
   private readonly regions = inject(MultiRegionService);
   private readonly memory = inject(PhoneMemory);
   private readonly session = inject(Session);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   /** Changes the product itself, once: give it one as it was read. The user id is absent for a guest. */
   async prepareProductData(data: {
@@ -90,15 +90,15 @@ export class ProductDisplayService {
     return Object.assign(product, prices, { dealActive });
   }
 
-  async checkLimitedTimeDeal({ deal }: Pick<Product, 'deal'>): Promise<DealAnswer> {
+  async checkLimitedTimeDeal({ deal }: Pick<Product, 'deal'>): Promise<ActiveDeal> {
     if (deal?.isAllowed !== true) return {};
     const uid = deal.specificUsers?.active ? this.session.uid() : undefined;
-    return runningDeal(deal, uid, new Date(), this.shop.zone());
+    return findRunningDeal(deal, uid, new Date(), this.shop.zone());
   }
 
   /** The stock to announce as low, or 0. `index` is the row of a price list. */
   showQtyLeftMsg(product: Product, index = 0): number {
-    return fewLeft(product, this.environment.qtyLeft || 5, index);
+    return lowStockCount(product, this.environment.qtyLeft || 5, index);
   }
 
   /** To which region's goods catalogue queries keep; administrators see them all. */

@@ -19,7 +19,7 @@ import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
 import { CustomerListing, type ListingRules, type ListingType } from './customer-listing';
-import { ListingOrder } from './listing-order';
+import { ListingSorting } from './listing-sorting';
 import type { Product } from './product';
 import { ProductDisplayService } from './product-display.service';
 import { ProductPages } from './product-pages';
@@ -60,7 +60,7 @@ export class ProductListsService {
       return (await Promise.all(parts)).flat();
     };
     return new CustomerListing(() => this.activeOf(id, type, sorting), {
-      ...(order && { order: new ListingOrder(order) }),
+      ...(order && { order: new ListingSorting(order) }),
       ...(order?.by === 'discountedPrice' && { misplaced: withDeals }),
       pageSize: () => this.pageSize,
       prepare: (products) => this.display.atCustomersPrices(products),

@@ -2,11 +2,11 @@ import { Injectable, inject } from '@angular/core';
 import { collection, doc, getDoc, getDocsFromServer } from 'firebase/firestore';
 import { Database } from '../core/network/cloud';
 import { convertSnaps } from '../core/data/convert-snaps';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import type { ImageUpload } from '../core/forms/image-upload';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { deleteNow } from '../core/data/write-now';
+import { deleteOnline } from '../core/data/online-writes';
 import type { Product, ProductWithId } from './product';
 import { ProductWriter } from './product-writer.service';
 
@@ -27,12 +27,12 @@ export class ProductOptionsService {
   /** The store takes it off the product's own list of options. */
   @logged(rethrow)
   async deleteProductOption(oid: string, pid: string): Promise<void> {
-    await deleteNow(doc(this.db, `products/${pid}/options/${oid}`));
+    await deleteOnline(doc(this.db, `products/${pid}/options/${oid}`));
   }
 
   @logged(rethrow)
   async editProductOption(
-    edit: Edit<Product>,
+    edit: RecordEdit<Product>,
     product: Product,
     images: ImageUpload[],
     pid: string,

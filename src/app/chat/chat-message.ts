@@ -46,7 +46,7 @@ export interface ChatEntry {
 }
 
 /** A text that somebody writes now. */
-export const textMessage = (author: Author, message: string): NewMessage => ({
+export const createTextMessage = (author: Author, message: string): NewMessage => ({
   type: 'txt',
   author,
   message,

@@ -1,6 +1,6 @@
 import { readNotice } from '../../../common/order-notice.ts';
-import { type Author, type ChatMessage, textMessage } from './chat-message';
-import { isSeen, previewOf, unreadCounter } from './chat-thread';
+import { type Author, type ChatMessage, createTextMessage } from './chat-message';
+import { isConversationOpen, messagePreview, unreadCounter } from './chat-thread';
 
 it.each<[string, Author | undefined, object, string, boolean]>([
   ['the store is away', 'user', { adminActive: false, userActive: true }, 'unreadMsgs', false],
@@ -17,7 +17,7 @@ it.each<[string, Author | undefined, object, string, boolean]>([
   ],
 ])('counts each message, and knows who sees it: %s', (_case, author, thread, counter, seen) => {
   expect(unreadCounter({ author })).toBe(counter);
-  expect(isSeen({ author }, thread)).toBe(seen);
+  expect(isConversationOpen({ author }, thread)).toBe(seen);
 });
 
 it.each<[Partial<ChatMessage>, string]>([
@@ -29,7 +29,7 @@ it.each<[Partial<ChatMessage>, string]>([
     'Uploaded an image, click here to see details.',
   ],
 ])('shows %o in the inbox', (message, preview) => {
-  expect(previewOf({ ...textMessage('user', ''), ...message })).toBe(preview);
+  expect(messagePreview({ ...createTextMessage('user', ''), ...message })).toBe(preview);
 });
 
 it.each([

@@ -33,15 +33,21 @@ import { listenToList } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { PhoneMemory } from '../core/phone-memory';
-import { type PushPayload, askForNotices, onNotice } from '../core/platform/push';
-import { type Part, filterPart } from '../core/data/parts';
+import { type PushPayload, onPushMessage, requestPushPermission } from '../core/platform/push';
+import { type ListPart, filterPart } from '../core/data/list-part';
 import { recordsById } from '../core/data/records-by-id';
 import { Session, type UserRole } from '../core/session';
-import { isStored } from '../core/data/write-now';
+import { isStored } from '../core/data/online-writes';
 import type { BannerLink } from '../page-records/banner-link';
 import { Links } from '../page-records/links.service';
 import type { ChatEntry, ChatMessage, NewMessage } from './chat-message';
-import { type ChatThread, type InboxEntry, isSeen, previewOf, unreadCounter } from './chat-thread';
+import {
+  type ChatThread,
+  type InboxEntry,
+  isConversationOpen,
+  messagePreview,
+  unreadCounter,
+} from './chat-thread';
 import { UnreadMessages } from './unread-messages';
 import { UnsentTexts } from './unsent-texts.service';
 
@@ -171,13 +177,13 @@ export class ChatService {
   /** Adds a message of any kind and brings the conversation's counters up to date with it. Answers its id. */
   async addMessage(message: NewMessage, customerId: string, id = newId()): Promise<string> {
     const ref = doc(this.db, `chats/${customerId}/messages/${id}`);
-    const isRead = isSeen(message, await this.whoReads(customerId));
+    const isRead = isConversationOpen(message, await this.whoReads(customerId));
     const writes = writeBatch(this.db);
     const createdAt = serverTimestamp();
     writes.set(ref, { ...message, ...(isRead && { isRead }), createdAt });
     const thread = this.thread(customerId);
     const changes = {
-      lastMessage: previewOf(message),
+      lastMessage: messagePreview(message),
       lastMessageAt: createdAt,
       totalMsgs: increment(1),
       [unreadCounter(message)]: increment(1),
@@ -323,11 +329,14 @@ export class ChatService {
 
   /** The conversations with customers whose name or number begins so, the latest first. */
   @logged(rethrow)
-  async findConversations(text: string): Promise<Part<InboxEntry>> {
+  async findConversations(text: string): Promise<ListPart<InboxEntry>> {
     return filterPart(await this.conversationsWith(await this.people.find(text)), () => true);
   }
 
-  private async conversationsWith({ found, more }: Part<StoredUser>): Promise<Part<InboxEntry>> {
+  private async conversationsWith({
+    found,
+    more,
+  }: ListPart<StoredUser>): Promise<ListPart<InboxEntry>> {
     const ids = found.map(({ id }) => id);
     const threads = await recordsById<ChatThread>(this.db, ids, 'chats');
     const time = ({ lastMessageAt }: ChatThread) => toDate(lastMessageAt)?.getTime() ?? 0;
@@ -370,7 +379,8 @@ export class ChatService {
   async checkForNotificationPermissions(): Promise<void> {
     if (this.hearsNotices) return;
     this.hearsNotices = true;
-    if (await askForNotices()) await onNotice((notice) => void this.tapNotification(notice));
+    if (await requestPushPermission())
+      await onPushMessage((notice) => void this.tapNotification(notice));
   }
 
   @logged()

@@ -12,7 +12,7 @@ import { Database } from '../core/network/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
-import { runTransaction, updateNow } from '../core/data/write-now';
+import { runTransaction, updateOnline } from '../core/data/online-writes';
 
 /** An order of the older kind, `users/{uid}/orders/{id}`. A message of the customer's conversation tells of it. */
 export interface UserOrder {
@@ -40,7 +40,7 @@ export class OlderOrdersService {
   }
 
   private async changeStatus(uid: string, oid: string, status: string): Promise<void> {
-    await updateNow(doc(this.db, `users/${uid}/orders/${oid}`), { status });
+    await updateOnline(doc(this.db, `users/${uid}/orders/${oid}`), { status });
     void this.tellStatus(uid, oid, status);
   }
 
@@ -50,7 +50,7 @@ export class OlderOrdersService {
     const [message] = (
       await getDocsFromServer(query(messages, where('orderId', '==', oid), limit(1)))
     ).docs;
-    if (message) await updateNow(message.ref, { status });
+    if (message) await updateOnline(message.ref, { status });
   }
 
   /** Takes a product off an order and its message; what has no product left goes altogether. */

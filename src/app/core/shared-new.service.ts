@@ -33,7 +33,7 @@ export class SharedNewService {
 }
 
 /** Whether the person who opens a screen sees prices; not before that is known. For a field. */
-export function pricesShown(): Signal<boolean> {
+export function arePricesShown(): Signal<boolean> {
   const isShown = signal(false);
   void inject(SharedNewService)
     .showPrices()

@@ -1,4 +1,4 @@
-import { type CouponCode, isOffered } from './coupon-code';
+import { type CouponCode, isCouponListed } from './coupon-code';
 
 const coupon: CouponCode = {
   name: 'TEA20',
@@ -38,5 +38,5 @@ it.each<[string, Partial<CouponCode>, string, boolean]>([
     true,
   ],
 ])('offers a coupon %s', (_case, changes, now, offered) => {
-  expect(isOffered({ ...coupon, ...changes }, 'meera', new Date(now))).toBe(offered);
+  expect(isCouponListed({ ...coupon, ...changes }, 'meera', new Date(now))).toBe(offered);
 });

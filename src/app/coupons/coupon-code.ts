@@ -1,7 +1,7 @@
 import type { Coupon } from '../../../common/records.ts';
 import type { CartLine } from '../cart/cart-line';
 import type { ProductEntry } from '../catalogue/product';
-import { isOver } from '../../../common/clock.ts';
+import { isDayOver } from '../../../common/clock.ts';
 import type { Moment } from '../core/language/dates';
 
 /** A coupon as its editor writes it. */
@@ -38,13 +38,13 @@ export interface AppliedCoupon {
 }
 
 /** Whether a customer finds it in the list; what depends on the cart shows when it is used. */
-export function isOffered(
+export function isCouponListed(
   coupon: CouponCode,
   userId: string | undefined,
   now: Date,
   zone?: string,
 ): boolean {
-  if (!coupon.validUpto || isOver(coupon.validUpto, now, zone)) return false;
+  if (!coupon.validUpto || isDayOver(coupon.validUpto, now, zone)) return false;
   if (coupon.qty - (coupon.usage ?? 0) < 1) return false;
   const { isAllowed, users = [] } = coupon.specificUsers ?? {};
   return !isAllowed || users.some(({ id }) => id === userId);

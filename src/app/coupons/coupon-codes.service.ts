@@ -15,7 +15,7 @@ import type { ProductEntry } from '../catalogue/product';
 import { ConfigService } from '../core/config.service';
 import { Database } from '../core/network/cloud';
 import { addDays, toDate } from '../core/language/dates';
-import { DeletedMeanwhileError, type Edit } from '../core/data/edit';
+import { DeletedMeanwhileError, type RecordEdit } from '../core/data/edit';
 import { LabelService } from '../core/language/label.service';
 import { listenToRecords } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
@@ -25,16 +25,16 @@ import { showAmount } from '../core/language/money';
 import { Session } from '../core/session';
 import { readSettings } from '../core/data/stored-settings';
 import { UserFacingError } from '../core/dialogs/user-facing-error';
-import { deleteNow, runTransaction, updateNow } from '../core/data/write-now';
+import { deleteOnline, runTransaction, updateOnline } from '../core/data/online-writes';
 import {
   type AppliedCoupon,
   type CouponCode,
   type CouponRequest,
   type EditedCoupon,
   type StoredCouponCode,
-  isOffered,
+  isCouponListed,
 } from './coupon-code';
-import { Shop } from '../settings/shop.service';
+import { Store } from '../settings/store.service';
 
 const logged = loggedAs('coupon-codes-service');
 
@@ -52,7 +52,7 @@ export class CouponCodesService {
   private readonly functions = inject(ServerFunctions);
   private readonly labels = inject(LabelService);
   private readonly session = inject(Session);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
   private readonly feature = doc(this.db, 'features/coupons');
   private readonly codes = collection(this.feature, 'codes');
 
@@ -69,7 +69,7 @@ export class CouponCodesService {
 
   /** Refuses a name that another coupon has. */
   @logged(rethrow)
-  async addNewCouponCode(edit: Edit<CouponCode>, coupon: EditedCoupon): Promise<void> {
+  async addNewCouponCode(edit: RecordEdit<CouponCode>, coupon: EditedCoupon): Promise<void> {
     const sameName = query(this.codes, where('name', '==', coupon.name), limit(2));
     const found = await getDocsFromServer(sameName);
     if (found.docs.some(({ id }) => id !== edit.id)) {
@@ -86,13 +86,13 @@ export class CouponCodesService {
   }
 
   @logged(rethrow)
-  async editCouponCode(edit: Edit<CouponCode>, coupon: EditedCoupon): Promise<void> {
+  async editCouponCode(edit: RecordEdit<CouponCode>, coupon: EditedCoupon): Promise<void> {
     await edit.save(doc(this.codes, edit.id), coupon);
   }
 
   @logged(rethrow)
   async deleteCouponCode(id: string): Promise<void> {
-    await deleteNow(doc(this.codes, id));
+    await deleteOnline(doc(this.codes, id));
   }
 
   /** Answers the coupon's products as they stand then; so does the next. */
@@ -126,7 +126,7 @@ export class CouponCodesService {
     applicableStatus: NonNullable<CouponCode['applicableStatus']>,
     id: string,
   ): Promise<void> {
-    await updateNow(doc(this.codes, id), { applicableStatus });
+    await updateOnline(doc(this.codes, id), { applicableStatus });
   }
 
   // ---- for customers
@@ -144,7 +144,7 @@ export class CouponCodesService {
     return coupons
       .filter(
         (coupon) =>
-          coupon.createdAt && isOffered(coupon, this.session.uid(), today, this.shop.zone()),
+          coupon.createdAt && isCouponListed(coupon, this.session.uid(), today, this.shop.zone()),
       )
       .toSorted((one, other) => createdAt(other) - createdAt(one));
   }

@@ -4,11 +4,11 @@ import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { loggedAs } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import type { MapMark } from '../core/ui/map/drawn-map';
-import { followPosition } from '../core/platform/background-position';
+import type { MapMark } from '../core/ui/map/map-view';
+import { watchPosition } from '../core/platform/background-position';
 import type { LatLng } from '../core/platform/position';
 import { Session } from '../core/session';
-import { updateNow } from '../core/data/write-now';
+import { updateOnline } from '../core/data/online-writes';
 
 const logged = loggedAs('delivery-service');
 
@@ -24,7 +24,7 @@ export class AgentLocationService {
   @logged()
   async updateLatLongOfDeliveryAgent(latitude: number, longitude: number): Promise<void> {
     const uid = this.session.uid();
-    await updateNow(doc(this.db, `users/${uid}`), { latitude, longitude });
+    await updateOnline(doc(this.db, `users/${uid}`), { latitude, longitude });
   }
 
   /** Tells where an agent is, now and after each move; nothing as long as that isn't known. */
@@ -47,7 +47,7 @@ export class AgentLocationService {
 
   /** Shares the agent's position also while another app is in front, until the answered function is called. */
   backgroundLocation(title: string, message: string): Promise<() => void> {
-    return followPosition({
+    return watchPosition({
       title,
       message,
       interval: this.environment.timeToUpdateAgentLocation,

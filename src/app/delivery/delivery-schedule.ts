@@ -1,6 +1,6 @@
-import { clock, type TimeSpan } from '../../../common/clock.ts';
-import { freeWindows } from '../../../common/delivery-times.ts';
-import { addDays, dayText, isSameDay, midday } from '../core/language/dates';
+import { type TimeSpan, toLocalTime } from '../../../common/clock.ts';
+import { availableTimeSlots } from '../../../common/delivery-times.ts';
+import { addDays, dayText, isSameDay, noonOf } from '../core/language/dates';
 import type { DeliverySettings, ManageSlotsDay } from './delivery-settings';
 
 /** A day on which the store still brings orders. */
@@ -11,22 +11,22 @@ export interface DeliveryDay {
 }
 
 /** All of them, as the store offers them at this moment. */
-export function deliveryDays(
+export function availableDeliveryDays(
   rules: DeliverySettings,
   now: Date,
   limits: (ManageSlotsDay & { id: string })[] = [],
 ): DeliveryDay[] {
-  const today = midday(now);
+  const today = noonOf(now);
   const days = Array.from({ length: (rules.maxDaysOfDelivery ?? 0) + 1 }, (_, ahead) =>
     addDays(today, ahead),
   );
   return days.flatMap((date) => {
     const slots = limits.find(({ id }) => id === dayText(date))?.slots;
-    const free = freeWindows(rules, clock(date), clock(now), slots);
+    const free = availableTimeSlots(rules, toLocalTime(date), toLocalTime(now), slots);
     return free ? [{ date, free }] : [];
   });
 }
 
 /** Whether a window can be had on that date; without one, whether it can be had at all. */
-export const isFree = (days: DeliveryDay[], window: TimeSpan, date?: Date): boolean =>
+export const isSlotAvailable = (days: DeliveryDay[], window: TimeSpan, date?: Date): boolean =>
   days.some((day) => (!date || isSameDay(day.date, date)) && day.free.includes(window));

@@ -1,4 +1,4 @@
-import { slotsOf } from './delivery-settings';
+import { editableSlots } from './delivery-settings';
 
 const window = { start: '09:00 AM', end: '11:00 AM' };
 const slot = { ...window, active: true, orderLimit: 3, orderCreated: 2 };
@@ -6,6 +6,6 @@ const slot = { ...window, active: true, orderLimit: 3, orderCreated: 2 };
 it('keeps the slots of present windows and closes new ones', () => {
   const [gone, added] = ['12:00 PM', '01:00 PM'].map((end) => ({ start: '11:00 AM', end }));
   const fresh = { ...added, active: false, orderLimit: 0, orderCreated: 0 };
-  expect(slotsOf([added, window], [{ ...slot, ...gone }, slot])).toEqual([slot, fresh]);
-  expect(slotsOf([added])).toEqual([fresh]);
+  expect(editableSlots([added, window], [{ ...slot, ...gone }, slot])).toEqual([slot, fresh]);
+  expect(editableSlots([added])).toEqual([fresh]);
 });

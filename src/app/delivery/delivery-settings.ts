@@ -1,7 +1,7 @@
 import { isSameSpan, type TimeSpan } from '../../../common/clock.ts';
 import type { DeliveryTimes } from '../../../common/delivery-times.ts';
 import type { DeliveryRules } from '../../../common/money.ts';
-import { writeDate } from '../core/language/dates';
+import { formatForRecord } from '../core/language/dates';
 
 /** A delivery window; the two texts ("09:00 AM") are its identity. */
 export type TimeSchedule = TimeSpan;
@@ -10,14 +10,14 @@ export type TimeSchedule = TimeSpan;
  * The window between two times of day, if it can join those that are listed: it ends after it starts, at midnight at the
  * latest, and is there once.
  */
-export function newWindow(
+export function createTimeSlot(
   start: string | Date,
   end: string | Date,
   listed: TimeSchedule[],
 ): TimeSchedule | undefined {
-  const [from, to] = [writeDate(start, 'HH:mm'), writeDate(end, 'HH:mm')];
+  const [from, to] = [formatForRecord(start, 'HH:mm'), formatForRecord(end, 'HH:mm')];
   const isWindow = from !== '' && to !== '' && (from < to || to === '00:00');
-  const window = { start: writeDate(start, 'hh:mm A'), end: writeDate(end, 'hh:mm A') };
+  const window = { start: formatForRecord(start, 'hh:mm A'), end: formatForRecord(end, 'hh:mm A') };
   return isWindow && !listed.some((other) => isSameSpan(other, window)) ? window : undefined;
 }
 
@@ -48,7 +48,10 @@ export type DeliveryChoiceRules = Omit<DeliverySettings, 'deliveryPincodes'>;
 export type CustomDeliveryOption = DeliverySettings & { id: string };
 
 /** A date's slots as the staff edit them: those of windows that still exist, then a closed one for each new window. */
-export const slotsOf = (windows: TimeSchedule[], stored: DeliverySlot[] = []): DeliverySlot[] => [
+export const editableSlots = (
+  windows: TimeSchedule[],
+  stored: DeliverySlot[] = [],
+): DeliverySlot[] => [
   ...stored.filter((slot) => windows.some((window) => isSameSpan(window, slot))),
   ...windows
     .filter((window) => !stored.some((slot) => isSameSpan(slot, window)))

@@ -11,8 +11,8 @@ import {
 } from 'firebase/firestore';
 import type { OrderStep } from '../../../common/order-status.ts';
 import { needsDeliveryCode } from '../../../common/order-steps.ts';
-import { hasGoods } from '../../../common/supplied.ts';
-import { cashDue } from '../../../common/taken-off.ts';
+import { hasGoodsToPack } from '../../../common/supplied-lines.ts';
+import { cashDue } from '../../../common/amount-due.ts';
 import { Bus } from '../core/bus';
 import { Busy } from '../core/dialogs/busy';
 import { Database } from '../core/network/cloud';
@@ -27,13 +27,13 @@ import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import { SharedService } from '../core/dialogs/shared.service';
 import { Uploads } from '../core/network/uploads';
-import { updateNow } from '../core/data/write-now';
+import { updateOnline } from '../core/data/online-writes';
 import { type Order, type StoredOrder, openStatuses } from '../orders/order';
 import { OrderRecordsService } from '../orders/order-records.service';
 import { OrderStatusService } from '../orders/order-status.service';
 import { OrderSteps } from '../orders/order-steps.service';
 import type { GeocodingReply } from '../addresses/geocoding.service';
-import { Shop } from '../settings/shop.service';
+import { Store } from '../settings/store.service';
 
 const logged = loggedAs('delivery-service');
 
@@ -52,7 +52,7 @@ export class DeliveryService {
   private readonly records = inject(OrderRecordsService);
   private readonly session = inject(Session);
   private readonly uploads = inject(Uploads);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   /** The newest first, as all lists of the agent's orders. */
   readonly pendingOrders = this.followOwn(
@@ -166,7 +166,7 @@ export class DeliveryService {
     const isDue = cashDue(order) > 0;
     const cash = isDue ? await this.steps.hasCash(order) : 'yes';
     // Who hasn't paid yet may get the goods all the same. Where there are none, the agent went for the money.
-    const isOver = cash === 'yes' || (cash === 'no' && hasGoods(order));
+    const isOver = cash === 'yes' || (cash === 'no' && hasGoodsToPack(order));
     const hasCash = isDue && cash === 'yes';
     // Who has taken cash has to hear when it must go back.
     const code = isOver && (await this.askForCode(order, hasCash ? 'noteCash' : 'Delivered'));
@@ -217,7 +217,7 @@ export class DeliveryService {
   /** The agent's own note on an order. */
   @logged(rethrow)
   async saveCustomMessage(orderDocId: string, message: string): Promise<void> {
-    await updateNow(this.ref(orderDocId), { 'custom.deliveryAgentMsg': message });
+    await updateOnline(this.ref(orderDocId), { 'custom.deliveryAgentMsg': message });
   }
 
   /** Keeps a picture of the goods as they were handed over, in place of an earlier one. */
@@ -225,7 +225,7 @@ export class DeliveryService {
   async uploadProductPic(orderDocId: string, picture: string): Promise<void> {
     const file = `orders/${orderDocId}/deliveryVerification/productsPic/image.png`;
     const productsPic = await this.uploads.store(file, picture);
-    await updateNow(this.ref(orderDocId), { 'deliveryVerification.productsPic': productsPic });
+    await updateOnline(this.ref(orderDocId), { 'deliveryVerification.productsPic': productsPic });
   }
 
   private readonly ref = (orderDocId: string) => doc(this.db, `orders/${orderDocId}`);

@@ -19,7 +19,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import { UserFacingError } from '../core/dialogs/user-facing-error';
-import { deleteNow } from '../core/data/write-now';
+import { deleteOnline } from '../core/data/online-writes';
 import type { Order, StoredOrder } from '../orders/order';
 
 /** An order that the store offers to the agents near its customer, `users/{uid}/nearbyOrders/{order id}`. */
@@ -88,7 +88,7 @@ export class NearbyOrdersService {
   @logged(rethrow)
   async rejectNearbyOrder(id: string): Promise<void> {
     const uid = this.session.uid();
-    await deleteNow(doc(this.db, `users/${uid}/nearbyOrders/${id}`));
+    await deleteOnline(doc(this.db, `users/${uid}/nearbyOrders/${id}`));
     this.removeNearbyOrder(id);
   }
 

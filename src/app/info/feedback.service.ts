@@ -3,7 +3,7 @@ import { collection, doc, orderBy, query, serverTimestamp } from 'firebase/fires
 import { UserService } from '../account/user.service';
 import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
@@ -26,7 +26,11 @@ export class FeedbackService {
 
   /** The pictures are data URLs. */
   @logged(rethrow)
-  async sendFeedback(edit: Edit<Feedback>, description: string, pictures: string[]): Promise<void> {
+  async sendFeedback(
+    edit: RecordEdit<Feedback>,
+    description: string,
+    pictures: string[],
+  ): Promise<void> {
     const images: Feedback['images'] = [];
     for (const picture of pictures) {
       const file = `feedbacks/${edit.id}/images/{ms}.png`;

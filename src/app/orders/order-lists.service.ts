@@ -9,9 +9,15 @@ import { toDate } from '../core/language/dates';
 import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { type Part, concatParts, filterPart, mergeByTime, readPart } from '../core/data/parts';
+import {
+  type ListPart,
+  concatParts,
+  filterPart,
+  mergeByTime,
+  readListPart,
+} from '../core/data/list-part';
 import { makeArrayGroups } from '../core/data/records-by-id';
-import { allRecords } from '../core/data/records-from';
+import { allRecords } from '../core/data/query-records';
 import { type Order, type StoredOrder, completedStatuses, openStatuses } from './order';
 import { OrderRecordsService } from './order-records.service';
 
@@ -72,7 +78,7 @@ export class OrderListsService {
 
   /** By its number, or else those of the customers whose name or number begins so, the latest first. */
   @logged(rethrow)
-  async findOrders(text: string): Promise<Part<StoredOrder>> {
+  async findOrders(text: string): Promise<ListPart<StoredOrder>> {
     const { orderIdPrefix } = this.environment;
     const isPrefixed = text.toLowerCase().startsWith(orderIdPrefix.toLowerCase());
     const number = isPrefixed ? text.slice(orderIdPrefix.length).trim() : text;
@@ -84,12 +90,12 @@ export class OrderListsService {
     return filterPart(await this.ordersOf(people), isListed);
   }
 
-  private async ordersOf({ found, more }: Part<StoredUser>): Promise<Part<StoredOrder>> {
+  private async ordersOf({ found, more }: ListPart<StoredUser>): Promise<ListPart<StoredOrder>> {
     const ids = found.map(({ id }) => id);
     const theirs = makeArrayGroups(ids, inOneQuery).map((group) => {
       const whose = where('userId', 'in', group);
       const orders = collection(this.db, 'orders');
-      return readPart<Order>(query(orders, whose, orderBy('createdAt', 'desc')), queriesAtOnce);
+      return readListPart<Order>(query(orders, whose, orderBy('createdAt', 'desc')), queriesAtOnce);
     });
     const latest = mergeByTime(await Promise.all(theirs), timeOf);
     return concatParts(latest, more && (async () => this.ordersOf(await more())));

@@ -4,7 +4,7 @@ import type { Units } from '../../../common/order-amounts.ts';
 import type { OrderStep } from '../../../common/order-status.ts';
 import type { Refundable } from '../../../common/order-steps.ts';
 import type { AgentRecord } from '../../../common/records.ts';
-import { cashDue } from '../../../common/taken-off.ts';
+import { cashDue } from '../../../common/amount-due.ts';
 import type { DeliveryAgent } from '../account/user';
 import { Database } from '../core/network/cloud';
 import { listenToRecords } from '../core/data/live-query';

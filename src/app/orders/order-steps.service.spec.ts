@@ -4,10 +4,10 @@ import { expect, it } from 'vitest';
 import { Busy } from '../core/dialogs/busy';
 import { ConfigService } from '../core/config.service';
 import { LabelService } from '../core/language/label.service';
-import { Me } from '../core/me';
+import { CurrentPerson } from '../core/current-person';
 import { SharedService } from '../core/dialogs/shared.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
-import { Shop } from '../settings/shop.service';
+import { Store } from '../settings/store.service';
 import type { StoredOrder } from './order';
 import { OrderRecordsService } from './order-records.service';
 import { OrderStatusService } from './order-status.service';
@@ -34,8 +34,8 @@ it.each<[string, object, plans: boolean, may: boolean]>([
     providers: [
       { provide: AdminSettingsService, useValue: settings },
       { provide: ConfigService, useValue: { environment: {} } },
-      { provide: Me, useValue: me },
-      { provide: Shop, useValue: { settings: signal({}) } },
+      { provide: CurrentPerson, useValue: me },
+      { provide: Store, useValue: { settings: signal({}) } },
       ...others.map((provide) => ({ provide, useValue: {} })),
     ],
   });

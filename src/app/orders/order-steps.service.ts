@@ -1,15 +1,15 @@
 import { Injectable, inject, signal } from '@angular/core';
 import {
-  type Circumstances,
-  type OrderTask,
-  type Verdict,
+  type OrderAction,
+  type OrderStepCheck,
+  type OrderStepContext,
   checkOrderStep,
 } from '../../../common/order-steps.ts';
 import { waysToPay } from '../../../common/payment.ts';
 import { isOwnCustomer } from '../../../common/people.ts';
-import type { PlanSettings } from '../../../common/plan.ts';
+import type { SubscriptionSettings } from '../../../common/subscription-plan.ts';
 import type { PaymentSettings } from '../../../common/records.ts';
-import { cashDue } from '../../../common/taken-off.ts';
+import { cashDue } from '../../../common/amount-due.ts';
 import {
   type VendorProgress,
   checkVendorStep,
@@ -19,22 +19,22 @@ import { Busy } from '../core/dialogs/busy';
 import { ConfigService } from '../core/config.service';
 import { toDate } from '../core/language/dates';
 import { LabelService } from '../core/language/label.service';
-import { Me } from '../core/me';
+import { CurrentPerson } from '../core/current-person';
 import { showAmount } from '../core/language/money';
 import {
-  type Gone,
-  type Question,
-  type Reply,
+  type AlertQuestion,
+  type AlertReply,
+  type OnConflict,
   SharedService,
 } from '../core/dialogs/shared.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
-import { Shop } from '../settings/shop.service';
+import { Store } from '../settings/store.service';
 import type { StoredOrder } from './order';
 import { OrderRecordsService } from './order-records.service';
 import { OrderStatusService } from './order-status.service';
 
 /** Also what a vendor does with the own lines. */
-type Task = OrderTask | VendorProgress;
+type Task = OrderAction | VendorProgress;
 const isSupply = (task: Task): task is VendorProgress =>
   (vendorProgress as readonly Task[]).includes(task);
 
@@ -44,15 +44,15 @@ export class OrderSteps {
   private readonly busy = inject(Busy);
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
-  private readonly me = inject(Me);
+  private readonly me = inject(CurrentPerson);
   private readonly records = inject(OrderRecordsService);
   private readonly settings = inject(AdminSettingsService);
   private readonly shared = inject(SharedService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
   private readonly status = inject(OrderStatusService);
   /** How the shop takes money. As long as that isn't known, the store alone decides. */
   private readonly payments = signal<
-    { info: PaymentSettings; plans: PlanSettings | undefined } | undefined
+    { info: PaymentSettings; plans: SubscriptionSettings | undefined } | undefined
   >(undefined);
 
   /** For a screen with such buttons, when it opens. */
@@ -73,14 +73,14 @@ export class OrderSteps {
     return this.verdict(order, task, now) === 'yes';
   }
 
-  verdict(order: StoredOrder, task: Task, now = Date.now()): Verdict {
+  verdict(order: StoredOrder, task: Task, now = Date.now()): OrderStepCheck {
     const person = this.me.person();
     return isSupply(task)
       ? checkVendorStep(person, order, task)
       : checkOrderStep(person, order, task, this.circumstances(order, now));
   }
 
-  private circumstances(order: StoredOrder, now: number): Circumstances {
+  private circumstances(order: StoredOrder, now: number): OrderStepContext {
     const { codAvailable, createdAt, answeredAt = createdAt, products: lines } = order;
     const known = this.payments();
     return {
@@ -107,12 +107,12 @@ export class OrderSteps {
   }
 
   /** Asks before a step. When that can't be taken any more, the question closes, and the person reads why. */
-  ask(order: StoredOrder, task: Task, question: Question): Promise<Reply> {
+  ask(order: StoredOrder, task: Task, question: AlertQuestion): Promise<AlertReply> {
     return this.shared.ask(question, (gone) => this.follow(order, task, gone));
   }
 
   /** Tells when a step can't be taken any more with the order as the person has seen it, and why. */
-  follow(order: StoredOrder, task: Task, gone: Gone): () => void {
+  follow(order: StoredOrder, task: Task, gone: OnConflict): () => void {
     return this.records.followStoredOrder(order.id, (now) => {
       const why = now && this.hindrance(now, task);
       const isOther = task === 'noteCash' && now && cashDue(now) !== cashDue(order);

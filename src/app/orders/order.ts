@@ -8,8 +8,12 @@ import {
 import type { UserAddress } from '../addresses/user-address';
 import { isPaymentReceived } from '../../../common/payment.ts';
 import type { OrderMetaData, OrderRecord, PaymentRecord } from '../../../common/records.ts';
-import { hasGoods, isPacked, isStorePickup } from '../../../common/supplied.ts';
-import { amountOutsideApp } from '../../../common/taken-off.ts';
+import {
+  hasGoodsToPack,
+  isPackedWithOrder,
+  isStorePickup,
+} from '../../../common/supplied-lines.ts';
+import { amountOutsideApp } from '../../../common/amount-due.ts';
 import type { CartLine, CartPack } from '../cart/cart-line';
 import type { Moment } from '../core/language/dates';
 import type { Label } from '../core/language/label.service';
@@ -144,16 +148,16 @@ export const statusLabel = (
   order: Pick<Order, 'orderType' | 'products'>,
   status: OrderStatus,
 ): Label =>
-  status === 'Delivered' && !hasGoods(order)
+  status === 'Delivered' && !hasGoodsToPack(order)
     ? 'BOOKING_ORDERS.paid'
     : `SHARED.${status.toLowerCase() as Lowercase<OrderStatus>}`;
 
-export const isUnderWay = ({ status }: Pick<Order, 'status'>): boolean =>
+export const isInProgress = ({ status }: Pick<Order, 'status'>): boolean =>
   status === 'Confirmed' || status === 'Dispatched';
 
 /** The agent has set out with it. */
-export const isOnItsWay = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
-  order.deliveryStatus === 'inProgress' && isUnderWay(order);
+export const isBeingDelivered = (order: Pick<Order, 'deliveryStatus' | 'status'>): boolean =>
+  order.deliveryStatus === 'inProgress' && isInProgress(order);
 
 /** It has a price of its own: the days of a subscription are paid with that, and a request waits for one. */
 export const hasPrice = ({ orderType, totalAmountToPaid }: Order): boolean =>
@@ -176,8 +180,9 @@ export function linePrice({ pack, price, quantity }: OrderLine): number | undefi
 }
 
 /** Of a subscription or membership that was bought with an order and waits for its money. */
-export function whyNotBegun(order: Order, line: OrderLine): Label | undefined {
-  if (isPacked(order, line) || hasEndedEarly(order) || isPaymentReceived(order)) return undefined;
+export function notStartedReason(order: Order, line: OrderLine): Label | undefined {
+  if (isPackedWithOrder(order, line) || hasEndedEarly(order) || isPaymentReceived(order))
+    return undefined;
   if (order.payment.completed) return 'SHARED.plan_starts_when_seen';
   return line.orderType === 'subscription' && order.status !== 'Delivered'
     ? 'SHARED.subscription_starts_when_paid'
@@ -207,7 +212,7 @@ export function isPayable(order: Order, payCashOnline = true): boolean {
 }
 
 /** What a customer reads who can't pay any more. */
-export function whyNotPayable(order: Order): Label | undefined {
+export function notPayableReason(order: Order): Label | undefined {
   if (isPayable(order)) return undefined;
   if (hasEndedEarly(order)) return `ORDER_NOW.${order.status}`;
   return order.payment.completed ? 'ORDER_NOW.already_paid' : 'ORDER_DETAILS.order_changed_msg';

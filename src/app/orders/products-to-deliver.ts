@@ -1,5 +1,5 @@
 import { lineName, packText } from '../../../common/line-name.ts';
-import { isPacked, suppliedLines } from '../../../common/supplied.ts';
+import { isPackedWithOrder, suppliedLines } from '../../../common/supplied-lines.ts';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { Order } from './order';
 
@@ -25,7 +25,7 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
     const { orderId, status } = order;
     if (status !== 'Pending' && status !== 'Confirmed') continue;
     for (const line of order.products) {
-      if (!isPacked(order, line)) continue;
+      if (!isPackedWithOrder(order, line)) continue;
       const { productId, img, quantity } = line;
       const name = lineName(line);
       const product = products.get(productId) ?? { productId, name, img, quantityPerOrder: [] };
@@ -37,7 +37,7 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
 }
 
 /** The order without the units that the store doesn't have. */
-export const asAvailable = <O extends Order>(order: O): O => ({
+export const withAvailableUnits = <O extends Order>(order: O): O => ({
   ...order,
   products: suppliedLines(order),
 });

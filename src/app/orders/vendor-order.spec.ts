@@ -1,5 +1,5 @@
 import type { StoredOrder } from './order';
-import { acceptedQuantity, stillOrdered, vendorOrderView } from './vendor-order';
+import { acceptedQuantity, vendorOrderView, withoutRemovedUnits } from './vendor-order';
 
 it('a vendor prepares what the staff have left of the order', () => {
   const line = (id: string, quantity: number, unavailableQty = 0) => ({
@@ -10,5 +10,5 @@ it('a vendor prepares what the staff have left of the order', () => {
   const unavailable = { 0: 1, 1: 1, 2: 2, 3: 1 };
   const order = vendorOrderView({ products, unavailable } as unknown as StoredOrder, 'vikram');
   expect(order.products.map(acceptedQuantity)).toEqual([2, 0, 3]);
-  expect(stillOrdered(order).products.map(({ quantity }) => quantity)).toEqual([2, 3]);
+  expect(withoutRemovedUnits(order).products.map(({ quantity }) => quantity)).toEqual([2, 3]);
 });

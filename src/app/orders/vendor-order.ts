@@ -22,7 +22,7 @@ export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrd
 });
 
 /** Without what the staff have taken off. */
-export const stillOrdered = (order: VendorOrderView): VendorOrderView => ({
+export const withoutRemovedUnits = (order: VendorOrderView): VendorOrderView => ({
   ...order,
   products: order.products
     .map((line) => ({ ...line, quantity: line.quantity - line.takenOff }))

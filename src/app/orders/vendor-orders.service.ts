@@ -13,7 +13,7 @@ import { Database } from '../core/network/cloud';
 import { LiveList } from '../core/data/live-list';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { allRecords } from '../core/data/records-from';
+import { allRecords } from '../core/data/query-records';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import type { Order, StoredOrder } from './order';

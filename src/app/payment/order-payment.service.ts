@@ -7,7 +7,7 @@ import { UserFacingError } from '../core/dialogs/user-facing-error';
 import type { PaymentMode, StoredOrder } from '../orders/order';
 import { OrderOpener } from '../orders/order-opener.service';
 import { GatewayPaymentsService } from './gateway-payments.service';
-import type { GatewayWay } from './gateways/gateways';
+import type { GatewayPaymentMethod } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 import { PaymentOutcomeService } from './payment-outcome.service';
 
@@ -56,7 +56,7 @@ export class OrderPaymentService {
     return taken !== undefined;
   }
 
-  async payWithGateway(order: PayableOrder, way: GatewayWay): Promise<void> {
+  async payWithGateway(order: PayableOrder, way: GatewayPaymentMethod): Promise<void> {
     const steps = (token?: string) => () => this.gateways.pay(order, way, token);
     await this.gateways.begin(order, way, {
       prepare: async () => true,

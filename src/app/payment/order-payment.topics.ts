@@ -1,8 +1,8 @@
-import type { TakenPayment } from './payable-order';
+import type { ReceivedPayment } from './payable-order';
 
 declare global {
   interface StoredValues {
     /** What gateways have taken without the store having answered yet, by the order's id. */
-    unrecordedPayments: Record<string, TakenPayment>;
+    unrecordedPayments: Record<string, ReceivedPayment>;
   }
 }

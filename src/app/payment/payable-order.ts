@@ -1,5 +1,5 @@
-import { rounded } from '../../../common/money.ts';
-import { amountLeft } from '../../../common/taken-off.ts';
+import { roundToCents } from '../../../common/money.ts';
+import { amountAfterWallet } from '../../../common/amount-due.ts';
 import type { CommentImages, Order } from '../orders/order';
 
 /** An order on its way through a payment. */
@@ -12,7 +12,7 @@ export type PayableOrder = Order & {
 };
 
 /** Money that a gateway has taken for an order, with the gateway's own record of it. */
-export interface TakenPayment {
+export interface ReceivedPayment {
   /** What else was to pay for the order. */
   parts?: Partial<Pick<PayableOrder, 'walletAmount' | 'cashbackAmount' | 'partialPayment'>>;
   mode: string;
@@ -24,4 +24,6 @@ export interface TakenPayment {
 
 /** What a gateway is to take. */
 export const onlineAmount = (order: PayableOrder): number =>
-  rounded(order.partialPayment?.status ? order.partialPayment.online.amount : amountLeft(order));
+  roundToCents(
+    order.partialPayment?.status ? order.partialPayment.online.amount : amountAfterWallet(order),
+  );

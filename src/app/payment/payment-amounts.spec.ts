@@ -6,7 +6,7 @@ import { LabelService } from '../core/language/label.service';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { WalletService } from '../wallet/wallet.service';
-import { Gateways, cash } from './gateways/gateways';
+import { Gateways, cashPayment } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 import { PaymentAmounts, withPaymentFee } from './payment-amounts';
 
@@ -49,7 +49,7 @@ it.each<[string, PaymentSettings | undefined, string?]>([
       { provide: AdminSettingsService, useValue: settings },
       { provide: ConfigService, useValue: { environment: { currencyCode: 'INR' } } },
       { provide: CouponCodesService, useValue: {} },
-      { provide: Gateways, useValue: { forOrders: async () => [cash] } },
+      { provide: Gateways, useValue: { forOrders: async () => [cashPayment] } },
       { provide: LabelService, useValue: { text: (label: string) => label } },
       { provide: WalletService, useValue: wallet },
     ],
@@ -57,9 +57,9 @@ it.each<[string, PaymentSettings | undefined, string?]>([
   const amounts = TestBed.runInInjectionContext(() => new PaymentAmounts());
   amounts.order.set(order);
   await amounts.load('meera');
-  const read = amounts.chosen(cash);
-  expect([read.due, amounts.offered()]).toEqual([1010, [cash]]);
+  const read = amounts.chosen(cashPayment);
+  expect([read.due, amounts.offered()]).toEqual([1010, [cashPayment]]);
   info = now && { isCod: true, ...now };
-  const looking = amounts.lookAgain('meera', cash, read);
+  const looking = amounts.lookAgain('meera', cashPayment, read);
   await (refusal ? expect(looking).rejects.toThrow(refusal) : looking);
 });

@@ -1,18 +1,18 @@
 import { computed, inject, signal } from '@angular/core';
-import { type ExtraCharge, rounded } from '../../../common/money.ts';
-import { amountsWith } from '../../../common/order-amounts.ts';
+import { type ExtraCharge, roundToCents } from '../../../common/money.ts';
+import { recalculateAmounts } from '../../../common/order-amounts.ts';
 import {
   type PayParts,
-  type Purse,
+  type WalletBalances,
   type WalletRules,
+  calculatePayment,
   feeField,
-  payAmounts,
-  priceOf,
   splitPayment,
+  totalWithoutFee,
   usableWallet,
   waysToPay,
 } from '../../../common/payment.ts';
-import type { PlanSettings } from '../../../common/plan.ts';
+import type { SubscriptionSettings } from '../../../common/subscription-plan.ts';
 import type { PaymentSettings } from '../../../common/records.ts';
 import { ConfigService } from '../core/config.service';
 import { LabelService } from '../core/language/label.service';
@@ -21,9 +21,9 @@ import { UserFacingError } from '../core/dialogs/user-facing-error';
 import { CouponCodesService } from '../coupons/coupon-codes.service';
 import type { PartialPayment } from '../orders/order';
 import { AdminSettingsService } from '../settings/admin-settings.service';
-import { purseOf } from '../wallet/wallet';
+import { walletBalancesOf } from '../wallet/wallet';
 import { WalletService } from '../wallet/wallet.service';
-import { cash, Gateways, type PaymentWay } from './gateways/gateways';
+import { cashPayment, Gateways, type PaymentMethod } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 
 /** What the amounts of a payment are worked out from. */
@@ -38,7 +38,7 @@ export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
 /** Puts a payment's fee on an order, in place of the one that an earlier attempt has left there. */
 export const withPaymentFee = (order: PayableOrder, fee: PayParts['fee']): PayableOrder => ({
   ...order,
-  ...amountsWith(order, { fee: fee.charge }),
+  ...recalculateAmounts(order, { fee: fee.charge }),
   extraChargeOnPayment: fee,
 });
 
@@ -55,16 +55,16 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
 
   // ---- the store's settings
   readonly paymentInfo = signal<PaymentSettings>({});
-  private readonly plans = signal<PlanSettings | undefined>(undefined);
+  private readonly plans = signal<SubscriptionSettings | undefined>(undefined);
   /** All that the store has, if not for this order. */
-  readonly ways = signal<PaymentWay[]>([]);
+  readonly ways = signal<PaymentMethod[]>([]);
   readonly walletRules = signal<WalletRules>({});
   /** They couldn't be read. */
   readonly hasFailed = signal(false);
 
   // ---- the customer
-  readonly purse = computed<Purse>(() => {
-    const { balance, cashback } = purseOf(this.wallet.customer() ?? {});
+  readonly purse = computed<WalletBalances>(() => {
+    const { balance, cashback } = walletBalancesOf(this.wallet.customer() ?? {});
     return { balance, cashback: Math.max(0, cashback) };
   });
   readonly isCodAvailableForCoupon = signal(true);
@@ -72,9 +72,11 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly walletUsed = signal(false);
   readonly paymentType = signal<'full' | 'partial'>('full');
   /** How the customer has last begun to pay here; its fee stays on the price card. */
-  private readonly way = signal<PaymentWay | undefined>(undefined);
+  private readonly way = signal<PaymentMethod | undefined>(undefined);
   /** Which fee is due is known as soon as a part is left for cash. */
-  private readonly wayShown = computed(() => this.way() ?? (this.isInParts() ? cash : undefined));
+  private readonly wayShown = computed(
+    () => this.way() ?? (this.isInParts() ? cashPayment : undefined),
+  );
 
   private readonly allowed = computed(() => {
     const lines = this.order()?.products ?? [];
@@ -99,7 +101,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
 
   readonly price = computed(() => {
     const order = this.order();
-    return order ? priceOf(order) : 0;
+    return order ? totalWithoutFee(order) : 0;
   });
   /** The order has had its part from the wallet. */
   readonly isWalletDeducted = computed(() => this.order()?.walletDeducted === true);
@@ -112,7 +114,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** Left to pay after wallet and cashback. */
   readonly getFinalAmount = computed(() => {
     const { walletAmount, cashbackAmount } = this.getUsableWalletAmnt();
-    return rounded(this.price() - walletAmount - cashbackAmount);
+    return roundToCents(this.price() - walletAmount - cashbackAmount);
   });
   /** With the fee of the way to pay, as far as that is known. */
   readonly toPay = computed(() => this.chosen(this.wayShown()).due);
@@ -158,7 +160,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** Before money moves: fails when the store doesn't take it in this way any more, or asks for more than was `read`. */
   async lookAgain(
     uid: string,
-    way: PaymentWay | undefined,
+    way: PaymentMethod | undefined,
     read: Pick<PayParts, 'due' | 'online'>,
   ): Promise<void> {
     await this.load(uid);
@@ -178,7 +180,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     throw new UserFacingError(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
   }
 
-  feeOf(chosen: PaymentWay): ExtraCharge | undefined {
+  feeOf(chosen: PaymentMethod): ExtraCharge | undefined {
     // It may have changed since the tap.
     const way = this.ways().find(({ choice }) => choice === chosen.choice) ?? chosen;
     if (way.gateway) return way.settings[feeField(way.gateway.name)] as ExtraCharge | undefined;
@@ -186,17 +188,17 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   }
 
   /** How the total is paid in this way. What a proof or the wallet pays bears no fee and isn't split. */
-  chosen(way?: PaymentWay): PayParts & { partialPayment: PartialPayment } {
+  chosen(way?: PaymentMethod): PayParts & { partialPayment: PartialPayment } {
     const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
     const status = canSplit && this.isInParts();
     const inParts = { fee: this.paymentInfo().extraCharge, cashPercent: this.codPercent() };
     const rules = status ? inParts : { fee: way && this.feeOf(way) };
-    const parts = payAmounts(this.price(), this.getUsableWalletAmnt(), rules);
+    const parts = calculatePayment(this.price(), this.getUsableWalletAmnt(), rules);
     return { ...parts, partialPayment: { ...this.partialPayment(), status } };
   }
 
   /** The order as it is handed on for payment. */
-  orderToPay(order: PayableOrder, way?: PaymentWay): PayableOrder {
+  orderToPay(order: PayableOrder, way?: PaymentMethod): PayableOrder {
     this.way.set(way);
     const { fee, walletAmount, cashbackAmount, partialPayment } = this.chosen(way);
     return { ...withPaymentFee(order, fee), walletAmount, cashbackAmount, partialPayment };

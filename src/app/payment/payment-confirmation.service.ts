@@ -3,11 +3,11 @@ import { ConfigService } from '../core/config.service';
 import { LabelService } from '../core/language/label.service';
 import { showAmount } from '../core/language/money';
 import { SharedService } from '../core/dialogs/shared.service';
-import type { PaymentWay } from './gateways/gateways';
+import type { PaymentMethod } from './gateways/gateways';
 
 /** A way to pay as customers read it; the store calls its own one as it likes. */
 export const paymentWayName = (
-  { gateway, label }: PaymentWay,
+  { gateway, label }: PaymentMethod,
   labels: LabelService,
   own = '',
 ): string => (label ? labels.labels['SHARED'][label] : (gateway?.title ?? own));
@@ -20,7 +20,7 @@ export class PaymentConfirmation {
   private readonly shared = inject(SharedService);
 
   /** Without a way to pay, the wallet gives it. */
-  isSure(sum: number, way?: PaymentWay, ownName?: string): Promise<boolean> {
+  isSure(sum: number, way?: PaymentMethod, ownName?: string): Promise<boolean> {
     const amount = showAmount(sum, this.environment.currencyCode);
     if (!way) return this.ask('pay_from_wallet_msg', { amount });
     if (way.choice === 'cash') return this.ask('pay_in_cash_msg', { amount });

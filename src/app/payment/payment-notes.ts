@@ -21,7 +21,7 @@ export interface LabelledAmount {
 }
 
 /** What is paid outside the app, and what became of that. */
-export interface OutsideMoney {
+export interface PaymentOutsideApp {
   amount: number;
   /** Nothing comes of what it was paid for. */
   hasEndedEarly: boolean;
@@ -39,7 +39,7 @@ const withVendor: Record<Reader, Label> = {
 export function paymentNotes(
   payment: PaymentSummary,
   reader: Reader,
-  money: OutsideMoney,
+  money: PaymentOutsideApp,
 ): LabelledAmount[] {
   const { isWithVendor, returned = 0 } = payment;
   const label =
@@ -57,7 +57,7 @@ export const isTransfer = ({ completed, mode }: PaymentSummary, amount: number):
 function transferNote(
   payment: PaymentSummary,
   reader: Reader,
-  { amount, hasEndedEarly, canWork }: OutsideMoney,
+  { amount, hasEndedEarly, canWork }: PaymentOutsideApp,
 ): Label | undefined {
   const { received } = payment;
   const isForCustomer = reader === 'customer';

@@ -8,7 +8,7 @@ import { UnansweredError } from '../core/network/retry-until-answered';
 import { SharedService } from '../core/dialogs/shared.service';
 import type { PaymentMode } from '../orders/order';
 import { OrderOpener } from '../orders/order-opener.service';
-import { Gateways, type PaymentWay } from './gateways/gateways';
+import { Gateways, type PaymentMethod } from './gateways/gateways';
 import { PaymentConfirmation } from './payment-confirmation.service';
 import type { AmountDue, PaymentAmounts } from './payment-amounts';
 
@@ -33,7 +33,7 @@ export class PaymentOutcomeService {
   begun = 0;
 
   /** Whether the customer wants to pay in the chosen way, at the sum that stands there. A second tap doesn't ask again. */
-  async confirm(amounts: PaymentAmounts<AmountDue>, way?: PaymentWay): Promise<boolean> {
+  async confirm(amounts: PaymentAmounts<AmountDue>, way?: PaymentMethod): Promise<boolean> {
     if (this.isAsking || this.isRunning) return false;
     this.isAsking = true;
     try {

@@ -1,5 +1,5 @@
 import type { PaymentNote, PaymentOutcome } from '../../../common/payment.ts';
-import type { Gone } from '../core/dialogs/shared.service';
+import type { OnConflict } from '../core/dialogs/shared.service';
 
 /** What a feature hands to the payment screen. */
 export interface PaymentModalData {
@@ -8,7 +8,7 @@ export interface PaymentModalData {
   /** Where the alert leads that ends the payment. */
   successRoute: string;
   /** Tells when it can't be paid any more, and why. */
-  follow: (gone: Gone) => () => void;
+  follow: (gone: OnConflict) => () => void;
 }
 
 /** A payment as the customer has chosen it. */

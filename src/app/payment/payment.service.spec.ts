@@ -9,7 +9,7 @@ import { Session } from '../core/session';
 import { SharedService } from '../core/dialogs/shared.service';
 import { UnansweredError } from '../core/network/retry-until-answered';
 import { Uploads } from '../core/network/uploads';
-import { type GatewayWay, Gateways } from './gateways/gateways';
+import { type GatewayPaymentMethod, Gateways } from './gateways/gateways';
 import type { ChosenPayment } from './payment-record';
 import { PaymentService } from './payment.service';
 
@@ -60,7 +60,7 @@ it('takes money once, though the store had no line to hear of it', async () => {
   const call = vi.fn().mockRejectedValueOnce(new UnansweredError()).mockResolvedValue(settled);
   const payments = open({ call });
   const pay = vi.fn().mockResolvedValue({ ORDERID: 'b1' });
-  const way = { gateway: { name: 'paytm', pay } } as unknown as GatewayWay;
+  const way = { gateway: { name: 'paytm', pay } } as unknown as GatewayPaymentMethod;
   expect(await payments.gatewayMethod(booking, way)).toMatchObject({ status: 'unanswered' });
   // Whatever way is chosen now.
   const again = await payments.payEarlier(booking);

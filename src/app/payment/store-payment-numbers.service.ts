@@ -3,7 +3,7 @@ import { doc } from 'firebase/firestore';
 import { Database } from '../core/network/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { setNow } from '../core/data/write-now';
+import { setOnline } from '../core/data/online-writes';
 
 const logged = loggedAs('user-service');
 
@@ -15,16 +15,16 @@ export class StorePaymentNumbersService {
 
   @logged(rethrow)
   async setPaytmNo(paytmNo: string): Promise<void> {
-    await setNow(doc(this.db, 'config/paytm'), { paytmNo });
+    await setOnline(doc(this.db, 'config/paytm'), { paytmNo });
   }
 
   @logged(rethrow)
   async setPhonePeNo(phonepeNo: string): Promise<void> {
-    await setNow(doc(this.db, 'config/phonepe'), { phonepeNo });
+    await setOnline(doc(this.db, 'config/phonepe'), { phonepeNo });
   }
 
   @logged(rethrow)
   async setUpiId(upiId: string): Promise<void> {
-    await setNow(doc(this.db, 'config/upi'), { upiId });
+    await setOnline(doc(this.db, 'config/upi'), { upiId });
   }
 }

@@ -1,4 +1,4 @@
-import { type CardProduct, checkPdtStock, isBooked } from './card-actions';
+import { type CardProduct, checkPdtStock, isBookedService } from './card-actions';
 
 export interface Badge {
   /** As in `SHARED.not_available`. */
@@ -10,8 +10,8 @@ export interface Badge {
  * What a customer should know of a product before opening it, the weightiest first: a card has room for one, a row shows
  * them all. `left` is a stock that is worth a mention, else 0.
  */
-export function badgesOf(product: CardProduct, left: number): Badge[] {
-  const isBought = !isBooked(product);
+export function createBadges(product: CardProduct, left: number): Badge[] {
+  const isBought = !isBookedService(product);
   const badges: [boolean | undefined, Badge][] = [
     [product.inactiveByVendor, { label: 'SHARED.not_available', tone: 'bad' }],
     [isBought && checkPdtStock(product), { label: 'CO_PRODUCT_LIST.out_of_stock', tone: 'bad' }],

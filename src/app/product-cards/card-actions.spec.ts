@@ -1,7 +1,7 @@
 import type { PriceListEntry } from '../catalogue/price-list-entry';
-import { badgesOf } from './badges';
+import { createBadges } from './badges';
 import type { LineInCart } from '../cart/cart-line';
-import { type CardProduct, checkPdtStock, shownPack, shownPrice } from './card-actions';
+import { type CardProduct, cardPack, cardPrice, checkPdtStock } from './card-actions';
 
 const rows = (...stock: string[]): Partial<CardProduct> => ({
   isPriceList: true,
@@ -34,7 +34,7 @@ it.each<[string, Partial<CardProduct>, string[]]>([
   ],
   ['no stock of what is booked', { productType: 'booking', productQty: '2' }, []],
 ])('a product tells of itself: %s', (_, product, expected) => {
-  const badges = badgesOf(
+  const badges = createBadges(
     { id: 'tea', prodName: 'Tea', ...product },
     Number(product.productQty ?? 0),
   );
@@ -52,5 +52,5 @@ it.each([
   ];
   const line = weight ? ({ pack: { weight } } as LineInCart) : undefined;
   const product = { id: 'tomatoes', prodName: 'Tomatoes', isPriceList: true, priceList };
-  expect(shownPrice(shownPack(product, line)).now).toBe(price);
+  expect(cardPrice(cardPack(product, line)).now).toBe(price);
 });

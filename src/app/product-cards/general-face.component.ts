@@ -8,16 +8,16 @@ import { ProductDisplayService } from '../catalogue/product-display.service';
 import { removeHtml } from '../core/language/display';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { VendorService } from '../vendors/vendor.service';
-import { badgesOf } from './badges';
+import { createBadges } from './badges';
 import { BuyControlComponent } from './buy-control.component';
 import {
   CardActions,
   type CardProduct,
+  cardPack,
+  cardPicture,
   getPriceListWeight,
-  isBooked,
+  isBookedService,
   showPriceBasedOnType,
-  shownPack,
-  shownPicture,
 } from './card-actions';
 import { CardColorsComponent } from './card-colors.component';
 import { CardIconComponent } from './card-icon.component';
@@ -85,19 +85,19 @@ export class GeneralFaceComponent {
   private readonly utils = inject(ProductUtilsService);
   protected readonly vendorSettings = inject(VendorService).vendorSettings;
 
-  protected readonly shown = computed(() => shownPack(this.product(), this.line()));
-  protected readonly picture = computed(() => shownPicture(this.product()));
+  protected readonly shown = computed(() => cardPack(this.product(), this.line()));
+  protected readonly picture = computed(() => cardPicture(this.product()));
   protected readonly description = computed(() => {
     const { productType, prodShortDesc, prodDesc } = this.product();
     return removeHtml(productType === 'booking' ? prodShortDesc : prodDesc);
   });
   protected readonly duration = computed(() => this.utils.getBookingDuration(this.product()));
   protected readonly left = computed(() => this.display.showQtyLeftMsg(this.shown()));
-  protected readonly badges = computed(() => badgesOf(this.product(), this.left()));
+  protected readonly badges = computed(() => createBadges(this.product(), this.left()));
   protected readonly isWishlisted = computed(() => this.actions.isWishlisted(this.product()));
 
   protected readonly icons = { chevronDown, heart, heartOutline, trashOutline };
-  protected readonly isBooked = isBooked;
+  protected readonly isBookedService = isBookedService;
   protected readonly getPriceListWeight = getPriceListWeight;
   protected readonly showPriceBasedOnType = showPriceBasedOnType;
 }

@@ -1,4 +1,4 @@
-import { isAmong } from './product-rating';
+import { hasOrderedProduct } from './product-rating';
 
 const orders = [
   { products: [{ productId: 'tea' }] },
@@ -12,5 +12,5 @@ it.each([
   ['another colour', 'shirt-green', false],
   ['a product that was never bought', 'lamp', false],
 ])('lets a buyer rate %s or not', (_case, productId, isBought) => {
-  expect(isAmong(productId, orders)).toBe(isBought);
+  expect(hasOrderedProduct(productId, orders)).toBe(isBought);
 });

@@ -12,7 +12,7 @@ export interface ProductRating extends RatingRecord {
 }
 
 /** Whether one of the orders holds the product, in any of its colours. */
-export const isAmong = (
+export const hasOrderedProduct = (
   productId: string,
   orders: { products: Pick<OrderLine, 'productId' | 'parentProductId'>[] }[],
 ): boolean =>

@@ -20,14 +20,14 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import { Uploads } from '../core/network/uploads';
-import { setNow, updateNow } from '../core/data/write-now';
+import { setOnline, updateOnline } from '../core/data/online-writes';
 import type { Order, OrderRating } from '../orders/order';
-import { type ProductRating, isAmong } from './product-rating';
+import { type ProductRating, hasOrderedProduct } from './product-rating';
 
 const logged = loggedAs('rating-service');
 
 /** What isn't "yes" is the label of the reason. */
-export type MayRate = 'yes' | 'not_bought' | 'already_rated';
+export type RatingPermission = 'yes' | 'not_bought' | 'already_rated';
 
 export interface NewestRatings {
   ratings: ProductRating[];
@@ -58,7 +58,7 @@ export class RatingService {
     const ref = doc(this.db, `products/${productId}/ratings/${uid}`);
     const folder = `productRatings/${productId}/${uid}`;
     await this.save(rating, folder, async (record) => {
-      await setNow(ref, record);
+      await setOnline(ref, record);
       if (lineIndex === -1) return;
       const rated = { orderDocId, index: lineIndex, rating: rating.rating };
       await this.functions.call('orders-rateLine', rated);
@@ -69,7 +69,7 @@ export class RatingService {
   async submitOrderRating(rating: OrderRating, orderDocId: string): Promise<void> {
     const ref = doc(this.db, `orders/${orderDocId}`);
     await this.save(rating, `orders/${orderDocId}/rating`, (record) =>
-      updateNow(ref, { rating: record }),
+      updateOnline(ref, { rating: record }),
     );
   }
 
@@ -88,7 +88,7 @@ export class RatingService {
 
   /** Whether the customer may rate a product. They have bought what stands in an order of theirs. */
   @logged(rethrow)
-  async checkProductBought(productId: string, isInOrder: boolean): Promise<MayRate> {
+  async checkProductBought(productId: string, isInOrder: boolean): Promise<RatingPermission> {
     const uid = this.session.uid();
     if (!isInOrder && !(await this.hasBought(uid, productId))) return 'not_bought';
     const own = await getDocFromServer(doc(this.db, `products/${productId}/ratings/${uid}`));
@@ -101,7 +101,7 @@ export class RatingService {
       where('userId', '==', uid),
       where('status', '==', 'Delivered'),
     );
-    return isAmong(productId, convertSnaps<Order>(await getDocsFromServer(delivered)));
+    return hasOrderedProduct(productId, convertSnaps<Order>(await getDocsFromServer(delivered)));
   }
 
   // ---- reading what others say

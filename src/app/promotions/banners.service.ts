@@ -10,13 +10,13 @@ import {
 } from 'firebase/firestore';
 import { Database } from '../core/network/cloud';
 import { convertSnaps } from '../core/data/convert-snaps';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import { listenToRecords } from '../core/data/live-query';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { readSettings } from '../core/data/stored-settings';
 import { Uploads } from '../core/network/uploads';
-import { deleteNow, runTransaction, setNow } from '../core/data/write-now';
+import { deleteOnline, runTransaction, setOnline } from '../core/data/online-writes';
 import type { HomeBanner, StoredBanner } from './home-banner';
 
 const logged = loggedAs('banners-service');
@@ -50,13 +50,13 @@ export class BannersService {
 
   @logged(rethrow)
   async changeBannersStatus(isActive: boolean): Promise<void> {
-    await setNow(this.feature, { isActive });
+    await setOnline(this.feature, { isActive });
   }
 
   /** A new one gets the first free number from `index` on. `org` is given when the picture was changed. */
   @logged(rethrow)
   async saveBanner(
-    edit: Edit<HomeBanner>,
+    edit: RecordEdit<HomeBanner>,
     { org, ...banner }: Omit<HomeBanner, 'org'> & { org?: string },
     index: number,
   ): Promise<void> {
@@ -76,7 +76,7 @@ export class BannersService {
 
   /** Two people may add one at the same time, and one whose answer got lost is there already. */
   private async refOf(
-    edit: Edit<HomeBanner>,
+    edit: RecordEdit<HomeBanner>,
     index: number,
     write: Transaction,
   ): Promise<DocumentReference> {
@@ -89,6 +89,6 @@ export class BannersService {
   /** Its picture stays. */
   @logged(rethrow)
   async removeBanner(index: number): Promise<void> {
-    await deleteNow(doc(this.banners, `image${index}`));
+    await deleteOnline(doc(this.banners, `image${index}`));
   }
 }

@@ -6,7 +6,7 @@ import { AsyncValue } from '../core/data/async-value';
 import { LiveValue } from '../core/data/live-value';
 import { CardActions, type CardProduct } from '../product-cards/card-actions';
 import { FeatureProductsComponent } from '../product-cards/feature-products/feature-products.component';
-import { readAgain } from '../page-records/widget-records.service';
+import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import type { BestSellerEntry } from './best-seller';
 import { BestSellersService } from './best-sellers.service';
 
@@ -49,7 +49,7 @@ export class BestSellersComponent {
 
   constructor() {
     // Somebody else may look at them now, at other prices.
-    readAgain(() => {
+    readNowAndAfterChanges(() => {
       this.entries.load();
       return this.isActive.load();
     });

@@ -17,7 +17,7 @@ import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { UserFacingError } from '../core/dialogs/user-facing-error';
 import { readSettings } from '../core/data/stored-settings';
-import { deleteNow, setNow, updateNow } from '../core/data/write-now';
+import { deleteOnline, setOnline, updateOnline } from '../core/data/online-writes';
 import type { BestSellerEntry } from './best-seller';
 
 const logged = loggedAs('best-sellers-service');
@@ -49,18 +49,18 @@ export class BestSellersService {
     if (size >= mostEntries && !docs.some((entry) => entry.id === id)) {
       throw new UserFacingError(this.labels.text('BEST_SELLERS_MODAL.full'));
     }
-    await setNow(doc(this.entries, id), { data, sortedAt: serverTimestamp() });
+    await setOnline(doc(this.entries, id), { data, sortedAt: serverTimestamp() });
   }
 
   @logged(rethrow)
   async deleteBestSellerProduct(id: string): Promise<void> {
-    await deleteNow(doc(this.entries, id));
+    await deleteOnline(doc(this.entries, id));
   }
 
   /** Moves a product in the list's own order. */
   @logged(rethrow)
   async updateBestSellersPosition(id: string, sortedAt: Date): Promise<void> {
-    await updateNow(doc(this.entries, id), { sortedAt });
+    await updateOnline(doc(this.entries, id), { sortedAt });
   }
 
   /** On until it is switched off. */
@@ -71,7 +71,7 @@ export class BestSellersService {
 
   @logged(rethrow)
   async changeBestSellersStatus(isActive: boolean): Promise<void> {
-    await setNow(this.feature, { isActive });
+    await setOnline(this.feature, { isActive });
   }
 
   /** To choose from, one page at a time. */

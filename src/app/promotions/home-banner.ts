@@ -17,5 +17,5 @@ export type StoredBanner = Partial<HomeBanner> & { id: string };
 /** Its place among the slides. */
 export const bannerIndex = ({ id }: StoredBanner): number => Number(id.replace('image', ''));
 
-export const inOrder = (banners: StoredBanner[]): StoredBanner[] =>
+export const sortBanners = (banners: StoredBanner[]): StoredBanner[] =>
   banners.toSorted((one, other) => bannerIndex(one) - bannerIndex(other));

@@ -2,10 +2,10 @@ import { Component, computed, inject } from '@angular/core';
 import { AsyncValue } from '../core/data/async-value';
 import { BannerSliderComponent } from '../widgets/banner-slider/banner-slider.component';
 import { Links } from '../page-records/links.service';
-import { readAgain } from '../page-records/widget-records.service';
+import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import { noLink } from '../page-records/banner-link';
 import { BannersService } from './banners.service';
-import { inOrder } from './home-banner';
+import { sortBanners } from './home-banner';
 
 /** The home's slides that the administrator keeps in the app; nothing while they are switched off. */
 @Component({
@@ -25,7 +25,7 @@ export class HomeBannersComponent {
   protected readonly isActive = new AsyncValue(() => this.service.getBannersActiveStatus());
   private readonly banners = new AsyncValue(() => this.service.getBanners());
   protected readonly slides = computed(() =>
-    inOrder(this.banners.value() ?? []).flatMap(({ active = true, org, link = noLink }) =>
+    sortBanners(this.banners.value() ?? []).flatMap(({ active = true, org, link = noLink }) =>
       active && org ? [{ image: { org }, link }] : [],
     ),
   );
@@ -35,6 +35,6 @@ export class HomeBannersComponent {
   );
 
   constructor() {
-    readAgain(() => Promise.all([this.isActive.load(), this.banners.load()]));
+    readNowAndAfterChanges(() => Promise.all([this.isActive.load(), this.banners.load()]));
   }
 }

@@ -5,19 +5,19 @@ import type { DisplayProduct } from '../catalogue/display-product';
 import type { Product, ProductEntry, ProductWithId } from '../catalogue/product';
 import { ProductDisplayService } from '../catalogue/product-display.service';
 import { FirebaseAuth } from '../core/network/firebase-auth';
-import { Database, functionsAddress } from '../core/network/cloud';
+import { Database, functionsUrl } from '../core/network/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { type Part, filterPart, mapPart } from '../core/data/parts';
+import { type ListPart, filterPart, mapPart } from '../core/data/list-part';
 import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { productsByName } from './products-by-name';
 import {
   SearchClients,
-  algoliaPage,
   algoliaScope,
-  productOf,
-  typesensePage,
+  productFromHit,
+  searchAlgolia,
+  searchTypesense,
 } from './search-clients';
 
 declare global {
@@ -54,7 +54,7 @@ export class SearchEngineService {
     });
     return hits
       .filter(({ objectID, parentId }) => objectID !== productId && parentId !== productId)
-      .map(productOf);
+      .map(productFromHit);
   }
 
   /** In the whole store or one category, at this customer's prices. */
@@ -62,7 +62,7 @@ export class SearchEngineService {
   async alogoliaSearchProducts(
     text: string,
     categoryId?: string,
-  ): Promise<Part<ProductWithId & Pick<DisplayProduct, 'dealActive'>>> {
+  ): Promise<ListPart<ProductWithId & Pick<DisplayProduct, 'dealActive'>>> {
     void this.saveAnalytics(text);
     const found = this.clients.hasNone
       ? filterPart(
@@ -92,16 +92,16 @@ export class SearchEngineService {
   async getSearchProductsFromAlgolia(
     text: string,
     categoryId?: string,
-  ): Promise<Part<ProductWithId>> {
+  ): Promise<ListPart<ProductWithId>> {
     const scope = algoliaScope(await this.display.checkRegionIdForApi());
     const filters = categoryId ? `${scope} AND categories:${categoryId}` : scope;
-    return pagesOf((page) => algoliaPage(this.clients, { query: text, page, filters }));
+    return pagesOf((page) => searchAlgolia(this.clients, { query: text, page, filters }));
   }
 
   async getSearchProductsFromTypesense(
     text: string,
     categoryId?: string,
-  ): Promise<Part<ProductWithId>> {
+  ): Promise<ListPart<ProductWithId>> {
     const { regionId, vendorId } = await this.display.checkRegionIdForApi();
     const conditions = ['status:=true'];
     if (regionId) {
@@ -110,7 +110,7 @@ export class SearchEngineService {
     if (vendorId) conditions.push(`vendorId:=${vendorId}`);
     if (categoryId) conditions.push(`categories:=${categoryId}`);
     const filters = conditions.join(' && ');
-    return pagesOf((page) => typesensePage(this.clients, { query: text, page, filters }));
+    return pagesOf((page) => searchTypesense(this.clients, { query: text, page, filters }));
   }
 
   /** Notes what the signed-in customer looked for. Isn't waited for: nothing on the screen depends on it. */
@@ -127,7 +127,7 @@ export class SearchEngineService {
   async alogoliaSearchProductsForAdmin(
     text: string,
     categoryId?: string,
-  ): Promise<Part<ProductEntry>> {
+  ): Promise<ListPart<ProductEntry>> {
     const isVendor = this.session.role() === 'vendor';
     const vendorId = isVendor ? this.session.uid() : undefined;
     // The editor opens what it gets here, and the engines keep dates and lists in forms of their own.
@@ -145,20 +145,20 @@ export class SearchEngineService {
   }
 
   @logged(rethrow)
-  async alogoliaSearchProductsToCreateOrder(text: string): Promise<Part<ProductWithId>> {
+  async alogoliaSearchProductsToCreateOrder(text: string): Promise<ListPart<ProductWithId>> {
     return this.searchParents(text, {});
   }
 
   /** Leaves out the options of a product, which have no page of their own. */
-  private async searchParents(text: string, place: Place): Promise<Part<ProductWithId>> {
+  private async searchParents(text: string, place: Place): Promise<ListPart<ProductWithId>> {
     if (this.clients.hasNone) return this.findByName(text, place);
     const only = Object.entries(place).filter(([, id]) => id);
     if (this.clients.usesTypesense) {
       const filters = ['ptype:=parent', ...only.map((one) => one.join(':='))].join(' && ');
-      return pagesOf((page) => typesensePage(this.clients, { query: text, page, filters }));
+      return pagesOf((page) => searchTypesense(this.clients, { query: text, page, filters }));
     }
     const filters = only.map((one) => one.join(':')).join(' AND ') || undefined;
-    const ask = (page: number) => algoliaPage(this.clients, { query: text, page, filters });
+    const ask = (page: number) => searchAlgolia(this.clients, { query: text, page, filters });
     const found = await pagesOf((page) =>
       ask(page).catch(async () => {
         await this.generateSearchKey();
@@ -171,7 +171,7 @@ export class SearchEngineService {
   // ---- what the engines are asked
 
   /** In a store without one: goods with such a beginning only. */
-  private findByName(text: string, place: Place): Promise<Part<ProductWithId>> {
+  private findByName(text: string, place: Place): Promise<ListPart<ProductWithId>> {
     const conditions = Object.entries(place)
       .filter(([, value]) => value)
       .map(([field, value]) =>
@@ -184,7 +184,7 @@ export class SearchEngineService {
   async generateSearchKey(): Promise<'key generated'> {
     const { currentUser } = this.accounts;
     if (!this.session.uid() || !currentUser) throw new Error('Only who is signed in gets a key.');
-    const answer = await fetch(`${functionsAddress}/search-getSearchKey/`, {
+    const answer = await fetch(`${functionsUrl}/search-getSearchKey/`, {
       headers: { Authorization: `Bearer ${await currentUser.getIdToken()}` },
     });
     if (!answer.ok) throw new Error(`The store gave no search key: ${answer.status}.`);
@@ -199,7 +199,7 @@ async function pagesOf(
   read: (page: number) => Promise<ProductPage>,
   page = 0,
   known = new Set<string>(),
-): Promise<Part<ProductWithId>> {
+): Promise<ListPart<ProductWithId>> {
   const { products, isComplete } = await read(page);
   const found = products.filter(({ id }) => !known.has(id));
   const all = new Set([...known, ...found.map(({ id }) => id)]);

@@ -3,7 +3,7 @@ import { NavController } from '@ionic/angular/nav-controller';
 import type { HighlightResultOption } from 'algoliasearch/lite';
 import { Database } from '../core/network/cloud';
 import { PhoneMemory } from '../core/phone-memory';
-import { atOnce } from '../core/data/records-from';
+import { PAGE_SIZE } from '../core/data/query-records';
 import { productsByName } from './products-by-name';
 import { SearchClients } from './search-clients';
 
@@ -71,7 +71,7 @@ export class SearchSuggestionsService {
 
   private async namesIn(text: string): Promise<Suggestion[]> {
     const attributesToRetrieve = ['prodName'];
-    const question = { query: text, hitsPerPage: atOnce, attributesToRetrieve };
+    const question = { query: text, hitsPerPage: PAGE_SIZE, attributesToRetrieve };
     const { hits } = await this.clients.algolia(question);
     return hits.map(({ prodName, _highlightResult }) => {
       const marked = _highlightResult?.prodName as HighlightResultOption | undefined;

@@ -1,5 +1,5 @@
 import { weekdays } from '../../../common/clock.ts';
-import { noSchedule, offeredDays } from './service-request';
+import { noSchedule, selectableDays } from './service-request';
 
 describe('the days offered for a service', () => {
   const monday = new Date(2026, 11, 21, 15, 30);
@@ -10,7 +10,7 @@ describe('the days offered for a service', () => {
     { maxDays: 6, days: ['Monday'], offered: [] },
     { maxDays: 7, days: [], offered: [] },
   ])('$maxDays ahead on $days', ({ maxDays, days, offered }) => {
-    const found = offeredDays({ ...noSchedule, maxDays, days }, monday);
+    const found = selectableDays({ ...noSchedule, maxDays, days }, monday);
     expect(found.map((day) => `${day.getDate()}`)).toEqual(offered);
   });
 });

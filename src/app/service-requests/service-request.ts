@@ -1,4 +1,4 @@
-import { type Moment, addDays, midday, writeDate } from '../core/language/dates';
+import { type Moment, addDays, formatForRecord, noonOf } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { TimeSchedule } from '../delivery/delivery-settings';
 
@@ -70,11 +70,11 @@ export const noSchedule: ServiceSchedule = {
 const furthestDay = 365;
 
 /** The days that a customer can choose from, at the present time of day. */
-export const offeredDays = ({ maxDays, days }: ServiceSchedule, now: Date): Date[] =>
+export const selectableDays = ({ maxDays, days }: ServiceSchedule, now: Date): Date[] =>
   Array.from({ length: Math.min(maxDays, furthestDay) }, (_, day) =>
-    addDays(midday(now), day + 1),
-  ).filter((day) => days.includes(writeDate(day, 'dddd')));
+    addDays(noonOf(now), day + 1),
+  ).filter((day) => days.includes(formatForRecord(day, 'dddd')));
 
 /** For the customers' screens. */
-export const bannerOf = ({ banner }: Pick<ServiceOffering, 'banner'>): string =>
+export const serviceBanner = ({ banner }: Pick<ServiceOffering, 'banner'>): string =>
   banner?.mob || banner?.url || 'assets/img/service-default-banner.png';

@@ -9,15 +9,15 @@ import {
   query,
   where,
 } from 'firebase/firestore';
-import { type Sentence, sentence } from '../../../common/sentences.ts';
+import { type Sentence, fillSentence } from '../../../common/sentences.ts';
 import { UserService } from '../account/user.service';
 import { ProductDisplayService } from '../catalogue/product-display.service';
-import { type Author, textMessage } from '../chat/chat-message';
+import { type Author, createTextMessage } from '../chat/chat-message';
 import { Bus } from '../core/bus';
 import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/data/convert-snaps';
-import type { Edit } from '../core/data/edit';
+import type { RecordEdit } from '../core/data/edit';
 import { LiveList } from '../core/data/live-list';
 import type { StoredImage } from '../core/forms/image-upload';
 import { loggedAs, rethrow } from '../core/logged';
@@ -25,7 +25,7 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { Session } from '../core/session';
 import { Uploads } from '../core/network/uploads';
 import { readSettings } from '../core/data/stored-settings';
-import { deleteNow, runTransaction, setNow } from '../core/data/write-now';
+import { deleteOnline, runTransaction, setOnline } from '../core/data/online-writes';
 import type {
   NewServiceRequest,
   RequestPhoto,
@@ -78,7 +78,7 @@ export class ServicesFeatureService {
   /** Stores a new picture first, whose address is a data URL: when that fails, the service stays as it was. */
   @logged(rethrow)
   async saveService(
-    edit: Edit<ServiceOffering>,
+    edit: RecordEdit<ServiceOffering>,
     service: Omit<ServiceOffering, 'id' | 'banner'>,
     picture?: StoredImage,
   ): Promise<void> {
@@ -91,7 +91,7 @@ export class ServicesFeatureService {
   /** The requests for it stay. */
   @logged(rethrow)
   async deleteService(id: string): Promise<void> {
-    await deleteNow(doc(this.services, id));
+    await deleteOnline(doc(this.services, id));
   }
 
   // ---- whether customers find them in their menu
@@ -104,7 +104,7 @@ export class ServicesFeatureService {
 
   @logged(rethrow)
   async changeServiceStatus(isActive: boolean): Promise<void> {
-    await setNow(this.settings, { isActive }, { merge: true });
+    await setOnline(this.settings, { isActive }, { merge: true });
   }
 
   // ---- requests
@@ -112,7 +112,7 @@ export class ServicesFeatureService {
   /** The server looks for the request when a photo arrives, so the photos come after it. */
   @logged(rethrow)
   async submitResponse(
-    edit: Edit<ServiceRequest>,
+    edit: RecordEdit<ServiceRequest>,
     response: NewServiceRequest,
     photos: RequestPhoto[],
   ): Promise<void> {
@@ -164,7 +164,7 @@ export class ServicesFeatureService {
     what: Sentence,
     { serviceName, userId }: Pick<ServiceRequest, 'serviceName' | 'userId'>,
   ): void {
-    const text = sentence(what, { service: serviceName });
-    this.bus.publish('chat:sendMsg', textMessage(author, text), userId);
+    const text = fillSentence(what, { service: serviceName });
+    this.bus.publish('chat:sendMsg', createTextMessage(author, text), userId);
   }
 }

@@ -1,11 +1,11 @@
 import type { PaymentSettings } from '../../../common/records.ts';
-import type { AsTyped } from '../../../common/settings.ts';
+import type { SettingsInput } from '../../../common/settings.ts';
 
 export type UpiManual = NonNullable<PaymentSettings['upiManual']>;
 export type CustomOption = NonNullable<PaymentSettings['custom']>;
 
 /** What the customer tells of a payment in the store's own way. */
-export interface CustomOptionAnswer {
+export interface CustomPaymentDetails {
   /** A data URL, or empty. */
   image: string;
   optionName: string;
@@ -14,7 +14,7 @@ export interface CustomOptionAnswer {
 
 /** What the administrator sets in the app. */
 export type PaymentInfoForm = Required<
-  Omit<AsTyped<PaymentSettings>, 'codPercentage' | 'custom' | 'extraCharge'>
+  Omit<SettingsInput<PaymentSettings>, 'codPercentage' | 'custom' | 'extraCharge'>
 >;
 
 /** What phones may know of a provider, `payment/{name}`. The secrets lie apart, where no phone can read them. */

@@ -17,7 +17,7 @@ import { Bus } from '../core/bus';
 import { Database } from '../core/network/cloud';
 import { loggedAs, rethrow } from '../core/logged';
 import { LogglyLoggerService } from '../core/loggly-logger.service';
-import { type Part, filterPart, readPart } from '../core/data/parts';
+import { type ListPart, filterPart, readListPart } from '../core/data/list-part';
 import { PhoneMemory } from '../core/phone-memory';
 import { makeArrayGroups } from '../core/data/records-by-id';
 import { Session } from '../core/session';
@@ -101,15 +101,15 @@ export class WishlistService {
 
   /** The products on the wishlist, as they are stored, so many at a time; those that are gone are left out. */
   @logged(rethrow)
-  async getWishlistProducts(atOnce: number): Promise<Part<ProductWithId>> {
-    const entries = await readPart<WishlistEntry>(this.entries(), atOnce);
+  async getWishlistProducts(atOnce: number): Promise<ListPart<ProductWithId>> {
+    const entries = await readListPart<WishlistEntry>(this.entries(), atOnce);
     return filterPart(await this.productsOf(entries), () => true);
   }
 
   private async productsOf({
     found: entries,
     more,
-  }: Part<WishlistEntry>): Promise<Part<ProductWithId>> {
+  }: ListPart<WishlistEntry>): Promise<ListPart<ProductWithId>> {
     const found = await Promise.all(
       entries.map(({ productId }) => getDocFromServer(doc(this.db, `products/${productId}`))),
     );

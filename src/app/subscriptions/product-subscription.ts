@@ -1,4 +1,4 @@
-import { isOver } from '../../../common/clock.ts';
+import { isDayOver } from '../../../common/clock.ts';
 import type { SubscriptionRecord } from '../../../common/records.ts';
 import { type Moment, toDate } from '../core/language/dates';
 
@@ -14,7 +14,7 @@ export function getNextDate(
   now: Date,
   zone?: string,
 ): Moment | undefined {
-  return ordersAt.find((day) => isOver(now, toDate(day)!, zone));
+  return ordersAt.find((day) => isDayOver(now, toDate(day)!, zone));
 }
 
 /** Neither holds when the store has made more orders than were bought. */
@@ -28,7 +28,7 @@ export const isRunning = (subscription: ProductSubscription): boolean =>
   isInProgress(subscription) && subscription.active && subscription.payment.completed !== false;
 
 /** The list after one of its subscriptions was paused or resumed. */
-export const withToggled = (
+export const withToggledSubscription = (
   subscriptions: ProductSubscription[] | undefined,
   toggled: ProductSubscription,
 ): ProductSubscription[] | undefined =>

@@ -11,8 +11,12 @@ import {
   query,
   where,
 } from 'firebase/firestore';
-import type { PlanAnswer, PlanSettings, PlanWish } from '../../../common/plan.ts';
-import type { SubscriptionSchedule } from '../cart/subscription-plan';
+import type {
+  SubscriptionInput,
+  SubscriptionResult,
+  SubscriptionSettings,
+} from '../../../common/subscription-plan.ts';
+import type { SubscriptionSchedule } from '../cart/subscription-line';
 import { Database } from '../core/network/cloud';
 import { ConfigService } from '../core/config.service';
 import { convertSnaps } from '../core/data/convert-snaps';
@@ -24,8 +28,8 @@ import { LogglyLoggerService } from '../core/loggly-logger.service';
 import { ServerFunctions } from '../core/network/server-functions';
 import { Session } from '../core/session';
 import { readSettings } from '../core/data/stored-settings';
-import { deleteNow, updateNow } from '../core/data/write-now';
-import type { GatewayWay, PaymentWay } from '../payment/gateways/gateways';
+import { deleteOnline, updateOnline } from '../core/data/online-writes';
+import type { GatewayPaymentMethod, PaymentMethod } from '../payment/gateways/gateways';
 import { PaymentService } from '../payment/payment.service';
 import type { ProductSubscription } from './product-subscription';
 
@@ -50,7 +54,7 @@ export class ProductSubscriptionsService {
 
   /** Nothing when the store has never offered any. */
   @logged(rethrow)
-  async getSettings(): Promise<PlanSettings | undefined> {
+  async getSettings(): Promise<SubscriptionSettings | undefined> {
     return readSettings(this.settings, getDocFromServer);
   }
 
@@ -68,9 +72,9 @@ export class ProductSubscriptionsService {
   @logged(rethrow)
   async subscribe(
     { product, amountPayable: price, ...terms }: SubscriptionSchedule,
-    to: Pick<PlanWish, 'address' | 'billingAddress'>,
-    way: PaymentWay,
-  ): Promise<Pick<PlanAnswer, 'problem'> & { isDone: boolean }> {
+    to: Pick<SubscriptionInput, 'address' | 'billingAddress'>,
+    way: PaymentMethod,
+  ): Promise<Pick<SubscriptionResult, 'problem'> & { isDone: boolean }> {
     const userId = this.session.uid();
     const { id: productId, parentProductId, variantValue: variant } = product;
     const bought = { productId, parentProductId, variant, terms };
@@ -79,8 +83,8 @@ export class ProductSubscriptionsService {
     const earlier = await this.payments.taken({ id, userId });
     if (earlier) await this.payments.tell(earlier);
     else {
-      const data: PlanWish = { ...bought, ...to, price, isCash: !way.gateway };
-      const answer = await this.functions.call<PlanAnswer>('bookings-addSubscription', {
+      const data: SubscriptionInput = { ...bought, ...to, price, isCash: !way.gateway };
+      const answer = await this.functions.call<SubscriptionResult>('bookings-addSubscription', {
         id,
         data,
       });
@@ -95,7 +99,7 @@ export class ProductSubscriptionsService {
 
   private async pay(
     bill: { id: string; userId: string; amount: number },
-    way: GatewayWay,
+    way: GatewayPaymentMethod,
   ): Promise<boolean> {
     const note = { subscriptionId: bill.id, mode: way.gateway.name };
     const taken = await this.payments.take({ ...bill, note }, way);
@@ -121,7 +125,7 @@ export class ProductSubscriptionsService {
 
   @logged(rethrow)
   async toggleActive(id: string, active: boolean): Promise<void> {
-    await updateNow(this.ref(id), { active });
+    await updateOnline(this.ref(id), { active });
   }
 
   /** What goes back to the customer when it is removed: nothing of what has been delivered. */
@@ -145,7 +149,7 @@ export class ProductSubscriptionsService {
 
   @logged(rethrow)
   async removeSub(id: string): Promise<void> {
-    await deleteNow(this.ref(id));
+    await deleteOnline(this.ref(id));
   }
 
   private ref(id: string): DocumentReference {

@@ -1,4 +1,4 @@
-import type { SubscriptionLine, SubscriptionSchedule } from '../cart/subscription-plan';
+import type { SubscriptionLine, SubscriptionSchedule } from '../cart/subscription-line';
 
 declare global {
   interface BusTopics {

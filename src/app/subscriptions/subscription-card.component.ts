@@ -16,7 +16,7 @@ import { lineName } from '../../../common/line-name.ts';
 import { ProductAddonsComponent } from '../cart/product-addons/product-addons.component';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
-import { Shop } from '../settings/shop.service';
+import { Store } from '../settings/store.service';
 import { ShowDayPipe } from '../settings/show-day.pipe';
 import {
   type ProductSubscription,
@@ -59,7 +59,7 @@ export class SubscriptionCardComponent {
   readonly section = input.required<'PRODUCT_SUBSCRIPTIONS' | 'USER_SUBSCRIPTIONS'>();
   readonly toggleActive = output();
 
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   protected readonly viewDates = signal(false);
   protected readonly name = computed(() => {

@@ -27,7 +27,7 @@ export interface Vendor extends VendorRecord {
 export type StoredVendor = Vendor & { id: string };
 
 /** Where a customer's tap on a vendor leads: to the vendor's own page or, without one, to the vendor's goods. */
-export function vendorLink(vendorId?: string, vendor?: Vendor, name?: string) {
+export function vendorRoute(vendorId?: string, vendor?: Vendor, name?: string) {
   const screen = vendor?.sections?.length ? 'vendor-info' : 'shop';
   const vendorName = vendor?.displayName || vendor?.name || name;
   // The id makes it another address than that of the screen where the vendor may stand.

@@ -12,7 +12,7 @@ import {
   query,
   startAfter,
 } from 'firebase/firestore';
-import type { Purse } from '../../../common/payment.ts';
+import type { WalletBalances } from '../../../common/payment.ts';
 import type { StoredUser, User } from '../account/user';
 import { Bus } from '../core/bus';
 import { Database } from '../core/network/cloud';
@@ -26,11 +26,11 @@ import { showAmount, wholeAmount } from '../core/language/money';
 import { ServerFunctions } from '../core/network/server-functions';
 import { SharedService } from '../core/dialogs/shared.service';
 import type { Savable } from '../core/data/edit';
-import { isSame } from '../core/data/merge';
+import { isDeepEqual } from '../core/data/merge';
 import { newId } from '../core/data/new-id';
-import { EarlierStandsError, SingleRequest } from '../core/network/single-request';
+import { EarlierRequestError, SingleRequest } from '../core/network/single-request';
 import { readSettings } from '../core/data/stored-settings';
-import { deleteNow } from '../core/data/write-now';
+import { deleteOnline } from '../core/data/online-writes';
 import { OpenTopUps } from './open-top-ups';
 import {
   type CashbackForm,
@@ -38,9 +38,9 @@ import {
   type TransactionPage,
   type WalletSettings,
   type WalletTransaction,
-  purseOf,
+  walletBalancesOf,
 } from './wallet';
-import { Shop } from '../settings/shop.service';
+import { Store } from '../settings/store.service';
 
 const logged = loggedAs('wallet-service');
 
@@ -54,7 +54,7 @@ export class WalletService {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly topUps = inject(OpenTopUps);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
   private readonly settings = doc(this.db, 'settings/wallet');
   private readonly cashbacks = collection(this.settings, 'cashbacks');
   private readonly newCashback = new SingleRequest();
@@ -109,7 +109,7 @@ export class WalletService {
 
   @logged(rethrow)
   async deleteCashback(id: string): Promise<void> {
-    await deleteNow(doc(this.cashbacks, id));
+    await deleteOnline(doc(this.cashbacks, id));
   }
 
   // ---- the administrator moves money
@@ -156,7 +156,7 @@ export class WalletService {
       isRepeated?: boolean;
     }>(name, { ...movement, id: first.id });
     this.unanswered.delete(kind);
-    if (isRepeated && !isSame(first.movement, movement)) throw new EarlierStandsError();
+    if (isRepeated && !isDeepEqual(first.movement, movement)) throw new EarlierRequestError();
     return status === true;
   }
 
@@ -177,8 +177,8 @@ export class WalletService {
 
   /** What is in the wallet now, for a screen that doesn't follow it. */
   @logged()
-  async getPurse(uid: string): Promise<Purse | undefined> {
-    return purseOf((await getDoc(doc(this.db, `users/${uid}`))).data() ?? {});
+  async getPurse(uid: string): Promise<WalletBalances | undefined> {
+    return walletBalancesOf((await getDoc(doc(this.db, `users/${uid}`))).data() ?? {});
   }
 
   /** The newest transactions. */

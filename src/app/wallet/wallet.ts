@@ -1,5 +1,5 @@
 import type { QueryDocumentSnapshot } from 'firebase/firestore';
-import type { Purpose, Purse, WalletRules } from '../../../common/payment.ts';
+import type { PaymentPurpose, WalletBalances, WalletRules } from '../../../common/payment.ts';
 import type { User } from '../account/user';
 import type { Moment } from '../core/language/dates';
 
@@ -32,7 +32,7 @@ export interface TransactionPage {
 }
 
 /** What is in a customer's wallet; an account without one has nothing. */
-export const purseOf = ({ wallet }: Partial<User>): Purse => ({
+export const walletBalancesOf = ({ wallet }: Partial<User>): WalletBalances => ({
   balance: wallet?.balance ?? 0,
   cashback: wallet?.cashback ?? 0,
 });
@@ -52,7 +52,7 @@ export interface TopUp {
   /** Names the payment, so that it counts once. */
   txnId: string;
   /** Where it is for something else, the record that `txnId` names: what the store is to be told of it. */
-  note?: Purpose['note'];
+  note?: PaymentPurpose['note'];
   /** The customer may still have been at the gateway: the store has to ask whether it is paid. */
   isOpen?: boolean;
 }

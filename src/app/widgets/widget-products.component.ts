@@ -7,7 +7,7 @@ import {
 } from '../product-cards/feature-products/feature-products.component';
 import { ProductGridComponent } from '../product-cards/product-grid/product-grid.component';
 import { SectionSkeletonComponent } from './section-skeleton.component';
-import { readAgain } from '../page-records/widget-records.service';
+import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import { WidgetsService } from './widgets.service';
 
 /** The products of a widget, in a row to swipe through or as a grid. Without any, not even the heading shows. */
@@ -46,7 +46,7 @@ export class WidgetProductsComponent {
   protected readonly products = signal<CardProduct[] | undefined>(undefined);
 
   constructor() {
-    readAgain(async () =>
+    readNowAndAfterChanges(async () =>
       this.products.set(await this.widgets.getProductsForCarousel(this.widgetID())),
     );
   }

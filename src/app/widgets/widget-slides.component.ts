@@ -2,7 +2,7 @@ import { Component, inject, input, signal } from '@angular/core';
 import { BannerSliderComponent } from './banner-slider/banner-slider.component';
 import { SectionSkeletonComponent } from './section-skeleton.component';
 import type { WidgetSlide } from '../page-records/widget';
-import { readAgain } from '../page-records/widget-records.service';
+import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import { Links } from '../page-records/links.service';
 import { WidgetsService } from './widgets.service';
 
@@ -63,7 +63,9 @@ export class WidgetSlidesComponent {
   protected readonly slides = signal<WidgetSlide[] | undefined>(undefined);
 
   constructor() {
-    readAgain(async () => this.slides.set(await this.widgets.getImagesForBanner(this.widgetID())));
+    readNowAndAfterChanges(async () =>
+      this.slides.set(await this.widgets.getImagesForBanner(this.widgetID())),
+    );
   }
 
   protected onClickBanner(slide: Pick<WidgetSlide, 'link'>): void {

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import { idLists, isForRegion } from '../../../common/home.ts';
+import { idListFields, isForRegion } from '../../../common/home.ts';
 import { CategoryGridComponent, type Tile } from './category-grid/category-grid.component';
 import { SectionSkeletonComponent } from './section-skeleton.component';
-import { readAgain } from '../page-records/widget-records.service';
+import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import { WidgetsService } from './widgets.service';
 
 /** The categories, brands or services that a widget lists. Without any, not even the heading shows. */
@@ -20,7 +20,7 @@ import { WidgetsService } from './widgets.service';
 export class WidgetTilesComponent {
   readonly widgetID = input.required<string>();
   /** Also the collection that holds them. */
-  readonly listType = input.required<keyof typeof idLists>();
+  readonly listType = input.required<keyof typeof idListFields>();
   readonly widgetTitle = input('');
   readonly regionId = input('');
 
@@ -32,13 +32,13 @@ export class WidgetTilesComponent {
   );
 
   constructor() {
-    readAgain(() => this.readTiles());
+    readNowAndAfterChanges(() => this.readTiles());
   }
 
   private async readTiles(): Promise<void> {
     const listType = this.listType();
     const widget = await this.widgets.getWidgetData(this.widgetID());
-    const ids = widget?.[idLists[listType]] ?? [];
+    const ids = widget?.[idListFields[listType]] ?? [];
     this.count.set(ids.length);
     const records = await Promise.all(
       ids.map((id) => this.widgets.getCBSDataFromId<Tile>(id, listType)),

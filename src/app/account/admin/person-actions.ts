@@ -5,11 +5,11 @@ import { LabelService } from '../../core/language/label.service';
 import { Session } from '../../core/session';
 import { SharedService } from '../../core/dialogs/shared.service';
 import type { UserSubRole } from '../user';
-import { type GivenRole, UserDirectoryService } from '../user-directory.service';
+import { type AssignableRole, UserDirectoryService } from '../user-directory.service';
 
 /** The roles that the staff give, as each is offered. */
-export const givenRoles: {
-  role: GivenRole;
+export const assignableRoles: {
+  role: AssignableRole;
   stored: 'admin' | 'deliveryAgent' | 'user';
   caption: string;
   icon: string;
@@ -53,8 +53,8 @@ export class PersonActions {
     void this.nav.navigateForward(['admin-chat', { userId }], { state: { userId } });
   }
 
-  async changeRoleAlert(role: GivenRole, uid: string, name: string): Promise<void> {
-    const { stored } = givenRoles.find((given) => given.role === role)!;
+  async changeRoleAlert(role: AssignableRole, uid: string, name: string): Promise<void> {
+    const { stored } = assignableRoles.find((given) => given.role === role)!;
     const question = this.labels.text(`ADMIN_ALLUSERS.make_${stored}_question`, { name });
     const choices = { done: this.labels.text('SHARED.okay') };
     if ((await this.shared.ask({ message: question, choices })).choice !== 'done') return;

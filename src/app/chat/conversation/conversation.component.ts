@@ -38,7 +38,7 @@ import {
   type ChatEntry,
   type ChatMessage,
   type NewMessage,
-  textMessage,
+  createTextMessage,
 } from '../chat-message';
 import { ChatService } from '../chat.service';
 import { MediaService } from '../media.service';
@@ -161,7 +161,7 @@ export class ConversationComponent {
     const customerId = this.customerId();
     const text = this.draft()();
     if (!text || !customerId) return;
-    const message = textMessage(this.side(), text);
+    const message = createTextMessage(this.side(), text);
     const msgData = { ...message, createdAt: new Date() };
     this.allMsgs.update((entries = []) => [...entries, { msgData }]);
     void this.chat.sendMsg(message, customerId);
@@ -176,7 +176,7 @@ export class ConversationComponent {
     if (!url || !customerId) return;
     const pictures = [{ url, size: calculateImageSize(url) }];
     const message: NewMessage = {
-      ...textMessage(this.side(), ''),
+      ...createTextMessage(this.side(), ''),
       type: 'image',
       message: null,
       images: null,

@@ -1,10 +1,10 @@
 import { signal } from '@angular/core';
-import { type Failure, failureOf } from './failure';
+import { type LoadFailure, loadFailureFrom } from './load-failure';
 
 /** What a screen asks of the store when it is opened. The last answer stays on the screen until there is a newer one. */
 export class AsyncValue<T> {
   readonly value = signal<T | undefined>(undefined);
-  readonly hasFailed = signal<Failure | false>(false);
+  readonly hasFailed = signal<LoadFailure | false>(false);
   /** What is shown is a beginning, and the rest on its way. */
   readonly isPart = signal(false);
   private asked = 0;
@@ -22,7 +22,7 @@ export class AsyncValue<T> {
     };
     const answer = await this.ask(begin).then(
       (value) => ({ value }),
-      (error: unknown) => ({ failure: failureOf(error) }),
+      (error: unknown) => ({ failure: loadFailureFrom(error) }),
     );
     // The person may have asked for something else meanwhile.
     if (turn !== this.asked) return;

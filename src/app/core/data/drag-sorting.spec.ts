@@ -1,4 +1,4 @@
-import { movedByHand } from './drag-sorting';
+import { moveByDrag } from './drag-sorting';
 
 const at = (time: string) => new Date(`2026-05-04T${time}Z`);
 const listOf = (times: string) =>
@@ -13,7 +13,7 @@ it.each([
   [3, 2, '10:00 09:00 09:00 08:00', 'ABDC', { B: '09:00:02', D: '09:00:01' }],
   [0, 1, '09:00 09:00 09:00 08:00', 'BACD', { B: '09:00:02', A: '09:00:01' }],
 ])('moves row %i to %i of %s', (from, to, times, order, changes) => {
-  const { moved, changed } = movedByHand(listOf(times), from, to);
+  const { moved, changed } = moveByDrag(listOf(times), from, to);
   expect(moved.map(({ id }) => id).join('')).toBe(order);
   expect(changed).toEqual(
     Object.entries(changes).map(([id, time]) => ({ id, sortedAt: at(time) })),

@@ -35,7 +35,7 @@ export function computeSortedAtForMove(
 }
 
 /** The list with the item at `from` moved to `to`, and every item that got a new time for it, from the top down. */
-export function movedByHand<T extends Sorted>(list: T[], from: number, to: number) {
+export function moveByDrag<T extends Sorted>(list: T[], from: number, to: number) {
   const time = (item: T | undefined) => toDate(item?.sortedAt)?.getTime() ?? -Infinity;
   const item = { ...list[from], sortedAt: computeSortedAtForMove(list, from, to) };
   const moved = list.toSpliced(from, 1).toSpliced(to, 0, item);
@@ -67,7 +67,7 @@ export class DragSorting {
     const before = rows();
     // Also told of a row that was dropped where it stood.
     if (!before || from === to) return;
-    const { moved, changed } = movedByHand(before, from, to);
+    const { moved, changed } = moveByDrag(before, from, to);
     rows.set(moved);
     const isSaved = await this.busy.while(async () => {
       for (const { id, sortedAt } of changed) await save(id, sortedAt);

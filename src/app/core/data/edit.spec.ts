@@ -1,5 +1,5 @@
 import type { DocumentReference } from 'firebase/firestore';
-import { DeletedMeanwhileError, Edit } from './edit';
+import { DeletedMeanwhileError, RecordEdit } from './edit';
 import { ChangedMeanwhileError } from './merge';
 
 type Fields = Record<string, unknown>;
@@ -32,7 +32,7 @@ beforeEach(() => {
 it.each(['arrives, but its answer is lost', 'is lost'] as const)(
   'a new record that %s is one record, as it was typed last',
   async (outcome) => {
-    const edit = new Edit<Fields>();
+    const edit = new RecordEdit<Fields>();
     next = outcome;
     await expect(edit.save(ref, { name: 'Tea', price: 50 })).rejects.toThrow('No network');
     // The store adds something of its own.
@@ -47,7 +47,7 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
   'a change that %s can be taken back',
   async (outcome) => {
     stored = { isOpen: true, greeting: 'Hello' };
-    const edit = new Edit<Fields>({ ...stored });
+    const edit = new RecordEdit<Fields>({ ...stored });
     next = outcome;
     await edit.save(ref, { isOpen: false, greeting: 'Hello' }).catch(() => {});
     stored = { ...stored, greeting: 'Welcome' };
@@ -61,7 +61,7 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
   'a change that %s keeps what others do before and after it',
   async (outcome) => {
     const opened = { pincodes: ['110001'], stock: 10, updatedAt: 1 };
-    const edit = new Edit<Fields>({ ...opened }, { counted: ['stock'] });
+    const edit = new RecordEdit<Fields>({ ...opened }, { counted: ['stock'] });
     stored = { ...opened, pincodes: ['110001', '110002'], stock: 9 };
     const typed = { pincodes: ['110001', '110003'], stock: 15, updatedAt: 2 };
     next = outcome;
@@ -76,7 +76,7 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
 );
 
 it('who comes second replaces what a colleague typed only by saving once more', async () => {
-  const edit = new Edit<Fields>({ name: 'Tea', price: 1 });
+  const edit = new RecordEdit<Fields>({ name: 'Tea', price: 1 });
   stored = { name: 'Black tea', price: 2 };
   const mine = { name: 'Green tea', price: 1 };
   await expect(edit.save(ref, mine)).rejects.toThrow(ChangedMeanwhileError);
@@ -88,13 +88,13 @@ it('who comes second replaces what a colleague typed only by saving once more', 
 });
 
 it('a record that somebody has deleted does not come back', async () => {
-  const edit = new Edit<Fields>({ name: 'Tea' });
+  const edit = new RecordEdit<Fields>({ name: 'Tea' });
   await expect(edit.save(ref, { name: 'Coffee' })).rejects.toThrow(DeletedMeanwhileError);
   expect(stored).toBeUndefined();
 });
 
 it('works out a total from what will stand', async () => {
-  const edit = new Edit<Fields>(
+  const edit = new RecordEdit<Fields>(
     { red: 1, blue: 1 },
     { derived: ({ red, blue }) => ({ sum: red + blue }) },
   );

@@ -4,9 +4,9 @@ import {
   type Transaction,
   deleteField,
 } from 'firebase/firestore';
-import { type MergeRules, copyOf, isSame, mergedChanges } from './merge';
+import { type MergeRules, deepCopy, isDeepEqual, mergeChanges } from './merge';
 import { newId } from './new-id';
-import { runTransaction } from './write-now';
+import { runTransaction } from './online-writes';
 
 /** The record that was to be changed is gone. */
 export class DeletedMeanwhileError extends Error {}
@@ -23,7 +23,7 @@ export interface EditRules extends MergeRules {
  * opens and keeps it over every try, so that a save whose answer got lost doesn't make a second record, and nobody else's
  * change is written over.
  */
-export class Edit<T extends object> {
+export class RecordEdit<T extends object> {
   readonly id: string;
   /** The record as far as this form knows it. */
   private known: object;
@@ -38,13 +38,13 @@ export class Edit<T extends object> {
     private readonly rules: EditRules = {},
   ) {
     this.id = opened?.id ?? newId();
-    this.known = copyOf(opened ?? {});
+    this.known = deepCopy(opened ?? {});
     this.isStored = opened !== undefined;
   }
 
   /** Writes the fields of `record` that were changed here. Without a network it fails, and leaves nothing to be sent later. */
   save(ref: DocumentReference, record: Partial<T>): Promise<void> {
-    return saveTogether([{ edit: this, ref, record }]);
+    return saveAll([{ edit: this, ref, record }]);
   }
 
   /**
@@ -59,7 +59,7 @@ export class Edit<T extends object> {
     const stands = (await write.get(ref)).data();
     if (!stands) {
       if (this.isStored && !this.rules.mayBeNew) throw new DeletedMeanwhileError();
-      this.sent = { record: copyOf(record), stood: {} };
+      this.sent = { record: deepCopy(record), stood: {} };
       const whole = { ...record, ...this.rules.derived?.(record) };
       return () => {
         write.set<DocumentData, DocumentData>(ref, whole);
@@ -70,7 +70,7 @@ export class Edit<T extends object> {
     const changes = this.changesTo(stands, record);
     if (Object.keys(changes).length === 0) return () => stands;
     const stood = Object.keys(changes).map((name) => [name, stands[name]]);
-    this.sent = { record: copyOf(record), stood: Object.fromEntries(stood) };
+    this.sent = { record: deepCopy(record), stood: Object.fromEntries(stood) };
     Object.assign(changes, this.rules.derived?.({ ...stands, ...changes }));
     // An emptied field leaves the record.
     const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
@@ -81,17 +81,17 @@ export class Edit<T extends object> {
   }
 
   private changesTo(stands: object, record: object): Record<string, unknown> {
-    const isSure = isSame(this.refused, stands, this.rules.counted);
+    const isSure = isDeepEqual(this.refused, stands, this.rules.counted);
     try {
-      return mergedChanges(this.known, record, stands, { ...this.rules, isSure });
+      return mergeChanges(this.known, record, stands, { ...this.rules, isSure });
     } catch (error) {
-      this.refused = copyOf(stands);
+      this.refused = deepCopy(stands);
       throw error;
     }
   }
 
   saved(record: object): void {
-    this.known = copyOf({ ...this.known, ...record });
+    this.known = deepCopy({ ...this.known, ...record });
     this.isStored = true;
     this.sent = undefined;
   }
@@ -103,7 +103,7 @@ export class Edit<T extends object> {
   private lookForSent(stands: Record<string, unknown>): void {
     if (!this.sent) return;
     const { record, stood } = this.sent;
-    if (Object.entries(stood).every(([name, value]) => !isSame(value, stands[name])))
+    if (Object.entries(stood).every(([name, value]) => !isDeepEqual(value, stands[name])))
       this.saved(record);
   }
 }
@@ -114,14 +114,14 @@ export interface Savable {
 }
 
 export interface Saving {
-  edit: Edit<object>;
+  edit: RecordEdit<object>;
   ref: DocumentReference;
   record: object;
   saved?: () => void;
 }
 
 /** Saves several records, all or none. `more` writes what no form holds. */
-export async function saveTogether(
+export async function saveAll(
   savings: Saving[],
   more?: (write: Transaction) => void,
 ): Promise<void> {

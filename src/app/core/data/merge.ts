@@ -1,4 +1,4 @@
-import { isPlain } from '../../../../common/plain.ts';
+import { isPlainObject } from '../../../../common/plain-object.ts';
 import type { Label } from '../language/label.service';
 
 /** Somebody else has changed the same, or what makes no sense together with a change here. */
@@ -30,19 +30,19 @@ type Fields = Record<string, unknown>;
  * What to write of a record that was `before`, was made `mine` here, and that others have made `now` meanwhile. Lists and
  * records within it are merged entry by entry, so that nobody's change is lost.
  */
-export function mergedChanges(
+export function mergeChanges(
   before: object,
   mine: object,
   now: object,
   rules: MergeRules = {},
 ): Fields {
   const [was, wanted, stands] = [before, mine, now] as Fields[];
-  const isChanged = (field: string) => field in wanted && !isSame(was[field], wanted[field]);
+  const isChanged = (field: string) => field in wanted && !isDeepEqual(was[field], wanted[field]);
   // A piece that was sold meanwhile is no change of the rest.
   // Nor is what the record lacks, for which a form shows a default.
   const isTheirs = (field: string) =>
     stands[field] !== undefined &&
-    ![was, wanted].some((known) => isSame(known[field], stands[field], rules.counted));
+    ![was, wanted].some((known) => isDeepEqual(known[field], stands[field], rules.counted));
   // Of a list that both have changed, each entry is merged by itself.
   const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
   const isMixed = (fields: string[]) =>
@@ -60,19 +60,19 @@ export function mergedChanges(
         : wanted[field],
     ]);
   return Object.fromEntries(
-    merged.filter(([field, value]) => !isSame(value, stands[field as string])),
+    merged.filter(([field, value]) => !isDeepEqual(value, stands[field as string])),
   );
 }
 
 function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, field = ''): unknown {
-  if (isSame(was, mine)) return now;
-  if (isSame(was, now)) return mine;
+  if (isDeepEqual(was, mine)) return now;
+  if (isDeepEqual(was, now)) return mine;
   if (Array.isArray(mine) && Array.isArray(now)) {
     return mergedList(Array.isArray(was) ? was : [], mine, now, rules);
   }
-  if (isPlain(mine) && isPlain(now) && !rules.whole?.includes(field)) {
-    const before = isPlain(was) ? was : {};
-    const merged = { ...now, ...mergedChanges(before, mine, now, rules) };
+  if (isPlainObject(mine) && isPlainObject(now) && !rules.whole?.includes(field)) {
+    const before = isPlainObject(was) ? was : {};
+    const merged = { ...now, ...mergeChanges(before, mine, now, rules) };
     return Object.fromEntries(
       Object.entries(merged).filter(([name]) => name in mine || !(name in before)),
     );
@@ -84,7 +84,7 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
 
 /** Whether people would say so. Forms keep some numbers as texts and know fewer fields, and each save notes its time. */
 function isOther(one: unknown, now: unknown): boolean {
-  if (isPlain(one) && isPlain(now))
+  if (isPlainObject(one) && isPlainObject(now))
     return Object.keys(one).some((key) => isOther(one[key], now[key]));
   const areTyped = [one, now].every((value) => ['number', 'string'].includes(typeof value));
   return areTyped && String(one) !== String(now);
@@ -135,7 +135,7 @@ function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: M
     if (old === undefined) return [stands === undefined ? entry : merge({}, entry, stands, rules)];
     if (stands !== undefined) return [merge(old, entry, stands, rules)];
     // Others have taken it off, which can't hold together with a change to it.
-    if (isSame(old, entry)) return [];
+    if (isDeepEqual(old, entry)) return [];
     if (!rules.isSure) throw clash();
     return [entry];
   });
@@ -144,10 +144,10 @@ function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: M
 }
 
 const hasName = (entry: unknown, { keys = [] }: MergeRules): boolean =>
-  isPlain(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
+  isPlainObject(entry) && entry['id'] === undefined && keys.some((key) => entry[key] !== undefined);
 
 const keyOf = (entry: unknown, { keys = [] }: MergeRules): string => {
-  if (!isPlain(entry)) return textOf(entry);
+  if (!isPlainObject(entry)) return textOf(entry);
   const names = entry['id'] === undefined ? keys.filter((key) => key in entry) : ['id'];
   return textOf(names.length > 0 ? names.map((name) => entry[name]) : entry);
 };
@@ -158,7 +158,7 @@ const textOf = (value: unknown, without: string[] = []): string =>
 
 function comparable(value: unknown, without: string[]): unknown {
   if (Array.isArray(value)) return value.map((entry) => comparable(entry, without));
-  if (isPlain(value)) {
+  if (isPlainObject(value)) {
     const fields = Object.keys(value).filter(
       (name) => value[name] !== undefined && !without.includes(name),
     );
@@ -168,12 +168,14 @@ function comparable(value: unknown, without: string[]): unknown {
 }
 
 /** `without` names fields of the records within that don't count. */
-export const isSame = (one: unknown, other: unknown, without?: string[]): boolean =>
+export const isDeepEqual = (one: unknown, other: unknown, without?: string[]): boolean =>
   textOf(one, without) === textOf(other, without);
 
 /** Deep enough that a form may write into the original. */
-export function copyOf<T>(value: T): T {
-  if (Array.isArray(value)) return value.map(copyOf) as T;
-  if (!isPlain(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, copyOf(item)])) as T;
+export function deepCopy<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(deepCopy) as T;
+  if (!isPlainObject(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([name, item]) => [name, deepCopy(item)]),
+  ) as T;
 }

@@ -1,15 +1,15 @@
 import { computed } from '@angular/core';
 import { AsyncValue } from './async-value';
-import type { Part } from './parts';
+import type { ListPart } from './list-part';
 
 /** A list that is read part by part, as the person scrolls. */
 export class PartedList<T> {
-  private readonly answer: AsyncValue<Part<T>>;
+  private readonly answer: AsyncValue<ListPart<T>>;
   readonly value = computed(() => this.answer.value()?.found);
   readonly isComplete = computed(() => !this.answer.value()?.more);
   readonly hasFailed = computed(() => this.answer.hasFailed());
 
-  constructor(read: () => Promise<Part<T>>) {
+  constructor(read: () => Promise<ListPart<T>>) {
     this.answer = new AsyncValue(read);
   }
 

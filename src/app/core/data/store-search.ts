@@ -1,6 +1,6 @@
 import { computed, signal } from '@angular/core';
 import { PartedList } from './parted-list';
-import type { Part } from './parts';
+import type { ListPart } from './list-part';
 
 /** What the store finds for the text in a search field. */
 export class StoreSearch<T> extends PartedList<T> {
@@ -8,7 +8,7 @@ export class StoreSearch<T> extends PartedList<T> {
   /** Something is typed, and what was found stands in the place of the list. */
   readonly isActive = computed(() => this.text().trim() !== '');
 
-  constructor(find: (text: string) => Promise<Part<T>>) {
+  constructor(find: (text: string) => Promise<ListPart<T>>) {
     super(() => find(this.text().trim()));
   }
 

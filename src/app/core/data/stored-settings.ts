@@ -1,10 +1,10 @@
 import { type DocumentReference, getDoc } from 'firebase/firestore';
-import { settingsAt } from '../../../../common/settings.ts';
+import { effectiveSettings } from '../../../../common/settings.ts';
 
 /** What holds in the store; undefined when nobody has said anything of it. With `getDocFromServer` never from the phone's memory. */
 export async function readSettings<T>(
   ref: DocumentReference,
   ask = getDoc,
 ): Promise<T | undefined> {
-  return settingsAt<T>(ref.path, (await ask(ref)).data());
+  return effectiveSettings<T>(ref.path, (await ask(ref)).data());
 }

@@ -4,9 +4,9 @@ import { DeletedMeanwhileError } from '../data/edit';
 import { LabelService } from '../language/label.service';
 import { ChangedMeanwhileError } from '../data/merge';
 import { SharedService } from './shared.service';
-import { EarlierStandsError } from '../network/single-request';
+import { EarlierRequestError } from '../network/single-request';
 import { UserFacingError } from './user-facing-error';
-import { Unsaved } from '../forms/unsaved';
+import { UnsavedChanges } from '../forms/unsaved-changes';
 import { UnansweredError } from '../network/retry-until-answered';
 
 /** For what a person waits for. */
@@ -14,7 +14,7 @@ import { UnansweredError } from '../network/retry-until-answered';
 export class Busy {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly unsaved = inject(Unsaved);
+  private readonly unsaved = inject(UnsavedChanges);
   private isWorking = false;
 
   /**
@@ -64,7 +64,7 @@ export class Busy {
     const isGone = error instanceof DeletedMeanwhileError || errorCode(error) === 'not-found';
     if (isGone) return this.labels.text('SHARED.deleted_meanwhile');
     if (error instanceof ChangedMeanwhileError) return this.labels.text(error.now);
-    if (error instanceof EarlierStandsError) return this.labels.text('SHARED.earlier_stands');
+    if (error instanceof EarlierRequestError) return this.labels.text('SHARED.earlier_stands');
     return error instanceof UnansweredError ? this.labels.text('SHARED.unanswered') : undefined;
   }
 }

@@ -1,5 +1,5 @@
 import { DestroyRef, inject } from '@angular/core';
-import { type Gone, SharedService } from './shared.service';
+import { type OnConflict, SharedService } from './shared.service';
 
 /**
  * For a screen or a dialog where one thing is done that others may do first, or make pointless: then what is asked there closes,
@@ -10,7 +10,7 @@ export class ConflictWatcher {
   private end = () => {};
 
   constructor(
-    private readonly follow: (gone: Gone) => () => void,
+    private readonly follow: (gone: OnConflict) => () => void,
     private readonly leave: () => unknown,
   ) {
     inject(DestroyRef).onDestroy(() => this.stop());

@@ -1,4 +1,4 @@
-import { copyOf } from '../data/merge';
+import { deepCopy } from '../data/merge';
 
 /**
  * What a form starts with: the stored value of each of its fields, or the one in `opening` where nothing is stored.
@@ -11,6 +11,6 @@ export const formValues = <Form extends object>(
   Object.fromEntries(
     Object.entries(opening).map(([field, value]) => [
       field,
-      stored[field as keyof Form] ?? copyOf(value),
+      stored[field as keyof Form] ?? deepCopy(value),
     ]),
   ) as Form;

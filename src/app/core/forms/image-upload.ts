@@ -24,7 +24,7 @@ const isPhoto = (address: unknown) =>
   typeof address === 'string' && !/^\s*data:image\/svg/i.test(address);
 
 /** What can be shown of a list that a customer has written, who may have written anything. */
-export const picturesIn = <Picture extends Partial<StoredImage>>(list: Picture[] | undefined) =>
+export const validPictures = <Picture extends Partial<StoredImage>>(list: Picture[] | undefined) =>
   Array.isArray(list)
     ? list.filter(
         (one) => isPhoto(one?.url) && [one.mob, one.thumb].every((copy) => !copy || isPhoto(copy)),
@@ -45,7 +45,7 @@ export const isNewPicture = (picture: string): boolean => picture.startsWith('da
  * What a save writes of the pictures: only that one was taken away. The store itself puts a new one's address into the
  * record, some seconds later.
  */
-export function removedPictures(
+export function removedPictureFields(
   opened: { image?: Partial<StoredImage>; banner?: Partial<StoredImage> } | undefined,
   { image, banner }: FormPictures,
 ): { image?: object; banner?: object } {

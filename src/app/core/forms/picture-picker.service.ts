@@ -12,7 +12,7 @@ import { type Label, LabelService } from '../language/label.service';
 import { LogglyLoggerService } from '../loggly-logger.service';
 import { choosePictures, takePicture } from '../platform/pictures';
 import { SharedService } from '../dialogs/shared.service';
-import { Unsaved } from './unsaved';
+import { UnsavedChanges } from './unsaved-changes';
 
 /** What a person can be offered, each with its icon; they are keys of the labels too. */
 const choices = {
@@ -33,7 +33,7 @@ export class PicturePicker {
   private readonly labels = inject(LabelService);
   private readonly logger = inject(LogglyLoggerService);
   private readonly shared = inject(SharedService);
-  private readonly unsaved = inject(Unsaved);
+  private readonly unsaved = inject(UnsavedChanges);
   private readonly sheets = inject(ActionSheetController);
 
   constructor() {

@@ -17,7 +17,7 @@ import Squire from 'squire-rte';
 import { LabelService } from '../language/label.service';
 import { SharedService } from '../dialogs/shared.service';
 import { cleanHtml } from '../language/pipes/safe-html.pipe';
-import { safeAddress } from '../platform/browser';
+import { toSafeUrl } from '../platform/browser';
 
 const icon = (path: string): string =>
   `data:image/svg+xml;utf8,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 512 512'><path d='${path}' fill='none' stroke='currentColor' stroke-width='36' stroke-linecap='round' stroke-linejoin='round'/></svg>`;
@@ -171,6 +171,6 @@ export class RichTextComponent {
       choices: { done: this.labels.text('SHARED.ok') },
     });
     const address = choice === 'done' && values?.['address'];
-    return address ? safeAddress(address) : undefined;
+    return address ? toSafeUrl(address) : undefined;
   }
 }

@@ -1,7 +1,7 @@
 import type { DocumentReference } from 'firebase/firestore';
 import { AsyncValue } from '../data/async-value';
-import { Edit, type Savable, type Saving, saveTogether } from '../data/edit';
-import { type MergeRules, copyOf, isSame } from '../data/merge';
+import { RecordEdit, type Savable, type Saving, saveAll } from '../data/edit';
+import { type MergeRules, deepCopy, isDeepEqual } from '../data/merge';
 
 /** The form of one of the store's settings records. The service reads it, and has it saved where it stands. */
 export class SettingsForm<Values extends object> implements Savable {
@@ -11,7 +11,7 @@ export class SettingsForm<Values extends object> implements Savable {
   readonly hasFailed = this.answer.hasFailed;
   /** A copy, since the form writes into its values. */
   private opened: object = {};
-  private edit = new Edit<object>();
+  private edit = new RecordEdit<object>();
 
   /** With `recordOf` where the record doesn't look like the form. */
   constructor(
@@ -27,24 +27,24 @@ export class SettingsForm<Values extends object> implements Savable {
 
   private async read(): Promise<Values> {
     const values = await this.ask();
-    this.opened = copyOf(this.recordOf(values));
-    this.edit = new Edit(this.opened, { ...this.rules, mayBeNew: true });
+    this.opened = deepCopy(this.recordOf(values));
+    this.edit = new RecordEdit(this.opened, { ...this.rules, mayBeNew: true });
     return values;
   }
 
   private isChanged(): boolean {
     const values = this.values();
-    return values !== undefined && !isSame(this.opened, this.recordOf(values));
+    return values !== undefined && !isDeepEqual(this.opened, this.recordOf(values));
   }
 
   save(ref: DocumentReference): Promise<void> {
-    return saveTogether([this.savingAt(ref)]);
+    return saveAll([this.savingAt(ref)]);
   }
 
   /** For records that are saved together. With `also` for what the form doesn't hold, such as a picture's new address. */
   savingAt(ref: DocumentReference, also: object = {}): Saving {
     const record = this.recordOf(this.values()!);
-    const opened = copyOf(record);
+    const opened = deepCopy(record);
     return {
       edit: this.edit,
       ref,

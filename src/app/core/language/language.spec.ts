@@ -6,7 +6,7 @@ import {
   provideTranslateService,
 } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
-import { inWords, timeAgo } from './date-words';
+import { timeAgo, translateDate } from './translated-dates';
 import { IsolatingParser } from './isolating-parser';
 import { LabelService } from './label.service';
 import { language } from './language';
@@ -27,7 +27,7 @@ it.each([
   ['pa', '19 ਦਸੰਬਰ 2026', '08:30 PM - 09:15 PM', '30 ਮਿੰਟ', '2 ਘੰਟੇ ਪਹਿਲਾਂ'],
 ])('dates and times in %s', (code, date, times, duration, ago) => {
   language.set(code);
-  const shown = (written: string) => inWords(written).replaceAll('\u00a0', ' ');
+  const shown = (written: string) => translateDate(written).replaceAll('\u00a0', ' ');
   expect(shown('December 19, 2026')).toBe(date);
   expect(shown('08:30 PM - 09:15 PM')).toBe(times);
   expect(shown('30 mins')).toBe(duration);
@@ -40,7 +40,7 @@ it.each([
   ['pa', 'ਸ਼ਨਿੱਚਰਵਾਰ, 19 ਦਸੰਬਰ 2026, 08:30 PM', 'ਵੀਰਵਾਰ, 29 ਫ਼ਰਵਰੀ'],
 ])('arranges a whole day and moment as %s does', (code, moment, day) => {
   language.set(code);
-  const shown = (written: string) => inWords(written).replaceAll('\u00a0', ' ');
+  const shown = (written: string) => translateDate(written).replaceAll('\u00a0', ' ');
   expect(shown('Sat, Dec 19, 2026, 08:30 PM')).toBe(moment);
   expect(shown('Thursday, February 29')).toBe(day);
 });

@@ -9,5 +9,5 @@ export const isRtlLanguage = (code: string): boolean => ['ar', 'fa', 'sd', 'ur']
 export const isRightToLeft = computed(() => isRtlLanguage(language()));
 
 /** What has its own direction, as amounts, dates and names do, keeps it among words that run the other way; `<bdi>` for code. */
-export const isolated = (text: string): string =>
+export const isolateDirection = (text: string): string =>
   text && isRightToLeft() ? `\u2068${text}\u2069` : text;

@@ -1,5 +1,11 @@
 import { language } from './language';
-import { currencySign, plainNumber, showAmount, wholeAmount, writeNumber } from './money';
+import {
+  currencySign,
+  formatNumberForInput,
+  parseTypedNumber,
+  showAmount,
+  wholeAmount,
+} from './money';
 
 afterEach(() => language.set('en'));
 
@@ -55,15 +61,15 @@ it.each([
   ['.', '', ''],
   ['', '', ''],
 ])('reads %s as "%s", and in German as "%s"', (typed, english, german) => {
-  expect(plainNumber(typed)).toBe(english);
+  expect(parseTypedNumber(typed)).toBe(english);
   language.set('de');
-  expect(plainNumber(typed)).toBe(german);
+  expect(parseTypedNumber(typed)).toBe(german);
 });
 
 it('writes a number into a field so that it reads the same', () => {
   const written = ['en', 'de'].map((code) => {
     language.set(code);
-    return writeNumber(1234.5);
+    return formatNumberForInput(1234.5);
   });
   expect(written).toEqual(['1234.5', '1234,5']);
 });

@@ -1,10 +1,10 @@
 import { latinDigits } from '../../../../common/digits.ts';
-import type { Typed } from '../../../../common/settings.ts';
-import { tagOf } from './date-words';
-import { isolated, language } from './language';
+import type { NumberInput } from '../../../../common/settings.ts';
+import { localeFor } from './translated-dates';
+import { isolateDirection, language } from './language';
 
 /** The whole number at an amount's start; nothing, an empty field and other text count as 0. */
-export const wholeAmount = (amount?: Typed): number =>
+export const wholeAmount = (amount?: NumberInput): number =>
   Number.parseInt(String(amount ?? ''), 10) || 0;
 
 const formats = new Map<string, Intl.NumberFormat>();
@@ -14,7 +14,7 @@ function formatOf(currencyCode: string): Intl.NumberFormat {
   const known = formats.get(key);
   if (known) return known;
   // Some phones don't know all languages, and no phone a currency that has been misspelled.
-  const format = new Intl.NumberFormat([tagOf(language()), 'en'], {
+  const format = new Intl.NumberFormat([localeFor(language()), 'en'], {
     style: 'currency',
     currency: /^[A-Z]{3}$/i.test(currencyCode) ? currencyCode : 'XXX',
     currencyDisplay: 'narrowSymbol',
@@ -31,14 +31,14 @@ const partOf = (name: Intl.NumberFormatPartTypes, currencyCode = 'EUR'): string 
     .find(({ type }) => type === name)?.value ?? '';
 
 /** An amount as the store shows it everywhere: as it is written in the app's language, with two decimals. */
-export const showAmount = (amount: Typed, currencyCode: string): string =>
-  isolated(formatOf(currencyCode).format(Number(amount) || 0));
+export const showAmount = (amount: NumberInput, currencyCode: string): string =>
+  isolateDirection(formatOf(currencyCode).format(Number(amount) || 0));
 
 /** A currency's short sign; a code without one stays as it is. */
 export const currencySign = (code: string): string => partOf('currency', code);
 
 /** A number for a field: without groups, and with the decimal mark that the amounts beside it have. */
-export const writeNumber = (number: number | undefined): string =>
+export const formatNumberForInput = (number: number | undefined): string =>
   number === undefined ? '' : String(number).replace('.', partOf('decimal'));
 
 /** Digits, perhaps in groups: of three, or in India of two before the last. */
@@ -48,7 +48,7 @@ const whole = /^-?(\d*|[1-9]\d{0,2}([.,])(\d{2,3}\2)*\d{3})$/;
  * A typed number in plain digits, whichever marks it has: "1.234,50" and "1,234.50" are "1234.50". Where one mark could be
  * either, as in "1.234", it is what it is in the app's language. Empty when it is no number.
  */
-export function plainNumber(typed: string): string {
+export function parseTypedNumber(typed: string): string {
   const text = latinDigits(typed)
     .replace(/[\s\u200e\u200f\u061c'’٬]/g, '')
     .replace('٫', '.')

@@ -130,4 +130,4 @@ export class BackNavigation extends NavController {
   }
 }
 
-export const wayBack = (): BackNavigation => inject(NavController) as BackNavigation;
+export const injectBackNavigation = (): BackNavigation => inject(NavController) as BackNavigation;

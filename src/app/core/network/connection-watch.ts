@@ -1,5 +1,5 @@
 import { type Firestore, disableNetwork, enableNetwork } from 'firebase/firestore';
-import { functionsAddress } from './cloud';
+import { functionsUrl } from './cloud';
 
 /** Milliseconds. */
 const patience = { before: 15_000, forAnswer: 5000 };
@@ -14,7 +14,7 @@ export function watchConnection(db: Firestore): () => void {
     const signal = AbortSignal.timeout(patience.forAnswer);
     try {
       // Any answer will do, also a refusal. Then the work just takes long.
-      await fetch(functionsAddress, { mode: 'no-cors', cache: 'no-store', signal });
+      await fetch(functionsUrl, { mode: 'no-cors', cache: 'no-store', signal });
     } catch {
       await disableNetwork(db);
       await enableNetwork(db);

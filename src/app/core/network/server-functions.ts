@@ -13,8 +13,8 @@ export class ServerFunctions {
    */
   async call<Result>(name: `${string}-${string}`, argument?: unknown): Promise<Result> {
     const { data } = await retryUntilAnswered(async () => {
-      const { functionNamed } = await import('./connection').catch(reloadForFile);
-      return functionNamed<Result>(name)(argument);
+      const { callableFunction } = await import('./connection').catch(reloadForFile);
+      return callableFunction<Result>(name)(argument);
     });
     return data;
   }

@@ -1,5 +1,5 @@
 import type { CollectionReference } from 'firebase/firestore';
-import { EarlierStandsError, SingleRequest } from './single-request';
+import { EarlierRequestError, SingleRequest } from './single-request';
 
 /** What stands in the list, by id, and whether the next answer gets lost. */
 const stored = new Map<string, object>();
@@ -31,7 +31,7 @@ it('a credit whose answer gets lost is given once, as it was asked for first', a
   expect(stored.size).toBe(1);
 
   await lose(50);
-  await expect(credit.send(list, { amount: 5 })).rejects.toThrow(EarlierStandsError);
+  await expect(credit.send(list, { amount: 5 })).rejects.toThrow(EarlierRequestError);
   expect([...stored.values()]).toMatchObject([{ amount: 50 }, { amount: 50 }]);
   // What comes after is another one.
   await credit.send(list, { amount: 5 });

@@ -1,10 +1,10 @@
 import { type CollectionReference, doc } from 'firebase/firestore';
 import { newId } from '../data/new-id';
-import { isSame } from '../data/merge';
-import { runTransaction } from '../data/write-now';
+import { isDeepEqual } from '../data/merge';
+import { runTransaction } from '../data/online-writes';
 
 /** An earlier try did arrive, and asked for something else: that one stands. */
-export class EarlierStandsError extends Error {}
+export class EarlierRequestError extends Error {}
 
 /**
  * What the store acts on as soon as it has it, such as a broadcast or a credit. It goes out under one id until its answer is
@@ -23,7 +23,9 @@ export class SingleRequest {
       return stands;
     });
     this.id = newId();
-    const isOther = Object.entries(record).some(([name, value]) => !isSame(value, first?.[name]));
-    if (first && isOther) throw new EarlierStandsError();
+    const isOther = Object.entries(record).some(
+      ([name, value]) => !isDeepEqual(value, first?.[name]),
+    );
+    if (first && isOther) throw new EarlierRequestError();
   }
 }

@@ -19,12 +19,12 @@ function localServer(): LocalServer | undefined {
   return { host: hostname, port: Number(port) - 1 };
 }
 
-export const local = localServer();
+export const localStore = localServer();
 
 /** Where one document can be read without the database's client. */
-export function documentAddress(path: string): string {
-  const origin = local
-    ? `http://${local.host}:${local.port + 1}`
+export function documentUrl(path: string): string {
+  const origin = localStore
+    ? `http://${localStore.host}:${localStore.port + 1}`
     : 'https://firestore.googleapis.com';
   return `${origin}/v1/projects/${projectId}/databases/(default)/documents/${path}?key=${apiKey}`;
 }

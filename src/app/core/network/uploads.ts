@@ -28,8 +28,8 @@ export class Uploads {
     kind: keyof typeof limits = 'picture',
   ): Promise<string> {
     const file = await this.check(content, kind);
-    const { fileAt, getDownloadURL, uploadBytes } = await import('./file-store');
-    const stored = fileAt(path.replace('{ms}', this.newName()));
+    const { fileReference, getDownloadURL, uploadBytes } = await import('./file-store');
+    const stored = fileReference(path.replace('{ms}', this.newName()));
     try {
       await uploadBytes(stored, file, { contentType: file.type || 'application/octet-stream' });
     } catch (error) {

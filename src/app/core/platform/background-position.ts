@@ -13,7 +13,7 @@ interface Following {
 }
 
 /** Reports the phone's position every 30 metres, also while another app is in front, until the answered function is called. */
-export async function followPosition(wanted: Following): Promise<() => void> {
+export async function watchPosition(wanted: Following): Promise<() => void> {
   let last = 0;
   const hear = (position?: { latitude: number; longitude: number } | null, error?: Error) => {
     if (error) return wanted.failed(error);

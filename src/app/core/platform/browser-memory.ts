@@ -2,10 +2,10 @@
 const unkept = new Map<string, string>();
 
 /** A text that the browser itself keeps, beside the phone's memory. */
-export const remembered = (key: string): string | null =>
+export const readBrowserMemory = (key: string): string | null =>
   unkept.get(key) ?? localStorage.getItem(key);
 
-export function remember(key: string, text: string): void {
+export function writeBrowserMemory(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);
     unkept.delete(key);
@@ -14,7 +14,7 @@ export function remember(key: string, text: string): void {
   }
 }
 
-export function forget(key: string): void {
+export function deleteBrowserMemory(key: string): void {
   unkept.delete(key);
   localStorage.removeItem(key);
 }

@@ -1,4 +1,4 @@
-import { safeAddress } from './browser';
+import { toSafeUrl } from './browser';
 
 it.each([
   ['https://shop.test/a?b=c', 'https://shop.test/a?b=c'],
@@ -13,5 +13,5 @@ it.each([
   ['file:///etc/hosts', undefined],
   ['', undefined],
 ])('opens "%s" as %s', (typed, opened) => {
-  expect(safeAddress(typed)).toBe(opened);
+  expect(toSafeUrl(typed)).toBe(opened);
 });

@@ -3,7 +3,7 @@ import { inPhoneApp } from './app';
 const allowed = ['http:', 'https:', 'tel:', 'mailto:'];
 
 /** The address as it may be opened: others could run code or reach into other apps. A missing scheme means https. */
-export function safeAddress(address: string): string | undefined {
+export function toSafeUrl(address: string): string | undefined {
   const text = address.trim();
   const full = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
   try {
@@ -55,7 +55,7 @@ export const dial = (phoneNumber: string): Promise<void> =>
   openOutside(`tel:${phoneNumber.replace(/[^\d+]/g, '')}`);
 
 function checked(address: string): string {
-  const url = safeAddress(address);
+  const url = toSafeUrl(address);
   if (!url) throw new Error(`The app doesn't open such addresses: ${address}`);
   return url;
 }

@@ -2,13 +2,13 @@ import { inPhoneApp } from './app';
 import { chooseFiles } from './files';
 
 /** A JPEG data URL, upright and small enough for a slow network; undefined when this phone can't read the picture. */
-type Chosen = string | undefined;
+type ChosenPicture = string | undefined;
 
 const longestSide = 1600;
 const cancelled = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
 
 /** A picture from the camera; an empty list when the person changed their mind. */
-export async function takePicture(quality = 50): Promise<Chosen[]> {
+export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
   if (!inPhoneApp()) return fromFiles({ camera: true }, quality);
   const { Camera } = await import('@capacitor/camera');
   const taken = await orNothing(
@@ -18,7 +18,7 @@ export async function takePicture(quality = 50): Promise<Chosen[]> {
 }
 
 /** Pictures from the gallery, in the order of the choice; an empty list when the person changed their mind. */
-export async function choosePictures(limit = 0, quality = 50): Promise<Chosen[]> {
+export async function choosePictures(limit = 0, quality = 50): Promise<ChosenPicture[]> {
   const several = limit !== 1;
   if (!inPhoneApp())
     return (await fromFiles({ multiple: several }, quality)).slice(0, limit || undefined);
@@ -30,14 +30,14 @@ export async function choosePictures(limit = 0, quality = 50): Promise<Chosen[]>
       limit,
     }),
   );
-  const pictures: Chosen[] = [];
+  const pictures: ChosenPicture[] = [];
   for (const { webPath } of chosen?.results ?? [])
     if (webPath) pictures.push(await shrink(webPath, quality));
   return pictures;
 }
 
 async function fromFiles(from: { camera?: boolean; multiple?: boolean }, quality: number) {
-  const pictures: Chosen[] = [];
+  const pictures: ChosenPicture[] = [];
   for (const file of await chooseFiles({ ...from, accept: 'image/*' })) {
     const address = URL.createObjectURL(file);
     pictures.push(await shrink(address, quality).finally(() => URL.revokeObjectURL(address)));
@@ -54,7 +54,7 @@ async function orNothing<T>(answer: Promise<T>): Promise<T | undefined> {
   }
 }
 
-async function shrink(address: string, quality: number): Promise<Chosen> {
+async function shrink(address: string, quality: number): Promise<ChosenPicture> {
   const picture = new Image();
   picture.src = address;
   try {

@@ -1,7 +1,7 @@
 import { isPlatform } from '@ionic/core/components';
 import { inPhoneApp } from './app';
 
-export type PositionAnswer = 'success' | 'failure';
+export type PermissionResult = 'success' | 'failure';
 
 export interface LatLng {
   lat: number;
@@ -14,7 +14,7 @@ export const onAndroid = () => inPhoneApp() && isPlatform('android');
 const plugin = () => import('@capacitor/geolocation');
 
 /** Lets the phone ask for the permission and for position to be switched on: reading it does both. */
-export async function checkGPSPermission(): Promise<PositionAnswer> {
+export async function checkGPSPermission(): Promise<PermissionResult> {
   if (!onAndroid()) return 'success';
   try {
     const { Geolocation } = await plugin();

@@ -1,9 +1,9 @@
 import { toastController } from '@ionic/core/components';
 import { toastPlace } from '../dialogs/toast-place';
-import { localAddress } from '../network/cloud';
+import { localServerUrl } from '../network/cloud';
 import { inPhoneApp } from './app';
-import { forget, remember, remembered } from './browser-memory';
-import { browserSecret, forgetBrowserSecret, onceForgotten } from './secret';
+import { deleteBrowserMemory, readBrowserMemory, writeBrowserMemory } from './browser-memory';
+import { browserSecret, forgetBrowserSecret, onSecretForgotten } from './secret';
 
 /** What a push notice carries, and whether the person opened it or it came while the app was in front. */
 export interface PushPayload {
@@ -23,15 +23,15 @@ const plugin = () => import('@capacitor-firebase/messaging');
 
 /** The address of this phone for push notices; undefined where there are none. */
 export async function pushToken(): Promise<string | undefined> {
-  if (localAddress) return localToken();
+  if (localServerUrl) return localToken();
   if (!inPhoneApp()) return undefined;
   const { FirebaseMessaging } = await plugin();
   return (await FirebaseMessaging.getToken()).token;
 }
 
 /** Whether notices may be shown; the phone asks the person if it hasn't yet. */
-export async function askForNotices(): Promise<boolean> {
-  if (localAddress) return true;
+export async function requestPushPermission(): Promise<boolean> {
+  if (localServerUrl) return true;
   if (!inPhoneApp()) return false;
   const { FirebaseMessaging } = await plugin();
   const { receive } = await FirebaseMessaging.checkPermissions();
@@ -41,8 +41,8 @@ export async function askForNotices(): Promise<boolean> {
 }
 
 /** Hears every notice from now on, and the one that started the app. */
-export async function onNotice(hear: (notice: PushPayload) => void): Promise<void> {
-  if (localAddress) return listenToLocalServer(hear);
+export async function onPushMessage(hear: (notice: PushPayload) => void): Promise<void> {
+  if (localServerUrl) return listenToLocalServer(hear);
   if (!inPhoneApp()) return;
   const { FirebaseMessaging } = await plugin();
   const handOver = (data: unknown, wasTapped: boolean) =>
@@ -56,25 +56,25 @@ export async function onNotice(hear: (notice: PushPayload) => void): Promise<voi
 }
 
 /** Ends the phone's address: notices that are still sent to it reach nobody. Fails without a network. */
-export async function endPushToken(): Promise<void> {
-  if (localAddress) return endLocalToken();
+export async function deletePushToken(): Promise<void> {
+  if (localServerUrl) return endLocalToken();
   if (!inPhoneApp()) return;
   const { FirebaseMessaging } = await plugin();
   await FirebaseMessaging.deleteToken();
 }
 
-const localPush = () => `${localAddress}/push/${browserSecret('push')}`;
+const localPush = () => `${localServerUrl}/push/${browserSecret('push')}`;
 const nameKey = 'local-push-name';
 
 async function localToken(): Promise<string> {
   // Kept, since it must be known offline too: whoever signs out takes it back.
-  const token = remembered(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
-  remember(nameKey, token);
+  const token = readBrowserMemory(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
+  writeBrowserMemory(nameKey, token);
   return token;
 }
 
 function endLocalToken(): void {
-  forget(nameKey);
+  deleteBrowserMemory(nameKey);
   forgetBrowserSecret('push');
 }
 
@@ -82,7 +82,7 @@ function listenToLocalServer(hear: (notice: PushPayload) => void): void {
   const listen = () => {
     const source = new EventSource(localPush());
     source.onmessage = ({ data }) => void showNotice(JSON.parse(data), hear);
-    onceForgotten('push', () => {
+    onSecretForgotten('push', () => {
       source.close();
       listen();
     });

@@ -1,4 +1,4 @@
-import { forget, remember, remembered } from './browser-memory';
+import { deleteBrowserMemory, readBrowserMemory, writeBrowserMemory } from './browser-memory';
 
 type Purpose = 'push' | 'sign-in';
 
@@ -7,20 +7,20 @@ const keyOf = (purpose: Purpose) => `local-${purpose}-secret`;
 /** A text that only this browser knows: on the local server it stands for what a phone's own services would prove. */
 export function browserSecret(purpose: Purpose): string {
   const key = keyOf(purpose);
-  const secret = remembered(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('');
-  remember(key, secret);
+  const secret = readBrowserMemory(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('');
+  writeBrowserMemory(key, secret);
   return secret;
 }
 
 export function forgetBrowserSecret(purpose: Purpose): void {
   const key = keyOf(purpose);
-  forget(key);
+  deleteBrowserMemory(key);
   // The browser itself tells only the other tabs.
   dispatchEvent(new StorageEvent('storage', { key }));
 }
 
 /** Also when another tab forgets it. */
-export function onceForgotten(purpose: Purpose, then: () => void): void {
+export function onSecretForgotten(purpose: Purpose, then: () => void): void {
   const hear = ({ key, newValue }: StorageEvent) => {
     if (key !== keyOf(purpose) || newValue) return;
     removeEventListener('storage', hear);

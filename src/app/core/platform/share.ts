@@ -2,7 +2,7 @@ import { inPhoneApp } from './app';
 import { openOutside } from './browser';
 import { copyText } from './clipboard';
 
-export interface Shared {
+export interface ShareContent {
   text?: string;
   subject?: string;
   /** Picture addresses. */
@@ -16,7 +16,7 @@ export async function share({
   subject,
   pictures = [],
   link,
-}: Shared): Promise<'sheet' | 'clipboard'> {
+}: ShareContent): Promise<'sheet' | 'clipboard'> {
   const sheet = { title: subject, text, url: link };
   if (inPhoneApp()) {
     const { Share } = await import('@capacitor/share');

@@ -13,7 +13,7 @@ import { browserSecret } from './secret';
 export type SocialProvider = 'facebook' | 'google' | 'apple';
 
 /** What a provider tells about a person. The name comes from Apple only, and only at the first time. */
-export interface SocialAnswer {
+export interface SocialAccount {
   credential: AuthCredential;
   name?: string;
 }
@@ -66,10 +66,10 @@ async function sendFromBrowser(auth: Auth, phoneNumber: string): Promise<string>
 }
 
 /** Asks the provider who the person is. Fails when the person breaks it off. */
-export async function askProvider(
+export async function signInWithProvider(
   provider: SocialProvider,
   phoneNo: string,
-): Promise<SocialAnswer> {
+): Promise<SocialAccount> {
   if (!inPhoneApp()) return { credential: pretended(provider, phoneNo) };
   const { FirebaseAuthentication: plugin } = await phonePlugin();
   const options = { skipNativeAuth: true };

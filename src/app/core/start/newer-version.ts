@@ -3,16 +3,16 @@ import { type NavigationError, Router } from '@angular/router';
 import { LabelService } from '../language/label.service';
 import { isModuleLoadError } from '../network/connection-error';
 import { SharedService } from '../dialogs/shared.service';
-import { endStart } from './start-notice';
+import { handleStartError } from './start-notice';
 
 // A browser keeps a page open for weeks. When the store has a newer version since, the files of the screens that weren't
 // opened yet are gone: that version goes on here.
 
 /** Opens the screen that this one couldn't, with all that it was given. Without a network it says that the tap did nothing. */
-export function goOnInNewerVersion({ error, url }: NavigationError): void {
+export function reopenInNewerVersion({ error, url }: NavigationError): void {
   const router = inject(Router);
   // Right at the start there is no other screen to stay on.
-  if (!router.navigated) return endStart(error);
+  if (!router.navigated) return handleStartError(error);
   if (!isModuleLoadError(error)) return;
   const given = router.currentNavigation()?.extras.state;
   const [shared, labels] = [inject(SharedService), inject(LabelService)];

@@ -1,5 +1,5 @@
 import { isConnectionError } from '../network/connection-error';
-import { remember } from '../platform/browser-memory';
+import { writeBrowserMemory } from '../platform/browser-memory';
 
 // Of `index.html`, which tests don't have.
 declare global {
@@ -15,11 +15,11 @@ export const showOfflineNotice = (isShown: boolean): void =>
 /** For the next start, which may have to say something before it can load a language. */
 export function keepStartNotices(texts: Record<string, string>): void {
   for (const label of ['no_line', 'start_failed', 'retry'])
-    remember(`startNotice.${label}`, texts[label] ?? '');
+    writeBrowserMemory(`startNotice.${label}`, texts[label] ?? '');
 }
 
 /** For a start that can't go on: begins again when something only didn't come; else the person may. */
-export function endStart(error: unknown): void {
+export function handleStartError(error: unknown): void {
   if (isConnectionError(error)) return window.waitForLine?.();
   console.error(error);
   window.showNotice?.('start-failure', true);

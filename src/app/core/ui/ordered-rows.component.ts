@@ -13,7 +13,7 @@ import type { Moment } from '../language/dates';
 import { RenderedRows } from './rendered-rows';
 import type { StoredImage } from '../forms/image-upload';
 import { ImagePreloader } from './image-preloader.directive';
-import type { Failure } from '../data/failure';
+import type { LoadFailure } from '../data/load-failure';
 import { ListEndComponent } from './list-end.component';
 import { DragSorting } from '../data/drag-sorting';
 import { WaitingRowsComponent } from './waiting-rows.component';
@@ -64,7 +64,7 @@ export class OrderedRowsComponent<T extends Row> {
   readonly save = input.required<(id: string, sortedAt: Date) => Promise<unknown>>();
 
   /** For screens that hear of a failure. */
-  readonly isLate = input<Failure | false>();
+  readonly isLate = input<LoadFailure | false>();
 
   readonly opened = output<T>();
   readonly deleted = output<string>();

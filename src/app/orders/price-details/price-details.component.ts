@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ConfigService } from '../../core/config.service';
 import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
 import type { Order } from '../order';
-import { type PriceSection, priceRows } from './price-rows';
+import { type PriceSection, createPriceRows } from './price-rows';
 
 /** The card that tells what an order costs, and why. */
 @Component({
@@ -20,6 +20,6 @@ export class PriceDetailsComponent {
   readonly section = input.required<PriceSection>();
 
   protected readonly rows = computed(() =>
-    priceRows(this.order(), this.section(), this.environment.taxType),
+    createPriceRows(this.order(), this.section(), this.environment.taxType),
   );
 }

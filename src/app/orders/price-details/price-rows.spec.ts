@@ -1,5 +1,5 @@
 import type { Order } from '../order';
-import { type PriceSection, priceRows } from './price-rows';
+import { type PriceSection, createPriceRows } from './price-rows';
 
 const plain = {
   totalMrp: 590,
@@ -20,7 +20,7 @@ const split = {
 
 /** The rows between tax and the end, which is what the cases are about. */
 const shown = (order: Partial<Order>, section: PriceSection) =>
-  priceRows({ ...plain, ...order }, section, 'GST')
+  createPriceRows({ ...plain, ...order }, section, 'GST')
     .slice(2)
     .map(({ title, amount }) => {
       const name = 'name' in title ? title.name : title.label.split('.')[1];
@@ -28,7 +28,7 @@ const shown = (order: Partial<Order>, section: PriceSection) =>
     });
 
 it('splits the list price into goods and their own tax', () => {
-  const [goods, tax] = priceRows(plain, 'ORDER_PAYMENT', 'VAT');
+  const [goods, tax] = createPriceRows(plain, 'ORDER_PAYMENT', 'VAT');
   expect([goods.amount, tax.title, tax.amount]).toEqual([500, { name: 'VAT' }, 90]);
 });
 

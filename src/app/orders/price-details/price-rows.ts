@@ -1,5 +1,5 @@
-import { rounded } from '../../../../common/money.ts';
-import { amountLeft } from '../../../../common/taken-off.ts';
+import { roundToCents } from '../../../../common/money.ts';
+import { amountAfterWallet } from '../../../../common/amount-due.ts';
 import { type Order, hasEndedEarly, isStorePickup, itemsTax, listPrice } from '../order';
 
 /** The screens that show what an order costs, by the section of their labels. */
@@ -20,10 +20,10 @@ export interface PriceRow {
 
 /** How much the units that the store can't supply have lowered the total. */
 const unavailablePrice = ({ unavailablePrice: price = 0, stillInTotal = 0 }: Order): number =>
-  rounded(price - stillInTotal);
+  roundToCents(price - stillInTotal);
 
 /** What an order costs, row by row. A row without an amount is left out, but for the delivery. */
-export function priceRows(order: Order, section: PriceSection, taxType: string): PriceRow[] {
+export function createPriceRows(order: Order, section: PriceSection, taxType: string): PriceRow[] {
   const own = (key: string) => ({ label: `${section}.${key}` });
   const isPaying = section === 'AUTO_CONFIRM_PAYMENT' || section === 'ORDER_PAYMENT';
   const { extraChargeOnOrder, extraChargeOnPayment } = order;
@@ -66,7 +66,8 @@ export function priceRows(order: Order, section: PriceSection, taxType: string):
   ];
   // The wallet's part stands in a section of its own at checkout, and above the amount to pay later on.
   if (section === 'AUTO_CONFIRM_PAYMENT') return [...rows, total(order.totalAmountToPaid)];
-  if (section === 'ORDER_PAYMENT') return [...rows, ...fromWallet(order), total(amountLeft(order))];
+  if (section === 'ORDER_PAYMENT')
+    return [...rows, ...fromWallet(order), total(amountAfterWallet(order))];
   return [...rows, total(order.totalAmountToPaid), ...settled(order, own)];
 }
 
@@ -102,10 +103,13 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
   const hasPaid = payment.completed && payment.received !== false;
   if (parts.length === 0 || (hasEndedEarly(order) && !hasPaid)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
-  if (rounded(rest) === 0) return parts;
+  if (roundToCents(rest) === 0) return parts;
   // Of a part that was paid before goods were missing, the wallet has got some back.
   if (rest < 0) {
-    return [...parts, { title: { label: 'USER_ORDER_DETAILS.went_back' }, amount: rounded(-rest) }];
+    return [
+      ...parts,
+      { title: { label: 'USER_ORDER_DETAILS.went_back' }, amount: roundToCents(-rest) },
+    ];
   }
   return [
     ...parts,

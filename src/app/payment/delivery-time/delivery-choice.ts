@@ -1,22 +1,27 @@
 import { type Signal, computed, inject, linkedSignal } from '@angular/core';
 import { isSameSpan } from '../../../../common/clock.ts';
-import { isTimeOffered, needsTime } from '../../../../common/delivery-times.ts';
+import {
+  canChooseDeliveryTime,
+  mustChooseDeliveryTime,
+} from '../../../../common/delivery-times.ts';
 import { AsyncValue } from '../../core/data/async-value';
-import { chosenTime, dayText, timeOn, toDate } from '../../core/language/dates';
-import { deliveryDays, isFree } from '../../delivery/delivery-schedule';
+import { dayText, timeOn, toDate, toLocalText } from '../../core/language/dates';
+import { availableDeliveryDays, isSlotAvailable } from '../../delivery/delivery-schedule';
 import type { DeliverySettings, TimeSchedule } from '../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../delivery/delivery-settings.service';
 import { isStorePickup } from '../../orders/order';
-import { Shop } from '../../settings/shop.service';
+import { Store } from '../../settings/store.service';
 import type { PayableOrder } from '../payable-order';
 
 /** When an order comes, as its customer wants it. Starts with what was chosen at checkout. */
 export class DeliveryChoice {
   private readonly service = inject(DeliverySettingsService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
   private readonly rules = new AsyncValue(async () => {
     const settings = await this.service.getChoiceRules(this.order()?.deliveryOption);
-    const limits = isTimeOffered(settings) ? await this.service.getManageSlots([settings]) : [];
+    const limits = canChooseDeliveryTime(settings)
+      ? await this.service.getManageSlots([settings])
+      : [];
     return { settings, limits };
   });
   private readonly settings = computed<DeliverySettings>(() => this.rules.value()?.settings ?? {});
@@ -29,7 +34,7 @@ export class DeliveryChoice {
         ? { ...limit, slots: limit.slots.filter((slot) => !isSameSpan(slot, time)) }
         : limit,
     );
-    return deliveryDays(this.settings(), this.shop.now(), ofOthers);
+    return availableDeliveryDays(this.settings(), this.shop.now(), ofOthers);
   });
   readonly scheduledDates = computed(() =>
     this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
@@ -55,7 +60,8 @@ export class DeliveryChoice {
   readonly selectedTime = linkedSignal(() =>
     this.timeSchedules().find(
       (time) =>
-        isSameSpan(time, this.earlierTime()) && isFree(this.days(), time, this.earlierDate()),
+        isSameSpan(time, this.earlierTime()) &&
+        isSlotAvailable(this.days(), time, this.earlierDate()),
     ),
   );
 
@@ -75,7 +81,7 @@ export class DeliveryChoice {
   readonly hasNoTime = computed(
     () =>
       this.isDelivered() &&
-      isTimeOffered(this.settings()) &&
+      canChooseDeliveryTime(this.settings()) &&
       this.scheduledDates().length === 0 &&
       !this.isAgreed(),
   );
@@ -83,7 +89,7 @@ export class DeliveryChoice {
   readonly isMissing = computed(
     () =>
       this.isDelivered() &&
-      needsTime(this.settings(), this.order()!) &&
+      mustChooseDeliveryTime(this.settings(), this.order()!) &&
       !(this.selectedDate() && this.selectedTime()) &&
       !this.isAgreed(),
   );
@@ -112,7 +118,7 @@ export class DeliveryChoice {
 
   /** Windows that can't be had on the chosen date. */
   disableTime(time: TimeSchedule): boolean {
-    return !isFree(this.days(), time, this.selectedDate());
+    return !isSlotAvailable(this.days(), time, this.selectedDate());
   }
 
   /** What was agreed holds until it is over, also where it can't be chosen anew. */
@@ -131,7 +137,7 @@ export class DeliveryChoice {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
     const chosen = this.isOffered() && !this.isAgreed() ? this.selectedDate() : undefined;
     return chosen
-      ? { scheduledDate: chosenTime(chosen), scheduledTime: this.selectedTime() ?? '' }
+      ? { scheduledDate: toLocalText(chosen), scheduledTime: this.selectedTime() ?? '' }
       : { scheduledDate: toDate(scheduledDate)?.toString() ?? '', scheduledTime };
   }
 }

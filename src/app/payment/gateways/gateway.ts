@@ -1,10 +1,10 @@
 import type { KeyOf } from '../../core/language/label.service';
 import type { Type } from '@angular/core';
-import type { Purpose } from '../../../../common/payment.ts';
+import type { PaymentPurpose } from '../../../../common/payment.ts';
 import type { GatewaySettings } from '../../settings/payment-settings';
 
 /** A row in the list of ways to pay. */
-export interface PaymentRow {
+export interface PaymentMethodRow {
   /** Unlike that of any other row. */
   choice: string;
   /** A key in `SHARED`; without one the row bears its provider's title. */
@@ -22,7 +22,7 @@ export interface Bill<Settings = GatewaySettings> {
   name: string;
   userId: string;
   /** Each provider's first call hands it to the store. */
-  purpose?: Purpose;
+  purpose?: PaymentPurpose;
   /** Of the row that the customer has tapped. */
   choice: string;
   settings: Settings;
@@ -35,7 +35,7 @@ export interface Bill<Settings = GatewaySettings> {
 /** What a provider's form is for, its input `form`. */
 export interface GatewayForm<Settings = GatewaySettings> {
   amount: number;
-  purpose: Purpose;
+  purpose: PaymentPurpose;
   settings: Settings;
   /** Writes the order, where that isn't done yet. Answers whether it stands. */
   prepare: () => Promise<boolean>;
@@ -51,7 +51,7 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
   /** As stored records name it. */
   readonly name: string;
   readonly title: string;
-  readonly rows: PaymentRow[];
+  readonly rows: PaymentMethodRow[];
   /** It takes no money for bookings, subscriptions and wallets. */
   readonly isForOrdersOnly?: boolean;
   /** A payment that has failed may have taken money all the same. */

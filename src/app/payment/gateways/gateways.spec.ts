@@ -8,7 +8,7 @@ import { AdminSettingsService } from '../../settings/admin-settings.service';
 import { GatewayPages } from './gateway-pages';
 import { Gateways } from './gateways';
 import { SharedService } from '../../core/dialogs/shared.service';
-import { Shop } from '../../settings/shop.service';
+import { Store } from '../../settings/store.service';
 
 const ofRazorpay = ['card', 'wallet', 'upi', 'netbanking'];
 
@@ -19,7 +19,7 @@ it.each([
   ['anything', 'AED', ofRazorpay],
   ['nothing', 'INR', []],
 ])('offers providers for %s in %s', async (what, currencyCode, offered) => {
-  const others = [UserService, LabelService, PhoneMemory, ServerFunctions, GatewayPages, Shop];
+  const others = [UserService, LabelService, PhoneMemory, ServerFunctions, GatewayPages, Store];
   const settings = { active: what !== 'nothing', id: 'key' };
   TestBed.configureTestingModule({
     providers: [

@@ -2,30 +2,34 @@ import { Injectable, Injector, type Type, inject } from '@angular/core';
 import { AdminSettingsService } from '../../settings/admin-settings.service';
 import { CashfreeCheckout } from './cashfree';
 import type { GatewaySettings } from '../../settings/payment-settings';
-import type { Gateway, PaymentRow } from './gateway';
+import type { Gateway, PaymentMethodRow } from './gateway';
 import { PaypalCheckout } from './paypal';
 import { PaytmCheckout } from './paytm';
 import { RazorpayCheckout } from './razorpay';
 import { StripeCheckout } from './stripe';
 
 /** A way to pay without a provider. */
-export interface OwnWay extends PaymentRow {
+export interface StorePaymentMethod extends PaymentMethodRow {
   choice: 'cash' | 'upiManual' | 'custom';
   gateway?: undefined;
 }
 
-export interface GatewayWay extends PaymentRow {
+export interface GatewayPaymentMethod extends PaymentMethodRow {
   gateway: Gateway;
   settings: GatewaySettings;
 }
 
-export type PaymentWay = OwnWay | GatewayWay;
+export type PaymentMethod = StorePaymentMethod | GatewayPaymentMethod;
 
-export const cash: OwnWay = { choice: 'cash', label: 'cash_on_delivery', picture: 'cod.png' };
+export const cashPayment: StorePaymentMethod = {
+  choice: 'cash',
+  label: 'cash_on_delivery',
+  picture: 'cod.png',
+};
 
 /** All ways to pay, in the order in which customers see them. Another provider is a file beside this one, and a line here. */
-const all: (OwnWay | Type<Gateway>)[] = [
-  cash,
+const all: (StorePaymentMethod | Type<Gateway>)[] = [
+  cashPayment,
   PaytmCheckout,
   { choice: 'upiManual', label: 'upi_manual', picture: 'upi.png' },
   { choice: 'custom', picture: 'cod.png' },
@@ -52,7 +56,7 @@ export class Gateways {
   }
 
   /** The ways to pay an order. Whether one without a provider is offered depends on the order. */
-  async forOrders(): Promise<PaymentWay[]> {
+  async forOrders(): Promise<PaymentMethod[]> {
     const ways = await Promise.all(
       this.entries.map(async (entry) => ('rows' in entry ? this.waysOf(entry) : [entry])),
     );
@@ -60,11 +64,11 @@ export class Gateways {
   }
 
   /** The ways to pay for everything else. */
-  async forAnything(): Promise<PaymentWay[]> {
+  async forAnything(): Promise<PaymentMethod[]> {
     return (await this.forOrders()).filter(({ gateway }) => !gateway?.isForOrdersOnly);
   }
 
-  private async waysOf(gateway: Gateway): Promise<GatewayWay[]> {
+  private async waysOf(gateway: Gateway): Promise<GatewayPaymentMethod[]> {
     const settings = await this.settings.getPaymentGateway(gateway.name);
     return gateway.isOffered(settings) && !settings.missing?.length
       ? gateway.rows.map((row) => ({ ...row, gateway, settings }))
@@ -72,4 +76,5 @@ export class Gateways {
   }
 }
 
-export const isByGateway = (way: PaymentWay): way is GatewayWay => way.gateway !== undefined;
+export const isGatewayPayment = (way: PaymentMethod): way is GatewayPaymentMethod =>
+  way.gateway !== undefined;

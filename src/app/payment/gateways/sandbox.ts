@@ -1,11 +1,11 @@
-import { type GatewayPages, sandboxAddress } from './gateway-pages';
+import { type GatewayPages, sandboxUrl } from './gateway-pages';
 import type { PaypalClient, PaypalSteps } from './paypal';
 import type { StripeCard, StripeClient } from './stripe';
 
 // The scripts of Stripe and PayPal, as far as the app uses them, with the payment sandbox behind them.
 
 async function call<Answer>(path: string, body: object = {}): Promise<Answer> {
-  const response = await fetch(sandboxAddress(path), {
+  const response = await fetch(sandboxUrl(path), {
     method: 'POST',
     body: JSON.stringify(body),
   });

@@ -1,7 +1,7 @@
 import type { ExtraCharge } from '../../../../common/money.ts';
 
 /** What a fee is called in the list: a label's key with its values. */
-export function feeCaption(
+export function paymentFeeCaption(
   { charge, type, maxCharge }: ExtraCharge,
   money: (amount: number) => string,
 ): { key: string; values: Record<string, string | number> } | undefined {

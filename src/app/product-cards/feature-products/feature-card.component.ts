@@ -5,9 +5,9 @@ import { removeHtml } from '../../core/language/display';
 import { BuyControlComponent } from '../buy-control.component';
 import {
   type CardProduct,
+  cardPrice,
   getPriceListWeight,
   showPriceBasedOnType,
-  shownPrice,
 } from '../card-actions';
 import { CardNoteComponent } from '../card-note.component';
 import { CardPictureComponent } from '../card-picture.component';
@@ -51,7 +51,7 @@ export class FeatureCardComponent {
   /** The customer wants to see the product. */
   readonly clicked = output<void>();
 
-  protected readonly price = computed(() => shownPrice(this.product()));
+  protected readonly price = computed(() => cardPrice(this.product()));
   protected readonly hasDiscount = computed(
     () => this.hasPrice() && this.price().now !== 0 && this.price().now !== this.price().price,
   );

@@ -2,7 +2,7 @@ import { Component, input, output } from '@angular/core';
 import type { LineInCart } from '../../cart/cart-line';
 import { ListEndComponent } from '../../core/ui/list-end.component';
 import type { CardProduct } from '../card-actions';
-import { shownCards } from '../shown-cards';
+import { injectCards } from '../product-cards';
 import { FeatureCardComponent } from './feature-card.component';
 
 /** The product that a customer tapped. */
@@ -47,7 +47,7 @@ export class FeatureProductsComponent {
   readonly cartProducts = input<readonly LineInCart[]>([]);
   readonly productClicked = output<ProductClick>();
 
-  protected readonly cards = shownCards(this.products, this.cartProducts);
+  protected readonly cards = injectCards(this.products, this.cartProducts);
 
   protected onClickProduct({ id, ptype, parentId }: CardProduct): void {
     this.productClicked.emit({ productId: id, parentId: ptype === 'child' ? parentId : undefined });

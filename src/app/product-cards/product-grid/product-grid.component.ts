@@ -5,7 +5,7 @@ import { ListEndComponent } from '../../core/ui/list-end.component';
 import { RowsDirective } from '../../core/ui/rows.directive';
 import type { CardProduct } from '../card-actions';
 import { GeneralFaceComponent } from '../general-face.component';
-import { shownCards } from '../shown-cards';
+import { injectCards } from '../product-cards';
 
 /** Products beside each other. */
 @Component({
@@ -38,5 +38,5 @@ export class ProductGridComponent {
   /** Brings further products; absent when there are no more. */
   readonly more = input<() => Promise<unknown>>();
 
-  protected readonly cards = shownCards(this.products, this.cartProducts);
+  protected readonly cards = injectCards(this.products, this.cartProducts);
 }

@@ -5,7 +5,7 @@ import { ListEndComponent } from '../../core/ui/list-end.component';
 import { RowsDirective } from '../../core/ui/rows.directive';
 import { CardActions, type CardProduct } from '../card-actions';
 import { GeneralFaceComponent } from '../general-face.component';
-import { shownCards } from '../shown-cards';
+import { injectCards } from '../product-cards';
 
 /** Products below each other. */
 @Component({
@@ -24,7 +24,7 @@ export class ProductListComponent {
 
   private readonly actions = inject(CardActions);
 
-  protected readonly cards = shownCards(this.products, this.cartProducts);
+  protected readonly cards = injectCards(this.products, this.cartProducts);
 
   protected deleteWishlistPdt(product: CardProduct): void {
     this.actions.deleteWishlistPdt(product);

@@ -12,7 +12,7 @@ import { add, removeCircle } from 'ionicons/icons';
 import { ImgZoom } from '../../core/ui/image-modal/img-zoom.directive';
 import { PicturePicker } from '../../core/forms/picture-picker.service';
 import { StarsComponent } from '../../core/ui/stars.component';
-import { askWhenLeft } from '../../core/forms/unsaved';
+import { confirmBeforeLeaving } from '../../core/forms/unsaved-changes';
 
 /** What a customer has to say. The pictures are data URLs. */
 export interface GivenRating {
@@ -55,7 +55,7 @@ export class RatingComponent {
   protected readonly maxPhotos = 5;
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
     addIcons({ add, removeCircle });
   }
 

@@ -22,7 +22,7 @@ import {
   storefrontOutline,
   cashOutline,
 } from 'ionicons/icons';
-import { type MenuEntry, type MenuFacts, type MenuGroup, screenOf } from './menu-entry';
+import { type MenuEntry, type MenuFacts, type MenuGroup, screenNameOf } from './menu-entry';
 
 /** Needs no permission: the shop is open to everybody. */
 const shopRoute = 'tabs/tabs/shop-categories';
@@ -143,7 +143,9 @@ export function adminEntries(facts: MenuFacts): MenuGroup[] {
     ],
   ];
   return groups.map((group) =>
-    group.filter(({ route }) => !route || route === shopRoute || facts.mayOpen(screenOf(route))),
+    group.filter(
+      ({ route }) => !route || route === shopRoute || facts.mayOpen(screenNameOf(route)),
+    ),
   );
 }
 

@@ -59,4 +59,4 @@ export interface MenuTarget {
 }
 
 /** The last word of a route names its screen, for managers' permissions too. */
-export const screenOf = (route: string): string => route.slice(route.lastIndexOf('/') + 1);
+export const screenNameOf = (route: string): string => route.slice(route.lastIndexOf('/') + 1);

@@ -14,7 +14,7 @@ import { checkmarkCircleOutline } from 'ionicons/icons';
 import { isEmail } from '../../account/user';
 import { subscribeUntilDestroyed } from '../../core/bus';
 import { Busy } from '../../core/dialogs/busy';
-import { Edit } from '../../core/data/edit';
+import { RecordEdit } from '../../core/data/edit';
 import { LabelService } from '../../core/language/label.service';
 import { chooseFile, readAsDataUrl } from '../../core/platform/files';
 import { Session } from '../../core/session';
@@ -22,7 +22,7 @@ import { SharedService } from '../../core/dialogs/shared.service';
 import { UploadRefused, Uploads } from '../../core/network/uploads';
 import { SectionSkeletonComponent } from '../section-skeleton.component';
 import type { FormSubmission } from '../../page-records/widget';
-import { widgetData } from '../widget-data';
+import { loadWidget } from '../widget-data';
 import { WidgetsService } from '../widgets.service';
 
 /** A form that the store made up. Who is signed in may answer it, once or as often as the form allows. */
@@ -56,7 +56,7 @@ export class WidgetFormComponent {
   private readonly uploads = inject(Uploads);
   private readonly widgets = inject(WidgetsService);
 
-  protected readonly formData = widgetData(this.widgetID);
+  protected readonly formData = loadWidget(this.widgetID);
   protected readonly fields = computed(() => this.formData()?.fields ?? []);
   /** The answers, by field; a file's is its data URL. */
   protected readonly dynamicForm = signal<Record<string, string>>({});
@@ -66,7 +66,7 @@ export class WidgetFormComponent {
   protected readonly state = signal<'no_login' | 'not_submitted' | 'submitted' | undefined>(
     undefined,
   );
-  private edit = new Edit<FormSubmission>();
+  private edit = new RecordEdit<FormSubmission>();
   /** From the first try on, what is missing is marked. */
   protected readonly hasTried = signal(false);
 
@@ -141,7 +141,7 @@ export class WidgetFormComponent {
       formData: this.dynamicForm(),
     };
     if (!(await this.busy.save(() => this.widgets.submitForm(this.edit, submission)))) return;
-    this.edit = new Edit();
+    this.edit = new RecordEdit();
     this.dynamicForm.set({});
     this.fileNames.set({});
     this.hasTried.set(false);

@@ -43,19 +43,19 @@ import { routeParam } from '../../../core/navigation/route-param';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
-import { Me } from '../../../core/me';
+import { CurrentPerson } from '../../../core/current-person';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { OrderStatusService } from '../../../orders/order-status.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { StatusBadgeComponent } from '../../../orders/status-badge.component';
-import { Shop } from '../../../settings/shop.service';
-import { purseOf } from '../../../wallet/wallet';
+import { Store } from '../../../settings/store.service';
+import { walletBalancesOf } from '../../../wallet/wallet';
 import { WalletTransactionComponent } from '../../../wallet/wallet-transaction.component';
 import { WalletService } from '../../../wallet/wallet.service';
-import { type DeliveryAgent, type User, givenName } from '../../user';
+import { type DeliveryAgent, type User, editableName } from '../../user';
 import { UserDirectoryService } from '../../user-directory.service';
-import { PersonActions, givenRoles } from '../person-actions';
+import { PersonActions, assignableRoles } from '../person-actions';
 import { MoneyComponent } from './money.component';
 
 /** In the order in which the openers count them. */
@@ -100,12 +100,12 @@ export default class AdminAllusersDetailsPage {
   private readonly busy = inject(Busy);
   private readonly directory = inject(UserDirectoryService);
   private readonly labels = inject(LabelService);
-  private readonly me = inject(Me);
+  private readonly me = inject(CurrentPerson);
   private readonly nav = inject(NavController);
   private readonly orderStatus = inject(OrderStatusService);
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
   private readonly wallet = inject(WalletService);
   protected readonly actions = inject(PersonActions);
   private readonly environment = inject(ConfigService).environment;
@@ -126,7 +126,7 @@ export default class AdminAllusersDetailsPage {
   protected readonly name = computed(() => {
     const { name, phoneNo } = this.user();
     const deleted = this.stored() && this.labels.text('ADMIN_ALLUSERS.data_deleted');
-    return givenName(name) || phoneNo || deleted || '';
+    return editableName(name) || phoneNo || deleted || '';
   });
 
   /** The store's own one, whose answer stands in the customer's record. */
@@ -144,7 +144,7 @@ export default class AdminAllusersDetailsPage {
   protected readonly transactions = new AsyncValue(() => this.wallet.getWalletTrans(this.uid));
   protected readonly balance = computed(() => {
     const user = this.stored();
-    return user && purseOf(user).balance;
+    return user && walletBalancesOf(user).balance;
   });
 
   /** Managers who come here from a conversation may lack the right to move money and to give roles. */
@@ -160,7 +160,7 @@ export default class AdminAllusersDetailsPage {
   );
 
   private readonly content = viewChild.required(IonContent);
-  protected readonly roles = givenRoles;
+  protected readonly roles = assignableRoles;
 
   constructor() {
     addIcons({ banOutline, callOutline, chatbubbleOutline, headsetOutline });

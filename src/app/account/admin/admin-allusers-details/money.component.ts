@@ -8,7 +8,7 @@ import { removeCircle } from 'ionicons/icons';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
-import { plainNumber, wholeAmount } from '../../../core/language/money';
+import { parseTypedNumber, wholeAmount } from '../../../core/language/money';
 import { CurrencySymbolPipe } from '../../../core/language/pipes/currency-symbol.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { WalletService } from '../../../wallet/wallet.service';
@@ -72,7 +72,7 @@ export class MoneyComponent {
       [this.amountInput()],
     );
     if (!typed) return;
-    const amount = wholeAmount(plainNumber(typed.amount));
+    const amount = wholeAmount(parseTypedNumber(typed.amount));
     if (amount <= 0)
       return this.shared.presentToast(
         this.labels.text('ADMIN_ALLUSERS_DETAILS.enter_valid_amount'),
@@ -99,7 +99,7 @@ export class MoneyComponent {
       ],
     );
     if (!typed) return;
-    const charge = { ...typed, amount: plainNumber(typed.amount) };
+    const charge = { ...typed, amount: parseTypedNumber(typed.amount) };
     const amount = wholeAmount(charge.amount);
     const isCovered = (this.balance() ?? 0) >= amount;
     const fault =

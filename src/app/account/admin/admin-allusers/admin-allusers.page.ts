@@ -31,10 +31,10 @@ import { SearchHeaderComponent } from '../../../core/ui/page-header/search-heade
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 import { StoreSearch } from '../../../core/data/store-search';
 import { WaitingRowsComponent } from '../../../core/ui/waiting-rows.component';
-import { type StoredUser, defaultPicture, givenName } from '../../user';
+import { type StoredUser, defaultPicture, editableName } from '../../user';
 import { PersonSearch } from '../../person-search.service';
 import { UserDirectoryService } from '../../user-directory.service';
-import { PersonActions, givenRoles } from '../person-actions';
+import { PersonActions, assignableRoles } from '../person-actions';
 
 /** The store's accounts by role, live, and what the staff may do with each. */
 @Component({
@@ -83,9 +83,9 @@ export default class AdminAllusersPage {
 
   private readonly rows = viewChild(IonList);
 
-  protected readonly roles = givenRoles;
+  protected readonly roles = assignableRoles;
   protected readonly defaultPicture = defaultPicture;
-  protected readonly givenName = givenName;
+  protected readonly editableName = editableName;
 
   constructor() {
     addIcons({ banOutline, chatbubbleOutline, checkmarkCircleOutline, headsetOutline });

@@ -31,11 +31,11 @@ import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
-import { givenName, isEmail } from '../../user';
-import { AuthService, type SignedIn, isCodeExpired } from '../../auth.service';
+import { editableName, isEmail } from '../../user';
+import { AuthService, type SignInResult, isCodeExpired } from '../../auth.service';
 import { UserService } from '../../user.service';
 import { PhoneFieldComponent } from './phone-field.component';
-import { Shop } from '../../../settings/shop.service';
+import { Store } from '../../../settings/store.service';
 import type { StoreSettings } from '../../../settings/store-settings';
 
 type Step = 'pincode' | 'phone' | 'code' | 'identity';
@@ -93,7 +93,7 @@ export default class HomePage {
   private readonly multiCountries = inject(MultiCountriesService);
   private readonly users = inject(UserService);
   private readonly nav = inject(NavController);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
   private readonly opening = inject(Router).currentNavigation()?.extras.state as
     | Opening
     | undefined;
@@ -118,7 +118,7 @@ export default class HomePage {
   protected readonly showTimer = computed(() => this.timer() > 0);
   protected readonly showResendBtn = signal(false);
 
-  protected readonly userName = signal(givenName(this.opening?.userName));
+  protected readonly userName = signal(editableName(this.opening?.userName));
   protected readonly userEmail = signal(this.opening?.userEmail ?? '');
   protected readonly birthday = signal(this.opening?.birthday ?? '');
   protected readonly userGst = signal('');
@@ -306,11 +306,11 @@ export default class HomePage {
     });
   }
 
-  private async welcome({ uid, newcomer }: SignedIn): Promise<void> {
+  private async welcome({ uid, newcomer }: SignInResult): Promise<void> {
     this.userId = uid;
     void this.multiCountries.setDefaultCountry();
     if (!newcomer) return this.initializeSubs();
-    this.userName.set(givenName(newcomer.name));
+    this.userName.set(editableName(newcomer.name));
     this.userEmail.set(newcomer.email);
     this.phoneNo.set(newcomer.phoneNo);
     this.step.set('identity');

@@ -10,8 +10,8 @@ import {
   viewChild,
 } from '@angular/core';
 import intlTelInput from 'intl-tel-input';
-import { isSame } from '../../../core/data/merge';
-import { nationalNumber, offeredCountries } from './phone-number';
+import { isDeepEqual } from '../../../core/data/merge';
+import { nationalNumber, phoneFieldCountries } from './phone-number';
 
 /** A phone number with its country code, which can be changed where the store serves several countries. */
 @Component({
@@ -48,9 +48,9 @@ export class PhoneFieldComponent {
     () => {
       const { served, first } = this.countries();
       const all = intlTelInput.getAllCountries();
-      return offeredCountries(all, served, first, untracked(this.countryCode));
+      return phoneFieldCountries(all, served, first, untracked(this.countryCode));
     },
-    { equal: isSame },
+    { equal: isDeepEqual },
   );
 
   constructor() {

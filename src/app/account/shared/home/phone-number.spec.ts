@@ -1,4 +1,4 @@
-import { nationalNumber, offeredCountries } from './phone-number';
+import { nationalNumber, phoneFieldCountries } from './phone-number';
 
 it.each([
   ['98450 12345', '9845012345'],
@@ -26,5 +26,5 @@ it.each([
   ['the largest country of a shared code', [], 'in', '+1', 'us', ['us']],
   ['no country for an odd code', ['in', 'xx'], 'in', '+', '', ['in']],
 ])('begins with %s', (_case, served, preferred, code, first, offered) => {
-  expect(offeredCountries(all, served, preferred, code)).toEqual({ first, offered });
+  expect(phoneFieldCountries(all, served, preferred, code)).toEqual({ first, offered });
 });

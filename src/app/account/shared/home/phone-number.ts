@@ -7,7 +7,7 @@ export function nationalNumber(typed: string, countryCode: string): string {
 }
 
 /** The countries to offer in the phone field, and the one to begin with: it must have the store's country code. */
-export function offeredCountries<C extends { iso2: string; dialCode: string; priority: number }>(
+export function phoneFieldCountries<C extends { iso2: string; dialCode: string; priority: number }>(
   all: readonly C[],
   served: string[],
   preferred: string,

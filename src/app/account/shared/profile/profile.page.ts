@@ -14,7 +14,7 @@ import { cameraOutline } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Edit } from '../../../core/data/edit';
+import { RecordEdit } from '../../../core/data/edit';
 import { LabelService } from '../../../core/language/label.service';
 import { LinkOpener } from '../../../core/navigation/link-opener.service';
 import { loggedAs, rethrow } from '../../../core/logged';
@@ -25,8 +25,8 @@ import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { askWhenLeft } from '../../../core/forms/unsaved';
-import { type User, givenName, isEmail } from '../../user';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
+import { type User, editableName, isEmail } from '../../user';
 import { UserService } from '../../user.service';
 
 const logged = loggedAs('profile-page');
@@ -65,7 +65,7 @@ export default class ProfilePage {
   protected readonly stored = new AsyncValue(() => this.getUser());
   /** Not set until it has been read. */
   protected readonly userData = signal<User | undefined>(undefined);
-  private edit = new Edit<User>();
+  private edit = new RecordEdit<User>();
   protected readonly userName = signal('');
   protected readonly userEmail = signal('');
   protected readonly birthday = signal('');
@@ -76,7 +76,7 @@ export default class ProfilePage {
   protected readonly environment = inject(ConfigService).environment;
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
     addIcons({ cameraOutline });
   }
 
@@ -90,8 +90,8 @@ export default class ProfilePage {
     const user = await this.users.getUserDetails();
     if (!user) throw new Error('There is no such account.');
     this.userData.set(user);
-    this.edit = new Edit<User>(user);
-    this.userName.set(givenName(user.name));
+    this.edit = new RecordEdit<User>(user);
+    this.userName.set(editableName(user.name));
     this.userEmail.set(user.email ?? '');
     this.birthday.set(user.birthday ?? '');
   }

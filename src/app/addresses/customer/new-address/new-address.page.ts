@@ -30,14 +30,14 @@ import { UserService } from '../../../account/user.service';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
-import { Edit } from '../../../core/data/edit';
+import { RecordEdit } from '../../../core/data/edit';
 import { LabelService } from '../../../core/language/label.service';
 import { type Country, MultiCountriesService } from '../../../core/multi-countries.service';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { type LatLng, checkGPSPermission, currentPosition } from '../../../core/platform/position';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import { askWhenLeft } from '../../../core/forms/unsaved';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { type GeocodedPlace, GeocodingService } from '../../geocoding.service';
 import type { StateCode } from '../../../settings/store-settings';
 import { AddressBookService } from '../../address-book.service';
@@ -46,7 +46,7 @@ import {
   type AddressType,
   type SavedAddress,
   type UserAddress,
-  checkoutOf,
+  checkoutRouteOf,
 } from '../../user-address';
 
 /** What the screens that lead here hand over. */
@@ -122,7 +122,7 @@ export default class NewAddressPage {
   private readonly type = computed(() => this.addressType() ?? this.opening.type ?? 'shipping');
 
   private readonly edit = computed(
-    () => new Edit<UserAddress>(this.edited(), { together: whereabouts }),
+    () => new RecordEdit<UserAddress>(this.edited(), { together: whereabouts }),
   );
   protected readonly addressObj = linkedSignal<UserAddress>(() => this.edited() ?? this.blank());
   protected readonly countries = signal<Country[]>([]);
@@ -151,7 +151,7 @@ export default class NewAddressPage {
   private addressFromApi = '';
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
     addIcons({
       checkmarkOutline,
       chevronExpand,
@@ -263,10 +263,10 @@ export default class NewAddressPage {
   private async goOn(): Promise<void> {
     const { routeFromCheckoutPage, routeFromSelectAddress } = this.opening;
     if (routeFromSelectAddress) {
-      await this.nav.navigateBack(checkoutOf(this.opening));
+      await this.nav.navigateBack(checkoutRouteOf(this.opening));
     } else if (routeFromCheckoutPage && !this.edited()) {
       // The way back from there leads to the cart, not to this form.
-      await this.nav.navigateForward(checkoutOf(this.opening), { replaceUrl: true });
+      await this.nav.navigateForward(checkoutRouteOf(this.opening), { replaceUrl: true });
     } else if (this.isModal()) {
       await this.modals.dismiss({ close: false });
     } else {

@@ -22,7 +22,7 @@ import {
   type AddressRequest,
   type AddressType,
   type SavedAddress,
-  checkoutOf,
+  checkoutRouteOf,
 } from '../../user-address';
 
 /** What the checkouts hand over. */
@@ -102,7 +102,7 @@ export default class SelectAddressPage {
     if (this.isModal()) {
       await this.modals.dismiss({ closed: false });
     } else {
-      await this.nav.navigateBack(checkoutOf(this.opening));
+      await this.nav.navigateBack(checkoutRouteOf(this.opening));
     }
   }
 }

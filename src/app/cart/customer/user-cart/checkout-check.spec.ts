@@ -1,6 +1,6 @@
 import { CartLinesService } from '../../cart-lines.service';
 import type { LineInCart } from '../../cart-line';
-import { checkoutIssue } from './checkout-check';
+import { findCheckoutIssue } from './checkout-check';
 
 const limits = { minOrderAmount: 100, maxOrderAmount: 5000 };
 const tea = new CartLinesService().getCartObj({ prodName: 'Tea', prodPrice: 50 }, 'tea', 3);
@@ -46,5 +46,5 @@ it.each<[string, LineInCart[], number, string | undefined]>([
   ['twice', [line(), line({ id: 'again' })], 300, 'remove_ofs_products'],
   ['two packs', [line({ pack: pack('1') }), line({ id: 'b', pack: pack('2') })], 300, undefined],
 ])('lets a cart go to checkout or says why not: %s', (_, lines, total, key) => {
-  expect(checkoutIssue(lines, total, limits)?.label.split('.')[1]).toBe(key);
+  expect(findCheckoutIssue(lines, total, limits)?.label.split('.')[1]).toBe(key);
 });

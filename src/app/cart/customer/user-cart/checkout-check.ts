@@ -30,7 +30,7 @@ const labels: Record<LineProblem['reason'], Label> = {
   addOns: 'USER_CART.choose_add_ons_to_continue',
 };
 
-export function checkoutIssue(
+export function findCheckoutIssue(
   lines: LineInCart[],
   total: number,
   { minOrderAmount, maxOrderAmount }: OrderLimits,
@@ -45,11 +45,11 @@ export function checkoutIssue(
   if (total < minOrderAmount && !isOnlyPlan) {
     return issue('min_amount_for_order_place_msg', minOrderAmount);
   }
-  return linesIssue(lines);
+  return findLineIssue(lines);
 }
 
 /** The first thing that is wrong with a line, and all lines that have it. */
-export function linesIssue(lines: LineInCart[]): CheckoutIssue | undefined {
+export function findLineIssue(lines: LineInCart[]): CheckoutIssue | undefined {
   const wrong = lines.map((line) => ({ line, label: lineIssue(line, lines) }));
   const label = wrong.find((one) => one.label)?.label;
   const same = wrong.filter((one) => one.label === label).map(({ line }) => line);

@@ -46,19 +46,24 @@ import { CartCheckService } from '../../cart-check.service';
 import {
   type LineInCart,
   canAddOne,
+  canHaveQuantity,
   hasMinQty,
   hasShelfPrice,
   lineProblem,
-  mayHave,
 } from '../../cart-line';
 import { CartLinesService } from '../../cart-lines.service';
 import { CartService } from '../../cart.service';
 import { LineNamePipe } from '../../line-name.pipe';
-import { problemText } from '../../problem-text';
-import { deliveryCounts } from '../../subscription-plan';
+import { lineProblemText } from '../../problem-text';
+import { deliveryCounts } from '../../subscription-line';
 import { ProductAddonsComponent } from '../../product-addons/product-addons.component';
-import { type CheckoutIssue, type OrderLimits, checkoutIssue, linesIssue } from './checkout-check';
-import { Shop } from '../../../settings/shop.service';
+import {
+  type CheckoutIssue,
+  type OrderLimits,
+  findCheckoutIssue,
+  findLineIssue,
+} from './checkout-check';
+import { Store } from '../../../settings/store.service';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** Goods for which the customer asks the store for a price stand, and go to checkout, apart. */
@@ -112,7 +117,7 @@ export default class UserCartPage {
   private readonly prompt = inject(NumberPrompt);
   private readonly nav = inject(NavController);
   private readonly settings = inject(AdminSettingsService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   protected readonly cartTotalPrice = computed(() =>
     this.cartLines.getCartPrice(this.cart.cartProducts()),
@@ -191,7 +196,7 @@ export default class UserCartPage {
     return reason === 'off' || reason === 'none' ? undefined : this.problemOf(line);
   }
 
-  private readonly problemOf = (line: LineInCart) => problemText(line, this.labels);
+  private readonly problemOf = (line: LineInCart) => lineProblemText(line, this.labels);
 
   protected segmentChanged(segment: unknown): void {
     this.chosen.set(segment as Segment);
@@ -213,7 +218,7 @@ export default class UserCartPage {
       placeholder: this.labels.text('USER_CART.enter_quantity_here'),
       refusal: this.labels.text('USER_CART.enter_valid_qty'),
       accept: (quantity) => {
-        if (!mayHave(line, quantity)) return this.cards.maxQtyReached();
+        if (!canHaveQuantity(line, quantity)) return this.cards.maxQtyReached();
         void this.cart.updateCartState(id, quantity);
       },
     });
@@ -238,8 +243,8 @@ export default class UserCartPage {
       isQuotation || !this.cartTotalPrice() ? undefined : this.shop.closedText(this.labels);
     if (closed) return this.shared.presentAlert(closed);
     const issue = isQuotation
-      ? linesIssue(lines)
-      : checkoutIssue(lines, this.cartTotalPrice(), this.limits);
+      ? findLineIssue(lines)
+      : findCheckoutIssue(lines, this.cartTotalPrice(), this.limits);
     if (issue) return this.tell(issue);
     this.cartBtnLoader.set(true);
     await this.goToCheckoutPage(isQuotation ? 'quotation-checkout' : 'order-summary', lines);

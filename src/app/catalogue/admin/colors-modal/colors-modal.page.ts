@@ -17,7 +17,7 @@ import { PictureTileComponent } from '../../../core/ui/picture-tile.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
-import { askWhenLeft } from '../../../core/forms/unsaved';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 
 /** Ready-made colours; each has its name in the labels. */
 const palette = {
@@ -88,7 +88,7 @@ export default class ColorsModalPage {
   });
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
   }
 
   /** Cards show either the colour or the picture, so the one chosen last holds. */

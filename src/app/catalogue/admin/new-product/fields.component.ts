@@ -15,7 +15,7 @@ import { addIcons } from 'ionicons';
 import { add, closeCircle } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { ConfigService } from '../../../core/config.service';
-import { writeDate } from '../../../core/language/dates';
+import { formatForRecord } from '../../../core/language/dates';
 import type { Deal } from '../../../../../common/line-price.ts';
 import type { ProductColor } from '../../../../../common/records.ts';
 import { Dialogs } from '../../../core/dialogs/dialogs';
@@ -84,7 +84,7 @@ export class FieldsComponent {
 
   protected readonly keyword = signal('');
   /** A deal can begin today. */
-  protected readonly minDate = writeDate(new Date(), 'YYYY-MM-DD');
+  protected readonly minDate = formatForRecord(new Date(), 'YYYY-MM-DD');
 
   protected readonly codes = [
     { field: 'productCode', label: 'NEW_PRODUCT.product_code' },

@@ -10,10 +10,10 @@ import { trashOutline } from 'ionicons/icons';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Edit } from '../../../core/data/edit';
+import { RecordEdit } from '../../../core/data/edit';
 import type { ImageUpload } from '../../../core/forms/image-upload';
 import { type KeyOf, type Label, LabelService } from '../../../core/language/label.service';
-import { isSame } from '../../../core/data/merge';
+import { isDeepEqual } from '../../../core/data/merge';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { Session } from '../../../core/session';
@@ -22,7 +22,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { Vendor } from '../../../vendors/vendor';
 import { VendorService } from '../../../vendors/vendor.service';
-import { productRules } from '../../price-list';
+import { productMergeRules } from '../../price-list';
 import type { Product } from '../../product';
 import { ProductListsService } from '../../product-lists.service';
 import { ProductOptionsService } from '../../product-options.service';
@@ -103,7 +103,7 @@ export default class NewProductPage {
   protected readonly product = signal(newProduct());
   protected readonly newImages = signal<ImageUpload[]>([]);
   private openedDeal = this.product().deal;
-  private edit = new Edit<Product>(undefined, productRules);
+  private edit = new RecordEdit<Product>(undefined, productMergeRules);
 
   /** The signed-in vendor; nothing for the store's own people. */
   protected readonly vendor = signal<Partial<Vendor> | undefined>(undefined);
@@ -150,7 +150,7 @@ export default class NewProductPage {
     const { deal, vendorId, filters, barcodeNo, subscription } = newProduct();
     const product = { deal, vendorId, filters, barcodeNo, subscription, ...record };
     const id = isOptionProduct ? optionId : productId;
-    this.edit = new Edit<Product>({ ...product, id }, productRules);
+    this.edit = new RecordEdit<Product>({ ...product, id }, productMergeRules);
     this.product.set(toFormValue(product));
     this.openedDeal = product.deal;
     return 'ready';
@@ -171,7 +171,7 @@ export default class NewProductPage {
   protected async save(): Promise<void> {
     // One that was typed but not added is meant to be kept.
     this.fields()?.addKeyword();
-    const hasNewDeal = !isSame(this.product().deal, this.openedDeal);
+    const hasNewDeal = !isDeepEqual(this.product().deal, this.openedDeal);
     const fault = findValidationError(this.product(), this.newImages(), hasNewDeal);
     if (fault) return this.shared.presentAlert(this.faultText(fault));
     const { isOptionProduct, routeFromCategories, routeFromOptions } = this.opening;

@@ -1,6 +1,6 @@
 import type { Product } from '../../product';
 import { findValidationError, fromFormValue, newProduct, toFormValue } from './product-form';
-import { withDiscount } from '../../price-list';
+import { withSellingPrices } from '../../price-list';
 
 const row = (price: number | null, discountedPrice: number | null = null) => ({
   weight: '1 kg',
@@ -77,9 +77,9 @@ it('asks for a cover only when there are pictures', () => {
 });
 
 it('a selling price that a save has filled in follows the price', () => {
-  const saved = withDiscount({ ...newProduct(), prodName: 'Tea', prodPrice: 100 });
+  const saved = withSellingPrices({ ...newProduct(), prodName: 'Tea', prodPrice: 100 });
   expect(saved.discountedPrice).toBe(100);
-  expect(withDiscount({ ...toFormValue(saved), prodPrice: 120 }).discountedPrice).toBe(120);
+  expect(withSellingPrices({ ...toFormValue(saved), prodPrice: 120 }).discountedPrice).toBe(120);
   const reduced = { ...saved, discountedPrice: 90 };
-  expect(withDiscount({ ...toFormValue(reduced), prodPrice: 120 }).discountedPrice).toBe(90);
+  expect(withSellingPrices({ ...toFormValue(reduced), prodPrice: 120 }).discountedPrice).toBe(90);
 });

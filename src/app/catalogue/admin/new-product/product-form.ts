@@ -1,8 +1,8 @@
-import { clock } from '../../../../../common/clock.ts';
+import { toLocalTime } from '../../../../../common/clock.ts';
 import { type Deal, dealTimes } from '../../../../../common/line-price.ts';
 import type { KeyOf } from '../../../core/language/label.service';
 import { type ImageUpload, placeholderImage } from '../../../core/forms/image-upload';
-import { withDiscount } from '../../price-list';
+import { withSellingPrices } from '../../price-list';
 import type { Product } from '../../product';
 
 /** What the form of a new product starts from, and what older records may lack. */
@@ -46,7 +46,7 @@ export function toFormValue(product: Product): Product {
 
 /** The record as the form leaves it. What is worked out from all prices, the save adds. */
 export function fromFormValue(product: Product, newImages: ImageUpload[]): Product {
-  const { discount: _, discountedPrice, ...fields } = withDiscount(product);
+  const { discount: _, discountedPrice, ...fields } = withSellingPrices(product);
   const { coverPic, images = [], isPriceList, prodName, variantType } = product;
   // A new picture follows after the record.
   const needsCover = coverPic && !coverPic.url && newImages.length === 0;
@@ -70,7 +70,7 @@ function discountsOf(product: Product): (number | undefined)[] {
 function findDealError(deal: Deal): KeyOf<'NEW_PRODUCT'> | undefined {
   const [start, end] = dealTimes(deal);
   if (!(start < end)) return 'deal_never_runs';
-  if (end <= clock(new Date())) return 'deal_is_over';
+  if (end <= toLocalTime(new Date())) return 'deal_is_over';
   const { active, users = [] } = deal.specificUsers ?? {};
   const hasDiscount = deal.discount! > 0 || (active && users.length > 0);
   return hasDiscount ? undefined : 'deal_needs_discount';

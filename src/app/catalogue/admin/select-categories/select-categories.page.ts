@@ -9,7 +9,7 @@ import { AsyncValue } from '../../../core/data/async-value';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { type CatalogPickItem, toggled } from '../../filter-definition';
+import { type CatalogPickItem, withToggledEntry } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 
 /** A modal that marks what a filter is linked to. Hands back the whole list with its marks. */
@@ -56,12 +56,12 @@ export default class SelectCategoriesPage implements OnInit {
   }
 
   protected selectParent(index: number): void {
-    this.list.update((list = []) => toggled(list, index, 'active'));
+    this.list.update((list = []) => withToggledEntry(list, index, 'active'));
   }
 
   protected selectChild(index: number, subindex: number): void {
     this.list.update((list = []) => {
-      const sublist = toggled(list[index].sublist, subindex, 'active');
+      const sublist = withToggledEntry(list[index].sublist, subindex, 'active');
       return list.with(index, { ...list[index], sublist });
     });
   }

@@ -13,8 +13,8 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import {
   type AdminFilterChoice,
   type FilterDefinition,
-  toggled,
-  valueToggled,
+  withToggledEntry,
+  withToggledValue,
 } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 import type { Product } from '../../product';
@@ -61,11 +61,11 @@ export default class SelectFiltersPage {
   }
 
   protected toggleFiltersActive(index: number): void {
-    this.adminFilters.update((filters = []) => toggled(filters, index, 'active'));
+    this.adminFilters.update((filters = []) => withToggledEntry(filters, index, 'active'));
   }
 
   protected selectFilters(index: number, value: number): void {
-    this.adminFilters.update((filters = []) => valueToggled(filters, index, value));
+    this.adminFilters.update((filters = []) => withToggledValue(filters, index, value));
   }
 
   protected onClickSave(): void {

@@ -19,7 +19,7 @@ import { PictureTileComponent } from '../../../core/ui/picture-tile.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
-import { askWhenLeft } from '../../../core/forms/unsaved';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { hoursToNextBroadcast } from '../../broadcast-message';
 import { MediaService } from '../../media.service';
 
@@ -59,7 +59,7 @@ export default class BroadcastMsgPage {
   protected readonly hoursLimit = signal<number | undefined>(undefined);
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
     addIcons({ informationCircleOutline });
   }
 

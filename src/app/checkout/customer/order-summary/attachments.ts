@@ -1,11 +1,15 @@
 import { computed, inject, signal } from '@angular/core';
-import { haveRoom, mostOfLine, mostOfOrder } from '../../../../../common/line-pictures.ts';
+import {
+  hasRoomForPictures,
+  maxPicturesPerLine,
+  maxPicturesPerOrder,
+} from '../../../../../common/line-pictures.ts';
 import { ConfigService } from '../../../core/config.service';
 import { LabelService } from '../../../core/language/label.service';
 import { PicturePicker } from '../../../core/forms/picture-picker.service';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import type { CommentImages, NewOrder, OrderLine } from '../../../orders/order';
-import type { Checkout } from './checkout';
+import type { CheckoutContext } from './checkout';
 
 /** What the customer adds to the order: comments and pictures, documents, and a tax number. */
 export class Attachments {
@@ -36,7 +40,7 @@ export class Attachments {
   });
   readonly answer = signal('');
 
-  constructor(private readonly checkout: Checkout) {}
+  constructor(private readonly checkout: CheckoutContext) {}
 
   // ---- comments
 
@@ -64,8 +68,10 @@ export class Attachments {
         const lines = this.checkout
           .products()
           .map((line) => ({ commentImgs: list[line.productId] }));
-        if (!haveRoom(lines))
-          return this.tellMost(own.length < mostOfLine ? mostOfOrder : mostOfLine);
+        if (!hasRoomForPictures(lines))
+          return this.tellMost(
+            own.length < maxPicturesPerLine ? maxPicturesPerOrder : maxPicturesPerLine,
+          );
         this.listOfCommentImages.set(list);
       }
     });

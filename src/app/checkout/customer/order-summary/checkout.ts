@@ -1,11 +1,11 @@
 import { computed, inject, signal } from '@angular/core';
-import type { Offer } from '../../../../../common/placing.ts';
+import type { OrderPreview } from '../../../../../common/placing.ts';
 import type { PaymentSettings } from '../../../../../common/records.ts';
 import { AddressBookService } from '../../../addresses/address-book.service';
 import type { CartLine } from '../../../cart/cart-line';
 import { Session } from '../../../core/session';
 import type { Order, OrderLine } from '../../../orders/order';
-import { Shop } from '../../../settings/shop.service';
+import { Store } from '../../../settings/store.service';
 
 /** All of an order that says what it costs. */
 export type PricedOrder = Pick<
@@ -25,16 +25,16 @@ export type PricedOrder = Pick<
 >;
 
 /** What every part of the checkout goes by: who orders what, where it goes, and what the store asks for it. */
-export class Checkout {
+export class CheckoutContext {
   /** As they were handed over, with what the customer says of them. */
   readonly products = signal<CartLine[]>([]);
   readonly address = inject(AddressBookService).address;
   /** Empty for a guest. */
   readonly userId = inject(Session).uid;
-  readonly store = inject(Shop).settings;
+  readonly store = inject(Store).settings;
   readonly paymentInfo = signal<PaymentSettings | undefined>(undefined);
   /** The store's last answer. */
-  readonly offer = signal<Offer<PricedOrder> | undefined>(undefined);
+  readonly offer = signal<OrderPreview<PricedOrder> | undefined>(undefined);
 
   /** There is nothing to deliver. */
   readonly isOnlyMembership = computed(() =>

@@ -1,13 +1,13 @@
 import { computed, inject, signal } from '@angular/core';
 import { isSameSpan } from '../../../../../common/clock.ts';
-import { isTimeOffered, isTimeRequired } from '../../../../../common/delivery-times.ts';
-import { isOffered, withOption } from '../../../../../common/money.ts';
-import { type Typed, typedNumber } from '../../../../../common/settings.ts';
-import { isPlan } from '../../../../../common/supplied.ts';
-import { chosenTime, isSameDay, writeDate } from '../../../core/language/dates';
+import { canChooseDeliveryTime, isTimeRequired } from '../../../../../common/delivery-times.ts';
+import { isDeliveryOptionAvailable, withDeliveryOption } from '../../../../../common/money.ts';
+import { type NumberInput, typedNumber } from '../../../../../common/settings.ts';
+import { isSubscriptionOrMembership } from '../../../../../common/supplied-lines.ts';
+import { formatForRecord, isSameDay, toLocalText } from '../../../core/language/dates';
 import type { Label } from '../../../core/language/label.service';
 import { wholeAmount } from '../../../core/language/money';
-import { deliveryDays, isFree } from '../../../delivery/delivery-schedule';
+import { availableDeliveryDays, isSlotAvailable } from '../../../delivery/delivery-schedule';
 import type {
   CustomDeliveryOption,
   DeliverySettings,
@@ -16,8 +16,8 @@ import type {
 } from '../../../delivery/delivery-settings';
 import { DeliverySettingsService } from '../../../delivery/delivery-settings.service';
 import type { NewOrder } from '../../../orders/order';
-import { Shop } from '../../../settings/shop.service';
-import type { Checkout } from './checkout';
+import { Store } from '../../../settings/store.service';
+import type { CheckoutContext } from './checkout';
 
 /** The ways in which goods reach a customer; the first one that can be had is chosen at the start. */
 const deliveryTypes = ['delivery', 'instant', 'estimated', 'default_delivery', 'pickup'] as const;
@@ -42,7 +42,7 @@ export interface ChosenDelivery {
 }
 
 /** How long an instant delivery takes; empty when the store can't be as fast as it promises. */
-export function instantTime(promised: Typed, needed: Typed): string {
+export function instantDeliveryTime(promised: NumberInput, needed: NumberInput): string {
   const [hours, least] = [typedNumber(promised), typedNumber(needed)];
   if (hours === undefined || least === undefined || hours < least) return '';
   return hours <= 1 ? `${hours * 60} mins` : `${hours} hrs`;
@@ -51,7 +51,7 @@ export function instantTime(promised: Typed, needed: Typed): string {
 /** How the order reaches the customer: what the store offers, and what was chosen. */
 export class DeliveryChoices {
   private readonly service = inject(DeliverySettingsService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   private readonly storeSettings = signal<DeliverySettings>({});
   private readonly manageSlots = signal<(ManageSlotsDay & { id: string })[]>([]);
@@ -63,20 +63,22 @@ export class DeliveryChoices {
   /** Those that serve the address. */
   readonly customDeliveryOptions = computed(() => {
     const address = this.checkout.address();
-    return this.options().filter((option) => !address || isOffered(option, address));
+    return this.options().filter(
+      (option) => !address || isDeliveryOptionAvailable(option, address),
+    );
   });
   readonly option = computed(() => {
     const options = this.customDeliveryOptions();
     return options.find(({ id }) => id === this.chosen().option) ?? options.at(0);
   });
   private readonly settings = computed<DeliverySettings>(() =>
-    withOption(this.storeSettings(), this.option()),
+    withDeliveryOption(this.storeSettings(), this.option()),
   );
 
   // ---- on a day and at a time of the customer's choice
 
   private readonly days = computed(() =>
-    deliveryDays(this.settings(), this.shop.now(), this.manageSlots()),
+    availableDeliveryDays(this.settings(), this.shop.now(), this.manageSlots()),
   );
   /** Those that can be chosen. */
   readonly scheduledDates = computed(() =>
@@ -110,9 +112,9 @@ export class DeliveryChoices {
   readonly instantTime = computed(() => {
     const { isActive, time } = this.settings().instantDelivery ?? {};
     const isTodayOver =
-      isTimeOffered(this.settings()) &&
+      canChooseDeliveryTime(this.settings()) &&
       !this.days().some(({ date }) => isSameDay(date, this.shop.now()));
-    return isActive && !isTodayOver ? instantTime(time, this.timeToAddress()) : '';
+    return isActive && !isTodayOver ? instantDeliveryTime(time, this.timeToAddress()) : '';
   });
 
   // ---- fetched by the customer
@@ -126,7 +128,9 @@ export class DeliveryChoices {
   // ---- the way
 
   // Plans aren't delivered, and subscriptions have days of their own.
-  private readonly isForGoods = computed(() => !this.checkout.products().every(isPlan));
+  private readonly isForGoods = computed(
+    () => !this.checkout.products().every(isSubscriptionOrMembership),
+  );
   readonly types = computed(() => {
     const isDayOpen = !isTimeRequired(this.settings());
     const isAvailable: Record<DeliveryType, boolean> = {
@@ -147,10 +151,13 @@ export class DeliveryChoices {
 
   /** The store lets its customers choose a time, and all are full or over. */
   readonly hasNoTime = computed(
-    () => this.isForGoods() && isTimeOffered(this.settings()) && this.scheduledDates().length === 0,
+    () =>
+      this.isForGoods() &&
+      canChooseDeliveryTime(this.settings()) &&
+      this.scheduledDates().length === 0,
   );
 
-  constructor(private readonly checkout: Checkout) {}
+  constructor(private readonly checkout: CheckoutContext) {}
 
   async load(): Promise<void> {
     const [settings, options] = await Promise.all([
@@ -164,7 +171,7 @@ export class DeliveryChoices {
 
   /** Windows that can't be had on the chosen date. */
   disableTime(time: TimeSchedule): boolean {
-    return !isFree(this.days(), time, this.selectedDate());
+    return !isSlotAvailable(this.days(), time, this.selectedDate());
   }
 
   /** Changes one choice. With it the customer accepts all others as the screen shows them. */
@@ -179,7 +186,7 @@ export class DeliveryChoices {
     return {
       option: this.option()?.id,
       type: this.deliveryType(),
-      day: day && chosenTime(day),
+      day: day && toLocalText(day),
       time: this.selectedTime(),
     };
   }
@@ -198,13 +205,14 @@ export class DeliveryChoices {
   }
 
   /** The first day, some hours away, on which the store brings anything, as orders keep it. Empty while all are full. */
-  private expectedDay(typedHours: Typed): string {
+  private expectedDay(typedHours: NumberInput): string {
     const hours = typedNumber(typedHours);
     const days = this.days().map(({ date }) => date);
-    if (hours === undefined || (isTimeOffered(this.settings()) && days.length === 0)) return '';
+    if (hours === undefined || (canChooseDeliveryTime(this.settings()) && days.length === 0))
+      return '';
     const soonest = new Date(this.shop.now().getTime() + hours * 60 * 60 * 1000);
     const day = days.find((date) => date > soonest || isSameDay(date, soonest));
-    return writeDate(day ?? soonest, 'dddd, MMMM DD');
+    return formatForRecord(day ?? soonest, 'dddd, MMMM DD');
   }
 
   /** The choice as the order carries it. */
@@ -220,7 +228,7 @@ export class DeliveryChoices {
         const date = this.selectedDate();
         return {
           ...fields,
-          scheduledDate: date ? chosenTime(date) : '',
+          scheduledDate: date ? toLocalText(date) : '',
           scheduledTime: this.selectedTime() ?? '',
         };
       }

@@ -5,7 +5,7 @@ import { LabelService } from '../../../core/language/label.service';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import type { AppliedCoupon } from '../../../coupons/coupon-code';
 import { CouponCodesService } from '../../../coupons/coupon-codes.service';
-import type { Checkout } from './checkout';
+import type { CheckoutContext } from './checkout';
 
 /** The coupon, and what is missing to a gift. */
 export class Discounts {
@@ -21,7 +21,7 @@ export class Discounts {
   /** Nothing when the store has no free products. */
   readonly moreAmountForFreeProducts = computed(() => this.checkout.offer()?.missingToGift);
 
-  constructor(private readonly checkout: Checkout) {}
+  constructor(private readonly checkout: CheckoutContext) {}
 
   async applyCouponCode(): Promise<void> {
     if (!this.checkout.userId() && !(await this.shared.openLoginModal())) return;

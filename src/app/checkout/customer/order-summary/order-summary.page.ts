@@ -35,13 +35,13 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { StartShoppingComponent } from '../../../core/ui/start-shopping.component';
 import { PhoneMemory } from '../../../core/phone-memory';
 import type { NewOrder } from '../../../orders/order';
-import { deliveryCounts } from '../../../cart/subscription-plan';
+import { deliveryCounts } from '../../../cart/subscription-line';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
 import { productPage } from '../../../product-cards/card-actions';
 import { Attachments } from './attachments';
 import { AttachmentsComponent } from './attachments.component';
-import { Checkout, type PricedOrder } from './checkout';
+import { CheckoutContext, type PricedOrder } from './checkout';
 import { CommentComponent } from './comment.component';
 import { DeliveryChoices } from './delivery';
 import { DeliveryComponent } from './delivery.component';
@@ -49,7 +49,7 @@ import { Discounts } from './discounts';
 import { DiscountsComponent } from './discounts.component';
 import { KeptChoices } from './kept-choices';
 import { TotalsComponent } from './totals.component';
-import { Totals, changesBetween } from './totals';
+import { Totals, priceDifferences } from './totals';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** The checkout: what the cart or a buy-now button handed over becomes an order. */
@@ -102,7 +102,7 @@ export default class OrderSummaryPage {
   private readonly content = viewChild.required(IonContent);
 
   protected readonly showLoader = signal(true);
-  protected readonly checkout = new Checkout();
+  protected readonly checkout = new CheckoutContext();
   private readonly addressBook = inject(AddressBookService);
   protected readonly billingAddress = this.addressBook.billingAddress;
   /** Id of the address that the customer has seen here. */
@@ -214,7 +214,7 @@ export default class OrderSummaryPage {
   private async tellChanges(before: PricedOrder): Promise<void> {
     const now = this.totals.amounts();
     const money = (amount: number) => showAmount(amount, this.environment.currencyCode);
-    const changes = (now ? changesBetween(before, now) : []).map(({ name, label, from, to }) => {
+    const changes = (now ? priceDifferences(before, now) : []).map(({ name, label, from, to }) => {
       const title = name ?? this.labels.text(label as Label);
       // From left to right, as the arrow does.
       return `${title}: \u2066${money(from)}\u00A0→\u00A0${money(to)}\u2069`;

@@ -4,12 +4,12 @@ import { DeliverySettingsService } from '../../../delivery/delivery-settings.ser
 import { OrderService } from '../../../orders/order.service';
 import { itemsTax, listPrice } from '../../../orders/order';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import type { Checkout, PricedOrder } from './checkout';
+import type { CheckoutContext, PricedOrder } from './checkout';
 import type { DeliveryChoices } from './delivery';
 import type { Discounts } from './discounts';
 
 /** What differs between two offers, by its label or the name of the goods. */
-export function changesBetween(
+export function priceDifferences(
   before: PricedOrder,
   after: PricedOrder,
 ): { name?: string; label?: string; from: number; to: number }[] {
@@ -80,7 +80,7 @@ export class Totals {
   private asked?: string;
 
   constructor(
-    private readonly checkout: Checkout,
+    private readonly checkout: CheckoutContext,
     private readonly delivery: DeliveryChoices,
     private readonly discounts: Discounts,
   ) {

@@ -1,8 +1,8 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
-import { type Unit, timeAgo } from '../date-words';
+import { type Unit, timeAgo } from '../translated-dates';
 import { type Moment, toDate } from '../dates';
 import { LabelService } from '../label.service';
-import { isolated } from '../language';
+import { isolateDirection } from '../language';
 
 const units: [name: Unit, seconds: number][] = [
   ['year', 31_536_000],
@@ -25,6 +25,6 @@ export class DateAgoPipe implements PipeTransform {
     const seconds = Math.floor((Date.now() - date.getTime()) / 1000);
     if (seconds < 29) return this.labels.text('SHARED.just_now');
     const [unit, length] = units.find(([, size]) => seconds >= size)!;
-    return isolated(timeAgo(Math.floor(seconds / length), unit));
+    return isolateDirection(timeAgo(Math.floor(seconds / length), unit));
   }
 }

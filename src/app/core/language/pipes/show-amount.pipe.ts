@@ -1,5 +1,5 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
-import type { Typed } from '../../../../../common/settings.ts';
+import type { NumberInput } from '../../../../../common/settings.ts';
 import { ConfigService } from '../../config.service';
 import { showAmount } from '../money';
 
@@ -8,7 +8,7 @@ import { showAmount } from '../money';
 export class ShowAmountPipe implements PipeTransform {
   private readonly environment = inject(ConfigService).environment;
 
-  transform(amount: Typed): string {
+  transform(amount: NumberInput): string {
     return showAmount(amount, this.environment.currencyCode);
   }
 }

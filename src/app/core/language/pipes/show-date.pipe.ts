@@ -1,11 +1,11 @@
 import { Pipe, type PipeTransform } from '@angular/core';
-import { type ShownForm, type Moment, showDate } from '../dates';
-import { isolated } from '../language';
+import { type DisplayFormat, type Moment, showDate } from '../dates';
+import { isolateDirection } from '../language';
 
 /** A moment, a stored timestamp included, as a date or time. */
 @Pipe({ name: 'showDate', pure: false })
 export class ShowDatePipe implements PipeTransform {
-  transform(moment: Moment | null | undefined, form?: ShownForm): string {
-    return isolated(showDate(moment, form));
+  transform(moment: Moment | null | undefined, form?: DisplayFormat): string {
+    return isolateDirection(showDate(moment, form));
   }
 }

@@ -1,7 +1,7 @@
 import { roadBetween } from '../../../../../common/google-maps.ts';
 import { loadScript } from '../../network/load-script';
 import type { LatLng } from '../../platform/position';
-import { type DrawnMap, type MapStart, bubble, startZoom } from './drawn-map';
+import { type MapOptions, type MapView, bubble, startZoom } from './map-view';
 
 // What the app uses of Google's script.
 interface Place {
@@ -50,9 +50,9 @@ function loadMaps(key: string): Promise<GoogleMaps> {
 
 export async function openGoogleMap(
   element: HTMLElement,
-  { centre, pinMoved }: MapStart,
+  { centre, pinMoved }: MapOptions,
   key: string,
-): Promise<DrawnMap> {
+): Promise<MapView> {
   const maps = await loadMaps(key);
   const map = new maps.Map(element, {
     center: centre,

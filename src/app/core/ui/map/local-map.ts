@@ -1,5 +1,5 @@
 import type { Coords, Marker } from 'leaflet';
-import { type DrawnMap, type MapStart, bubble, startZoom } from './drawn-map';
+import { type MapOptions, type MapView, bubble, startZoom } from './map-view';
 
 const tileSize = 256;
 const pinSize = 40;
@@ -7,9 +7,9 @@ const pinSize = 40;
 /** A map that needs neither a key nor a network: places stand where they are, on streets that are only hinted at. */
 export async function openLocalMap(
   element: HTMLElement,
-  { centre, names, pinMoved }: MapStart,
+  { centre, names, pinMoved }: MapOptions,
   pinPicture: string,
-): Promise<DrawnMap> {
+): Promise<MapView> {
   const { default: leaflet } = await import('leaflet');
   const map = leaflet.map(element, {
     attributionControl: false,

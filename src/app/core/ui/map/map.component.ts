@@ -16,7 +16,7 @@ import { ConfigService } from '../../config.service';
 import { LabelService } from '../../language/label.service';
 import { LogglyLoggerService } from '../../loggly-logger.service';
 import type { LatLng } from '../../platform/position';
-import type { DrawnMap, MapMark, MapRoute, MapStart, RouteAnswer } from './drawn-map';
+import type { MapMark, MapOptions, MapRoute, MapView, RouteResult } from './map-view';
 import { openLocalMap } from './local-map';
 
 /** A map that fills its box: Google's when the store has a key for it, else a plain one of our own. */
@@ -42,9 +42,9 @@ export class MapComponent {
   readonly pinText = input<string[]>([]);
   readonly route = input<MapRoute>();
   /** Tells of each route whether it could be drawn. */
-  readonly routeAnswer = output<RouteAnswer>();
+  readonly routeAnswer = output<RouteResult>();
 
-  private readonly map = signal<DrawnMap | undefined>(undefined);
+  private readonly map = signal<MapView | undefined>(undefined);
   private hasFitted = false;
 
   constructor() {
@@ -72,13 +72,13 @@ export class MapComponent {
     this.map.set(map);
   }
 
-  private async open(): Promise<DrawnMap> {
+  private async open(): Promise<MapView> {
     const names = {
       zoomIn: this.labels.text('SHARED.zoom_in'),
       zoomOut: this.labels.text('SHARED.zoom_out'),
       close: this.labels.text('SHOP_FILTERS.close'),
     };
-    const start: MapStart = { centre: this.centre(), names, pinMoved: (to) => this.pin.set(to) };
+    const start: MapOptions = { centre: this.centre(), names, pinMoved: (to) => this.pin.set(to) };
     const { mapsKey, destinationMarkerUrl } = this.environment;
     if (mapsKey) {
       try {
@@ -91,7 +91,7 @@ export class MapComponent {
     return openLocalMap(this.element, start, destinationMarkerUrl);
   }
 
-  private async drawRoute(map: DrawnMap, route: MapRoute): Promise<void> {
+  private async drawRoute(map: MapView, route: MapRoute): Promise<void> {
     const answer = await map.drawRoute(route);
     if (answer === 'drawn') this.fitOnce([route.from, route.to]);
     this.routeAnswer.emit(answer);

@@ -13,9 +13,9 @@ import { addOutline, trashOutline } from 'ionicons/icons';
 import type { ProductEntry } from '../../../catalogue/product';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { chosenTime, writeDate } from '../../../core/language/dates';
+import { formatForRecord, toLocalText } from '../../../core/language/dates';
 import { Dialogs } from '../../../core/dialogs/dialogs';
-import { Edit } from '../../../core/data/edit';
+import { RecordEdit } from '../../../core/data/edit';
 import { formValues } from '../../../core/forms/form-values';
 import { ImagePreloader } from '../../../core/ui/image-preloader.directive';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
@@ -27,7 +27,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import type { CouponCode, EditedCoupon, StoredCouponCode } from '../../coupon-code';
 import { CouponCodesService } from '../../coupon-codes.service';
-import { Shop } from '../../../settings/shop.service';
+import { Store } from '../../../settings/store.service';
 
 type ApplicableStatus = NonNullable<CouponCode['applicableStatus']>;
 
@@ -51,7 +51,7 @@ const newCoupon = (today: Date): CouponForm => ({
   type: 'percentage',
   amount: null,
   maxDiscount: null,
-  validUpto: chosenTime(today),
+  validUpto: toLocalText(today),
 });
 
 /** Creates a coupon, or changes or deletes a stored one. */
@@ -95,10 +95,10 @@ export default class AddCouponCodesPage {
   private readonly dialogs = inject(Dialogs);
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   protected readonly environment = inject(ConfigService).environment;
-  protected readonly minDate = writeDate(this.shop.now(), 'YYYY-MM-DD');
+  protected readonly minDate = formatForRecord(this.shop.now(), 'YYYY-MM-DD');
   protected readonly types = ['percentage', 'flat'] as const;
   protected readonly statuses = ['all', 'selected'] as const;
 
@@ -117,12 +117,12 @@ export default class AddCouponCodesPage {
 
   private opened(): CouponForm {
     const form = formValues(newCoupon(this.shop.now()), this.editCodeData);
-    return { ...form, validUpto: chosenTime(this.shop.dayOf(form.validUpto) ?? this.shop.now()) };
+    return { ...form, validUpto: toLocalText(this.shop.dayOf(form.validUpto) ?? this.shop.now()) };
   }
 
-  private newEdit(): Edit<CouponCode> {
+  private newEdit(): RecordEdit<CouponCode> {
     const opened = this.editCodeData && { ...this.coupon(), id: this.editCodeData.id };
-    return new Edit(opened as StoredCouponCode | undefined, {
+    return new RecordEdit(opened as StoredCouponCode | undefined, {
       together: [['type', 'amount', 'maxDiscount']],
     });
   }

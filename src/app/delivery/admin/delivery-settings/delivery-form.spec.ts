@@ -1,5 +1,5 @@
-import { settingsFrom } from '../../../../../common/settings.ts';
-import { formOf, settingsOf } from './delivery-form';
+import { normalizeSettings } from '../../../../../common/settings.ts';
+import { toDeliveryForm, toDeliverySettings } from './delivery-form';
 
 const now = new Date(2026, 11, 24, 10, 5);
 
@@ -35,7 +35,7 @@ const stored = {
 
 it('saves what nobody touched as it was, and leaves out what the form does not know', () => {
   const withMore = { ...stored, isStoreDelivery: { isActive: true } };
-  expect(settingsOf(formOf(settingsFrom(withMore), now))).toEqual(stored);
+  expect(toDeliverySettings(toDeliveryForm(normalizeSettings(withMore), now))).toEqual(stored);
 });
 
 it.each([
@@ -55,14 +55,16 @@ it.each([
     { deliveryDays: ['Sunday', 'Friday'] },
   ],
 ])('stores %s', (_case, typed, settings) => {
-  expect(settingsOf({ ...formOf(settingsFrom(stored), now), ...typed })).toEqual({
+  expect(
+    toDeliverySettings({ ...toDeliveryForm(normalizeSettings(stored), now), ...typed }),
+  ).toEqual({
     ...stored,
     ...settings,
   });
 });
 
 it('opens for a store that was never set up', () => {
-  expect(settingsOf(formOf(undefined, now))).toMatchObject({
+  expect(toDeliverySettings(toDeliveryForm(undefined, now))).toMatchObject({
     isAllowAllPincodes: true,
     deliveryPincodes: [],
     lastDeliveryTime: '10:05 AM',

@@ -1,15 +1,15 @@
 import { latinDigits } from '../../../../../common/digits.ts';
-import type { AsTyped, Typed } from '../../../../../common/settings.ts';
+import type { NumberInput, SettingsInput } from '../../../../../common/settings.ts';
 import { weekdays } from '../../../../../common/clock.ts';
-import { writeDate, timeOn } from '../../../core/language/dates';
+import { formatForRecord, timeOn } from '../../../core/language/dates';
 import { formValues } from '../../../core/forms/form-values';
-import { isSame } from '../../../core/data/merge';
+import { isDeepEqual } from '../../../core/data/merge';
 import type { DeliverySettings } from '../../delivery-settings';
 
 /** What the store's people edit of the delivery settings. */
 export type DeliveryForm = Required<
   Omit<
-    AsTyped<DeliverySettings>,
+    SettingsInput<DeliverySettings>,
     | 'availableLocations'
     | 'instantDelivery'
     | 'isStoreDelivery'
@@ -30,7 +30,7 @@ export const newPincode = {
 const mostDays = 365;
 
 /** The form as it opens. Without settings, for a store that was never set up. */
-export function formOf(stored: DeliverySettings | undefined, now: Date): DeliveryForm {
+export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date): DeliveryForm {
   const { deliveryByWeight, deliveryPincodes = [newPincode], lastDeliveryTime } = stored ?? {};
   const opening: DeliveryForm = {
     defaultDeliveryAmt: '',
@@ -62,10 +62,10 @@ export function formOf(stored: DeliverySettings | undefined, now: Date): Deliver
 }
 
 /** Amounts are stored as texts. */
-const amount = (typed: Typed): string => String(typed ?? '');
+const amount = (typed: NumberInput): string => String(typed ?? '');
 
 /** The settings as they are stored. */
-export const settingsOf = (form: DeliveryForm): AsTyped<DeliverySettings> => ({
+export const toDeliverySettings = (form: DeliveryForm): SettingsInput<DeliverySettings> => ({
   ...form,
   defaultDeliveryAmt: amount(form.defaultDeliveryAmt),
   freeDeliveryAmt: amount(form.freeDeliveryAmt),
@@ -76,10 +76,10 @@ export const settingsOf = (form: DeliveryForm): AsTyped<DeliverySettings> => ({
   deliveryDays: weekdays.filter((day) => form.deliveryDays.includes(day)),
   maxDaysOfDelivery: Math.min(Math.floor(form.maxDaysOfDelivery ?? 0), mostDays) || 14,
   minHrs: form.minHrs || null,
-  lastDeliveryTime: writeDate(form.lastDeliveryTime, 'hh:mm A'),
+  lastDeliveryTime: formatForRecord(form.lastDeliveryTime, 'hh:mm A'),
   // A row that nobody has begun is none.
   deliveryPincodes: form.deliveryPincodes
-    .filter((row) => !isSame(row, newPincode))
+    .filter((row) => !isDeepEqual(row, newPincode))
     .map((row) => ({
       ...row,
       pincode: latinDigits(`${row.pincode}`).trim(),

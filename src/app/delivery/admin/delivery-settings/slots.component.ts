@@ -19,18 +19,18 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { AsyncValue } from '../../../core/data/async-value';
 import { Busy } from '../../../core/dialogs/busy';
 import { dayText } from '../../../core/language/dates';
-import { Edit } from '../../../core/data/edit';
+import { RecordEdit } from '../../../core/data/edit';
 import { LabelService } from '../../../core/language/label.service';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import { Unsaved, askWhenLeft } from '../../../core/forms/unsaved';
+import { UnsavedChanges, confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import {
   type DeliverySlot,
   type ManageSlotsDay,
   type TimeSchedule,
-  slotsOf,
+  editableSlots,
 } from '../../delivery-settings';
 import { DeliverySettingsService } from '../../delivery-settings.service';
 import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
@@ -67,7 +67,7 @@ export class SlotsComponent {
   private readonly labels = inject(LabelService);
   private readonly service = inject(DeliverySettingsService);
   private readonly shared = inject(SharedService);
-  private readonly unsaved = inject(Unsaved);
+  private readonly unsaved = inject(UnsavedChanges);
 
   /** The coming delivery dates. */
   readonly dates = input.required<Date[]>();
@@ -76,12 +76,12 @@ export class SlotsComponent {
   protected readonly date = signal<Date | undefined>(undefined);
   protected readonly day = new AsyncValue(() => this.read(this.date()!));
   protected readonly slots = this.day.value;
-  private edit = new Edit<ManageSlotsDay>();
+  private edit = new RecordEdit<ManageSlotsDay>();
 
   protected readonly dayText = dayText;
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
   }
 
   protected async selectDate(day: string): Promise<void> {
@@ -96,8 +96,8 @@ export class SlotsComponent {
 
   private async read(date: Date): Promise<EditedSlot[]> {
     const slots = await this.service.getSlotsWithDate(date);
-    this.edit = new Edit({ slots }, { keys: ['start', 'end'], mayBeNew: true });
-    return slotsOf(this.windows(), slots).map((slot) => ({ ...slot }));
+    this.edit = new RecordEdit({ slots }, { keys: ['start', 'end'], mayBeNew: true });
+    return editableSlots(this.windows(), slots).map((slot) => ({ ...slot }));
   }
 
   protected async saveSlots(): Promise<void> {

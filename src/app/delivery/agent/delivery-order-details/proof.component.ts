@@ -11,7 +11,7 @@ import { Busy } from '../../../core/dialogs/busy';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
 import { PicturePicker } from '../../../core/forms/picture-picker.service';
 import { SharedService } from '../../../core/dialogs/shared.service';
-import { askWhenLeft } from '../../../core/forms/unsaved';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import type { StoredOrder } from '../../../orders/order';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { SignaturePadComponent } from '../../../orders/signature-pad/signature-pad.component';
@@ -57,7 +57,7 @@ export class ProofComponent {
   protected readonly customMessage = linkedSignal(() => this.storedMessage());
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
     addIcons({ checkmarkCircleOutline });
   }
 

@@ -22,7 +22,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { ProductToDeliverComponent } from '../../../orders/product-to-deliver.component';
 import {
   calcTotalQtyPerOrder,
-  asAvailable,
+  withAvailableUnits,
   productsToDeliver,
 } from '../../../orders/products-to-deliver';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
@@ -62,7 +62,7 @@ export default class DeliveryOrdersPage {
 
   protected readonly section = signal<Section>('pending');
   private readonly toDeliver = new AsyncValue(async () =>
-    productsToDeliver((await this.delivery.getAllOrdersOfDeliveryAgent()).map(asAvailable)),
+    productsToDeliver((await this.delivery.getAllOrdersOfDeliveryAgent()).map(withAvailableUnits)),
   );
   protected readonly list = computed(() => {
     if (this.section() === 'products') return undefined;

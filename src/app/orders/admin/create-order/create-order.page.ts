@@ -25,7 +25,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { UserFacingError } from '../../../core/dialogs/user-facing-error';
-import { askWhenLeft } from '../../../core/forms/unsaved';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { OrderCustomerService } from '../../order-customer.service';
 import type { StoredOrder } from '../../order';
 import { OrderService } from '../../order.service';
@@ -35,7 +35,7 @@ import { AddressFieldsComponent } from './address-fields.component';
 import { CustomerSearchComponent } from './customer-search.component';
 import { OrderLines } from './lines';
 import { OrderLinesComponent } from './lines.component';
-import { manualOrder } from './placing';
+import { createManualOrder } from './manual-order';
 import { ProductSearchComponent } from './product-search.component';
 
 /** The staff make an order for a customer, in four steps, each of which opens when the one before it is done. */
@@ -112,7 +112,7 @@ export default class CreateOrderPage {
     this.statusIndex.set(hasLines ? 4 : 3),
   );
   protected readonly order = computed(() =>
-    manualOrder({
+    createManualOrder({
       createdAt: this.createdAt,
       customer: this.selectedUser(),
       address: this.userAddress(),
@@ -124,7 +124,7 @@ export default class CreateOrderPage {
   );
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
     addIcons({ checkmarkCircle });
     // Somebody who has asked for a price.
     const { user, request } = this.state ?? {};

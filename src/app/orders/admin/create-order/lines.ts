@@ -5,11 +5,11 @@ import {
   dealDiscount,
   personalPrice,
 } from '../../../../../common/line-price.ts';
-import { agreedByStaff, orderAmounts } from '../../../../../common/order-amounts.ts';
+import { orderAmounts, termsByStaff } from '../../../../../common/order-amounts.ts';
 import type { StoredUser } from '../../../account/user';
 import { isOutOfStock } from '../../../cart/cart-line';
 import { CartLinesService } from '../../../cart/cart-lines.service';
-import { type SubscriptionLine, planAnew } from '../../../cart/subscription-plan';
+import { type SubscriptionLine, updateSubscriptionLine } from '../../../cart/subscription-line';
 import { ProductListsService } from '../../../catalogue/product-lists.service';
 import { ProductOptionsService } from '../../../catalogue/product-options.service';
 import { pricesFor } from '../../../catalogue/display-product';
@@ -20,11 +20,11 @@ import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LabelService } from '../../../core/language/label.service';
 import { NumberPrompt } from '../../../core/dialogs/number-prompt';
-import { mapPart } from '../../../core/data/parts';
+import { mapPart } from '../../../core/data/list-part';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import { Shop } from '../../../settings/shop.service';
-import { isBooked } from '../../../product-cards/card-actions';
+import { Store } from '../../../settings/store.service';
+import { isBookedService } from '../../../product-cards/card-actions';
 import { ProductSearch } from '../../../search/product-search';
 import { SearchEngineService } from '../../../search/search-engine.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
@@ -55,7 +55,7 @@ export class OrderLines {
   private readonly prompt = inject(NumberPrompt);
   private readonly shared = inject(SharedService);
   private readonly settings = inject(AdminSettingsService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
   /** Whether the shop takes tax. */
@@ -73,7 +73,7 @@ export class OrderLines {
   readonly productsAdded = computed(() =>
     this.entries().map((entry): OrderLine =>
       'subscription' in entry
-        ? planAnew(
+        ? updateSubscriptionLine(
             entry.subscription,
             entry.subscription.subData,
             this.withCustomerPrices(entry.product),
@@ -109,7 +109,7 @@ export class OrderLines {
     const isTaxed = this.payments.value()?.isGstApplicable === true;
     const delivery = this.delivery() ?? 0;
     const discount = this.additionalDiscount() ?? 0;
-    return orderAmounts(agreedByStaff(lines, { isTaxed, delivery, discount }));
+    return orderAmounts(termsByStaff(lines, { isTaxed, delivery, discount }));
   });
 
   /** `changed` hears whether the order holds anything. */
@@ -197,7 +197,7 @@ export class OrderLines {
 
   async addProduct(product: ProductWithId): Promise<void> {
     // Customers choose the time of a service themselves.
-    if (isBooked(product)) {
+    if (isBookedService(product)) {
       return this.shared.presentAlert(this.labels.text('CREATE_ORDER.needs_a_time'));
     }
     if (product.isPriceList) return this.presentProductVariantModal(product);

@@ -13,7 +13,7 @@ import { ProductAddonsComponent } from '../../../cart/product-addons/product-add
 import { ImgZoom } from '../../../core/ui/image-modal/img-zoom.directive';
 import { EditOrderButtonComponent } from '../../edit-order-button.component';
 import { LineCommentComponent } from '../../line-comment.component';
-import { type OrderLine, type StoredOrder, linePrice, whyNotBegun } from '../../order';
+import { type OrderLine, type StoredOrder, linePrice, notStartedReason } from '../../order';
 import { OrderLineComponent } from '../../order-line.component';
 import { OrderSteps } from '../../order-steps.service';
 import { getVendorStatusColor } from '../../order-vendor';
@@ -60,7 +60,7 @@ export class OrderLinesComponent {
   protected readonly canCount = computed(() => this.steps.may(this.order(), 'Confirmed'));
 
   protected readonly getVendorStatusColor = getVendorStatusColor;
-  protected readonly whyNotBegun = whyNotBegun;
+  protected readonly notStartedReason = notStartedReason;
 
   constructor() {
     addIcons({ trashOutline });

@@ -32,7 +32,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { OrderRating, StoredOrder } from '../../order';
 import { OrderStatusService } from '../../order-status.service';
 import { OrderSteps } from '../../order-steps.service';
-import { NowComponent } from './now.component';
+import { OrderStateComponent } from './order-state-text.component';
 import { OrderLinesComponent } from './order-lines.component';
 import { ProgressComponent } from './progress.component';
 import { TotalsComponent } from './totals.component';
@@ -48,7 +48,7 @@ import { TotalsComponent } from './totals.component';
     IonIcon,
     IonRefresher,
     IonRefresherContent,
-    NowComponent,
+    OrderStateComponent,
     OrderLinesComponent,
     PageHeaderComponent,
     ProgressComponent,

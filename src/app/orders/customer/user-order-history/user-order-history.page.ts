@@ -12,7 +12,7 @@ import { SignInFirstComponent } from '../../../core/ui/sign-in-first.component';
 import { StartShoppingComponent } from '../../../core/ui/start-shopping.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { GatewayPaymentsService } from '../../../payment/gateway-payments.service';
-import { type StoredOrder, isOnItsWay } from '../../order';
+import { type StoredOrder, isBeingDelivered } from '../../order';
 import { OrderCardComponent } from '../../order-card.component';
 import { OrderRecordsService } from '../../order-records.service';
 
@@ -43,7 +43,7 @@ export default class UserOrderHistoryPage {
   protected readonly drawn = new RenderedRows(() => this.orders.value() ?? [], 8);
   private shownUid?: string;
 
-  protected readonly isOnItsWay = isOnItsWay;
+  protected readonly isBeingDelivered = isBeingDelivered;
 
   constructor() {
     effect(() => {

@@ -17,7 +17,13 @@ import type { LatLng } from '../../../core/platform/position';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AgentLocationService } from '../../../delivery/agent-location.service';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
-import { type StoredOrder, hasSchedule, isOnItsWay, openStatuses, statusLabel } from '../../order';
+import {
+  type StoredOrder,
+  hasSchedule,
+  isBeingDelivered,
+  openStatuses,
+  statusLabel,
+} from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderStatusService } from '../../order-status.service';
 
@@ -71,7 +77,7 @@ export default class LocationMapPage {
   /** What became of the order, unless an agent is bringing it. The staff may also name another agent, who has yet to set out. */
   protected readonly ended = computed(() => {
     const order = this.order.value();
-    if (!order || isOnItsWay(order)) return undefined;
+    if (!order || isBeingDelivered(order)) return undefined;
     return openStatuses.includes(order.status)
       ? 'USER_ORDER_DETAILS.delivery_not_started'
       : statusLabel(order, order.status);

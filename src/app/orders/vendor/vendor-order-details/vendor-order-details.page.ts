@@ -18,12 +18,12 @@ import { ConfigService } from '../../../core/config.service';
 import { LiveValue } from '../../../core/data/live-value';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
 import { LinkOpener } from '../../../core/navigation/link-opener.service';
-import { isSame } from '../../../core/data/merge';
+import { isDeepEqual } from '../../../core/data/merge';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { DeliveryScheduleComponent } from '../../delivery-schedule.component';
-import { LastItem } from '../../last-item';
+import { LastItemConfirmation } from '../../last-item-confirmation';
 import { LineCommentComponent } from '../../line-comment.component';
 import { type StoredOrder, hasEndedEarly, isStorePickup, linePrice } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
@@ -40,7 +40,7 @@ import {
 } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
-import { askWhenLeft } from '../../../core/forms/unsaved';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 
 /** One order as its vendor works on it: what can't be supplied, what is ready, and what is on its way. */
 @Component({
@@ -78,7 +78,7 @@ import { askWhenLeft } from '../../../core/forms/unsaved';
 export default class VendorOrderDetailsPage {
   private readonly busy = inject(Busy);
   private readonly labels = inject(LabelService);
-  private readonly lastItem = inject(LastItem);
+  private readonly lastItem = inject(LastItemConfirmation);
   private readonly links = inject(LinkOpener);
   private readonly nav = inject(NavController);
   private readonly records = inject(OrderRecordsService);
@@ -99,7 +99,7 @@ export default class VendorOrderDetailsPage {
     const order = this.followed.value();
     return order ? vendorOrderView(order, this.vendorId()) : this.opened;
   });
-  private readonly stored = computed(() => this.order()?.products ?? [], { equal: isSame });
+  private readonly stored = computed(() => this.order()?.products ?? [], { equal: isDeepEqual });
   /** The vendor's lines, with what is counted on this screen; counted anew when the store or the vendor changed them. */
   protected readonly products = linkedSignal(() => this.stored());
   protected readonly showOrderInfo = signal(false);
@@ -116,7 +116,7 @@ export default class VendorOrderDetailsPage {
   protected readonly packText = packText;
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
   }
 
   async ionViewWillEnter(): Promise<void> {

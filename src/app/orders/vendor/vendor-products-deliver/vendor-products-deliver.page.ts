@@ -11,7 +11,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { ProductToDeliverComponent } from '../../product-to-deliver.component';
 import { calcTotalQtyPerOrder, productsToDeliver } from '../../products-to-deliver';
-import { type VendorOrderView, stillOrdered } from '../../vendor-order';
+import { type VendorOrderView, withoutRemovedUnits } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 
 /** The goods that the signed-in vendor still has to hand over, and the orders that wait for them. */
@@ -37,7 +37,7 @@ export default class VendorProductsDeliverPage {
     this.service.getOrdersForProductsNeedToDeliver(begin),
   );
   protected readonly products = computed(() =>
-    productsToDeliver((this.orders.value() ?? []).map(stillOrdered)),
+    productsToDeliver((this.orders.value() ?? []).map(withoutRemovedUnits)),
   );
 
   protected readonly drawn = new RenderedRows(this.products, 8);

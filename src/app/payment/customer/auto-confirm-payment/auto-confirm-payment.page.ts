@@ -9,7 +9,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { OrderService } from '../../../orders/order.service';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { AutoConfirmPaymentService } from '../../auto-confirm-payment.service';
-import type { PaymentWay } from '../../gateways/gateways';
+import type { PaymentMethod } from '../../gateways/gateways';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
@@ -54,7 +54,7 @@ export default class AutoConfirmPaymentPage {
     this.showLoader.set(false);
   }
 
-  protected async onClickPaymentMode(way: PaymentWay): Promise<void> {
+  protected async onClickPaymentMode(way: PaymentMethod): Promise<void> {
     const order = await this.getOrderToPay(way);
     if (!order) return;
     if (way.gateway) return this.autoConfirm.ac_payWithGateway(order, way);
@@ -78,7 +78,7 @@ export default class AutoConfirmPaymentPage {
   }
 
   /** The order with all that was chosen here, or nothing when it can't be had any more. Without a choice the wallet pays. */
-  private async getOrderToPay(way?: PaymentWay): Promise<PayableOrder | undefined> {
+  private async getOrderToPay(way?: PaymentMethod): Promise<PayableOrder | undefined> {
     const order = this.amounts.order();
     if (!order || !(await this.outcome.confirm(this.amounts, way))) return undefined;
     await this.shared.presentLoading();

@@ -16,7 +16,7 @@ import { PicturePicker } from '../../../core/forms/picture-picker.service';
 import { share } from '../../../core/platform/share';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { AutoConfirmPaymentService } from '../../auto-confirm-payment.service';
-import type { CustomOption, CustomOptionAnswer } from '../../../settings/payment-settings';
+import type { CustomOption, CustomPaymentDetails } from '../../../settings/payment-settings';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentProofComponent } from '../../payment-proof.component';
 import { SumToPayComponent } from '../../sum-to-pay.component';
@@ -100,7 +100,7 @@ export default class CustomPaymentOptionPage {
   }
 
   protected async completePayment(): Promise<void> {
-    const response: CustomOptionAnswer = {
+    const response: CustomPaymentDetails = {
       image: this.userScreenShot(),
       optionName: this.option()?.name ?? '',
       textDetails: this.textDetails().trim(),

@@ -14,13 +14,13 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { withTimeout } from '../../../core/network/retry-until-answered';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { whyNotPayable } from '../../../orders/order';
+import { notPayableReason } from '../../../orders/order';
 import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderRecordsService } from '../../../orders/order-records.service';
 import { PriceDetailsComponent } from '../../../orders/price-details/price-details.component';
 import { DeliveryChoice } from '../../delivery-time/delivery-choice';
 import { DeliveryTimeComponent } from '../../delivery-time/delivery-time.component';
-import type { PaymentWay } from '../../gateways/gateways';
+import type { PaymentMethod } from '../../gateways/gateways';
 import { OrderPaymentService } from '../../order-payment.service';
 import type { PayableOrder } from '../../payable-order';
 import { PaymentAmounts } from '../../payment-amounts';
@@ -81,7 +81,7 @@ export default class OrderPaymentPage {
         // Offline, what is on the screen stays.
         if (order) this.amounts.order.set(order);
         this.found();
-        const why = order && whyNotPayable(order);
+        const why = order && notPayableReason(order);
         if (why && begun === this.outcome.begun) gone(this.labels.text(why));
       });
     },
@@ -106,7 +106,7 @@ export default class OrderPaymentPage {
 
   // ---- paying
 
-  protected async onClickPaymentMode(way: PaymentWay): Promise<void> {
+  protected async onClickPaymentMode(way: PaymentMethod): Promise<void> {
     const order = await this.getOrderToPay(way);
     if (!order) return;
     if (way.gateway) return this.payments.payWithGateway(order, way);
@@ -129,12 +129,12 @@ export default class OrderPaymentPage {
   }
 
   /** The order with all that was chosen here, or nothing when it can't be paid now. Without a choice the wallet pays. */
-  private async getOrderToPay(way?: PaymentWay): Promise<PayableOrder | undefined> {
+  private async getOrderToPay(way?: PaymentMethod): Promise<PayableOrder | undefined> {
     if (!(await this.outcome.confirm(this.amounts, way))) return undefined;
     const order = this.amounts.order();
     if (!order) return undefined;
     // Changed since a payment that failed.
-    const why = whyNotPayable(order);
+    const why = notPayableReason(order);
     if (why) {
       await this.opener.tell(this.labels.text(why), order.id);
       return undefined;

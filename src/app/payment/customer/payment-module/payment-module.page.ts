@@ -8,13 +8,13 @@ import { ConflictWatcher } from '../../../core/dialogs/conflict-watcher';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { Session } from '../../../core/session';
-import type { PaymentWay } from '../../gateways/gateways';
+import type { PaymentMethod } from '../../gateways/gateways';
 import { type AmountDue, PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
 import type { ChosenPayment, PaymentModalData, PaymentResult } from '../../payment-record';
 import type {
   CustomOption,
-  CustomOptionAnswer,
+  CustomPaymentDetails,
   UpiManual,
 } from '../../../settings/payment-settings';
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
@@ -61,7 +61,7 @@ export default class PaymentModulePage {
     this.showLoader.set(false);
   }
 
-  protected onClickPaymentMode(way: PaymentWay): Promise<void> {
+  protected onClickPaymentMode(way: PaymentMethod): Promise<void> {
     return this.settle((chosen) => this.pay(way, chosen), way);
   }
 
@@ -71,7 +71,7 @@ export default class PaymentModulePage {
 
   private async settle(
     pay: (chosen: ChosenPayment) => Promise<PaymentResult | undefined>,
-    way?: PaymentWay,
+    way?: PaymentMethod,
   ): Promise<void> {
     if (!(await this.mayPay(way))) return;
     // While a gateway opens, the list of ways to pay can still be tapped.
@@ -82,7 +82,7 @@ export default class PaymentModulePage {
     });
   }
 
-  private async mayPay(way?: PaymentWay): Promise<boolean> {
+  private async mayPay(way?: PaymentMethod): Promise<boolean> {
     const keepSeat = () => this.payments.keepSeat(this.paymentData().order.id);
     return (await this.outcome.confirm(this.amounts, way)) && this.busy.while(keepSeat);
   }
@@ -92,7 +92,7 @@ export default class PaymentModulePage {
   }
 
   /** Nothing when the customer has left before there was anything to pay with. */
-  private async pay(way: PaymentWay, chosen: ChosenPayment): Promise<PaymentResult | undefined> {
+  private async pay(way: PaymentMethod, chosen: ChosenPayment): Promise<PaymentResult | undefined> {
     const { upiManual, custom } = this.amounts.paymentInfo();
     const { successRoute } = this.paymentData();
     if (way.choice === 'upiManual') {
@@ -120,10 +120,10 @@ export default class PaymentModulePage {
   private async openCustomOptionModal(
     customOption: CustomOption & { successRoute: string },
     amount: number,
-  ): Promise<CustomOptionAnswer | undefined> {
+  ): Promise<CustomPaymentDetails | undefined> {
     const page = import('../custom-payment-option/custom-payment-option.page');
     const props = { customOption, amount, pageType: 'modal' };
-    const answer = await this.dialogs.open<{ response?: CustomOptionAnswer }>(
+    const answer = await this.dialogs.open<{ response?: CustomPaymentDetails }>(
       page,
       props,
       '',
@@ -133,7 +133,7 @@ export default class PaymentModulePage {
   }
 
   /** Without a way to pay the wallet pays. */
-  private chosen(way?: PaymentWay): ChosenPayment {
+  private chosen(way?: PaymentMethod): ChosenPayment {
     const { fee, online, partialPayment, ...parts } = this.amounts.chosen(way);
     const { walletAmount, cashbackAmount } = parts;
     const { id: bookingId } = this.paymentData().order;

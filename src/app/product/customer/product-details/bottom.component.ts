@@ -13,7 +13,7 @@ import { LabelService } from '../../../core/language/label.service';
 import { SafeHtmlPipe } from '../../../core/language/pipes/safe-html.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { StarsComponent } from '../../../core/ui/stars.component';
-import { CardActions, type CardProduct, mainId } from '../../../product-cards/card-actions';
+import { CardActions, type CardProduct, mainProductId } from '../../../product-cards/card-actions';
 import {
   FeatureProductsComponent,
   type ProductClick,
@@ -78,13 +78,13 @@ export class BottomComponent {
     const gate = this.labels.text('SHARED.login_as_user_msg');
     if (!(await this.shared.checkLoginStatus(gate))) return;
     const product = this.product();
-    const ids = { productId: product.id, parentProductId: mainId(product) };
+    const ids = { productId: product.id, parentProductId: mainProductId(product) };
     await this.dialogs.open(import('../rate-product/rate-product.page'), { product, ...ids });
   }
 
   protected async seeAllRatings(): Promise<void> {
     await this.dialogs.open(import('../all-ratings/all-ratings.page'), {
-      productId: mainId(this.product()),
+      productId: mainProductId(this.product()),
       ratingData: this.ratings()?.summary,
     });
   }

@@ -12,8 +12,8 @@ import { placeholderImage } from '../../../core/forms/image-upload';
 import { openOutside } from '../../../core/platform/browser';
 import { type CardProduct, getPriceListWeight } from '../../../product-cards/card-actions';
 import { BundleComponent } from './bundle.component';
-import type { Choices } from './choices';
-import type { Ordering } from './ordering';
+import type { ProductChoices } from './choices';
+import type { ProductOrdering } from './ordering';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
 /** Where the customer chooses among a product's options and variants, and what to take with it. */
@@ -28,8 +28,8 @@ export class ChoicesComponent {
   readonly mainProduct = input.required<Product>();
   /** The option's that is shown; empty while it is the main product. */
   readonly oid = input.required<string>();
-  readonly choices = input.required<Choices>();
-  readonly ordering = input.required<Ordering>();
+  readonly choices = input.required<ProductChoices>();
+  readonly ordering = input.required<ProductOrdering>();
   readonly dealTime = input.required<string>();
   readonly showProductPrices = input.required<boolean>();
   /** Its id, which is empty for the main product. */

@@ -3,7 +3,7 @@ import type { PriceListEntry } from '../../../catalogue/price-list-entry';
 import type { CardProduct } from '../../../product-cards/card-actions';
 
 /** What the customer chooses of a product: one of its variants, and what is offered together with it. */
-export class Choices {
+export class ProductChoices {
   /** The sets of variants among which the customer chooses first; those without names are one. */
   readonly groups = computed(() => {
     const { groups = [] } = this.product()?.variantGroups ?? {};

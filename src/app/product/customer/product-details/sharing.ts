@@ -10,7 +10,7 @@ import { showAmount } from '../../../core/language/money';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { SharingService } from '../../../core/sharing.service';
 import type { CardProduct } from '../../../product-cards/card-actions';
-import { Shop } from '../../../settings/shop.service';
+import { Store } from '../../../settings/store.service';
 
 /** A product as the customer sees it. */
 interface Shared {
@@ -21,13 +21,13 @@ interface Shared {
 }
 
 /** Hands a product on: as a link, its pictures, or its description. */
-export class Sharing {
+export class ProductSharing {
   private readonly actionSheets = inject(ActionSheetController);
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
   private readonly sharing = inject(SharingService);
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   readonly isProductSharing = () => this.environment.productSharing;
 

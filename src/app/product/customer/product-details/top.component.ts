@@ -13,7 +13,7 @@ import {
   showPriceBasedOnType,
 } from '../../../product-cards/card-actions';
 import { GalleryComponent } from '../../../core/ui/gallery.component';
-import type { Ordering } from './ordering';
+import type { ProductOrdering } from './ordering';
 
 /** A product's pictures, its name, its price and how many the customer wants. */
 @Component({
@@ -57,7 +57,7 @@ import type { Ordering } from './ordering';
 })
 export class TopComponent {
   readonly product = input.required<CardProduct>();
-  readonly ordering = input.required<Ordering>();
+  readonly ordering = input.required<ProductOrdering>();
   readonly isOffSale = input.required<boolean>();
   readonly showProductPrices = input.required<boolean>();
 

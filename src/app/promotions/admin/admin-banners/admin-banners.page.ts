@@ -21,7 +21,7 @@ import { SwitchFieldComponent } from '../../../core/forms/switch-field.component
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { linkKind, noLink } from '../../../page-records/banner-link';
 import { BannersService } from '../../banners.service';
-import { type StoredBanner, bannerIndex, inOrder } from '../../home-banner';
+import { type StoredBanner, bannerIndex, sortBanners } from '../../home-banner';
 
 /** The slides of the storefront home, live, and the switch for all of them. */
 @Component({
@@ -55,7 +55,7 @@ export default class AdminBannersPage {
   );
   protected readonly banners = computed(() => {
     const banners = this.followed.value();
-    return banners && inOrder(banners);
+    return banners && sortBanners(banners);
   });
   protected readonly isActive = new FeatureSwitch(
     () => this.service.getBannersActiveStatus(),

@@ -21,7 +21,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { SharingService } from '../../../core/sharing.service';
 import { UserFacingError } from '../../../core/dialogs/user-facing-error';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { Shop } from '../../../settings/shop.service';
+import { Store } from '../../../settings/store.service';
 import { ReferralService } from '../../referral.service';
 
 /** The customer's invitation for friends, and what it brings. */
@@ -50,7 +50,7 @@ export default class UserReferralPage {
   private readonly sharing = inject(SharingService);
   private readonly users = inject(UserService);
   private readonly environment = inject(ConfigService).environment;
-  private readonly shop = inject(Shop);
+  private readonly shop = inject(Store);
 
   /** Null when the store has none. */
   protected readonly settings = new AsyncValue(

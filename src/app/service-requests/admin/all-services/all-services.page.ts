@@ -15,7 +15,7 @@ import { FeatureSwitch } from '../../../core/forms/feature-switch';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { type ServiceOffering, bannerOf } from '../../service-request';
+import { type ServiceOffering, serviceBanner } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
 /** The services that the store offers, and whether customers find them in their menu. */
@@ -66,5 +66,5 @@ export default class AllServicesPage {
   }
 
   protected readonly thumbOf = (service: ServiceOffering): string =>
-    service.banner?.thumb || bannerOf(service);
+    service.banner?.thumb || serviceBanner(service);
 }

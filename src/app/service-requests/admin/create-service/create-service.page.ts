@@ -14,7 +14,7 @@ import { addIcons } from 'ionicons';
 import { trashOutline } from 'ionicons/icons';
 import { RegionChoiceComponent } from '../../../regions/region-choice.component';
 import { Busy } from '../../../core/dialogs/busy';
-import { Edit } from '../../../core/data/edit';
+import { RecordEdit } from '../../../core/data/edit';
 import type { StoredImage } from '../../../core/forms/image-upload';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
 import { MomentFieldComponent } from '../../../core/forms/moment-field.component';
@@ -26,13 +26,13 @@ import { SinglePictureComponent } from '../../../core/forms/single-picture.compo
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { WeekdayChoiceComponent } from '../../../core/forms/weekday-choice.component';
-import { newWindow } from '../../../delivery/delivery-settings';
+import { createTimeSlot } from '../../../delivery/delivery-settings';
 import { TimeWindowsComponent } from '../../../delivery/time-windows.component';
 import {
   type ServiceOffering,
   type ServiceSchedule,
   noSchedule,
-  offeredDays,
+  selectableDays,
 } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
@@ -72,7 +72,7 @@ export default class CreateServicePage {
   private readonly serviceData?: ServiceOffering =
     inject(Router).currentNavigation()?.extras.state?.['serviceData'];
   protected readonly serviceId = this.serviceData?.id ?? '';
-  private readonly edit = new Edit<ServiceOffering>(this.serviceData);
+  private readonly edit = new RecordEdit<ServiceOffering>(this.serviceData);
   private readonly createdAt = this.serviceData?.createdAt ?? new Date();
 
   protected readonly name = signal(this.serviceData?.name ?? '');
@@ -87,7 +87,7 @@ export default class CreateServicePage {
   protected readonly end = signal<string | Date>('');
   /** Undefined while there is none to add. */
   protected readonly newWindow = computed(() =>
-    newWindow(this.start(), this.end(), this.schedule().timeSchedules),
+    createTimeSlot(this.start(), this.end(), this.schedule().timeSchedules),
   );
 
   constructor() {
@@ -120,7 +120,7 @@ export default class CreateServicePage {
       );
     }
     const schedule = this.schedule();
-    if (schedule.active && schedule.mandatory && !offeredDays(schedule, new Date()).length) {
+    if (schedule.active && schedule.mandatory && !selectableDays(schedule, new Date()).length) {
       return this.shared.presentAlert(this.labels.text('CREATE_SERVICE.please_choose_days'));
     }
     const service = {

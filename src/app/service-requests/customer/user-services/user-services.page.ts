@@ -19,9 +19,9 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { dial } from '../../../core/platform/browser';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { Shop } from '../../../settings/shop.service';
+import { Store } from '../../../settings/store.service';
 import { RequestStatusComponent } from '../../request-status.component';
-import { type ServiceOffering, type ServiceRequest, bannerOf } from '../../service-request';
+import { type ServiceOffering, type ServiceRequest, serviceBanner } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
 /** The store's services, and what the customer has asked for. */
@@ -54,9 +54,9 @@ export default class UserServicesPage {
 
   protected readonly services = new AsyncValue(() => this.service.getAllServicesForHome());
   protected readonly requests = new AsyncValue(() => this.service.getUserRequests());
-  protected readonly store = inject(Shop).settings;
+  protected readonly store = inject(Store).settings;
 
-  protected readonly bannerOf = bannerOf;
+  protected readonly serviceBanner = serviceBanner;
 
   constructor() {
     addIcons({ callOutline });

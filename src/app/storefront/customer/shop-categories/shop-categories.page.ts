@@ -25,7 +25,7 @@ import { CartService } from '../../../cart/cart.service';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
 import { subscribeUntilDestroyed } from '../../../core/bus';
 import { ConfigService } from '../../../core/config.service';
-import { FirstScreen } from '../../../core/start/first-screen';
+import { FirstScreenReady } from '../../../core/start/first-screen';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LabelService } from '../../../core/language/label.service';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
@@ -47,11 +47,14 @@ import { MultiRegionService } from '../../../regions/multi-region.service';
 import type { MultiRegionSettings, SelectedRegion } from '../../../regions/region';
 import { VendorService } from '../../../vendors/vendor.service';
 import { SectionSkeletonComponent } from '../../../widgets/section-skeleton.component';
-import { WidgetRecords, readAgain } from '../../../page-records/widget-records.service';
+import {
+  WidgetRecords,
+  readNowAndAfterChanges,
+} from '../../../page-records/widget-records.service';
 import { VideoCoverComponent } from '../../../widgets/widget-video-block/video-cover.component';
 import { WidgetsComponent } from '../../../widgets/widgets.component';
 import { WidgetsService } from '../../../widgets/widgets.service';
-import { Shop } from '../../../settings/shop.service';
+import { Store } from '../../../settings/store.service';
 import { EntryCheck } from './entry-check';
 
 /** The store's front window, where every run of the app begins. */
@@ -89,7 +92,7 @@ export default class ShopCategoriesPage {
   private readonly delivery = inject(DeliverySettingsService);
   private readonly dialogs = inject(Dialogs);
   private readonly display = inject(ProductDisplayService);
-  private readonly firstScreen = inject(FirstScreen);
+  private readonly firstScreen = inject(FirstScreenReady);
   private readonly labels = inject(LabelService);
   private readonly nav = inject(NavController);
   private readonly promo = inject(PromoPopupService);
@@ -107,7 +110,7 @@ export default class ShopCategoriesPage {
   private readonly memory = inject(PhoneMemory);
   private readonly widgets = inject(WidgetsService);
 
-  protected readonly shop = inject(Shop);
+  protected readonly shop = inject(Store);
   /** Undefined: not here yet. */
   protected readonly sections = signal<PageSection[] | undefined>(undefined);
   protected readonly drawnSections = new RenderedRows(() => this.sections() ?? [], 1);
@@ -144,7 +147,7 @@ export default class ShopCategoriesPage {
       },
     });
 
-    readAgain(() => this.getSections());
+    readNowAndAfterChanges(() => this.getSections());
   }
 
   ionViewWillEnter(): void {

@@ -18,8 +18,8 @@ import {
   type AppliedFilters,
   type FilterDefinition,
   noPriceLimit,
-  toggled,
-  valueToggled,
+  withToggledEntry,
+  withToggledValue,
 } from '../../../catalogue/filter-definition';
 import { BrandsService } from '../../../catalogue/brands.service';
 import { CategoriesService } from '../../../catalogue/categories.service';
@@ -33,7 +33,7 @@ type Range = [lowest: number, highest: number];
 type ParentChoice = NonNullable<AppliedFilters['parentFilterObj']>;
 
 /** What the customer decided; nothing when the modal was only closed. */
-export type FiltersAnswer =
+export type FiltersResult =
   | { clearAll: true }
   | ({ clearAll: false; parentObj: ParentChoice } & Omit<
       AppliedFilters,
@@ -156,15 +156,15 @@ export default class ShopFiltersPage {
   }
 
   protected selectFilters(index: number): void {
-    this.parentFilter.update((entries) => toggled(entries, index, 'isChecked'));
+    this.parentFilter.update((entries) => withToggledEntry(entries, index, 'isChecked'));
   }
 
   protected toggleAdminFiltersActive(index: number): void {
-    this.adminFilters.update((filters) => toggled(filters, index, 'active'));
+    this.adminFilters.update((filters) => withToggledEntry(filters, index, 'active'));
   }
 
   protected selectAdminFilters(index: number, value: number): void {
-    this.adminFilters.update((filters) => valueToggled(filters, index, value));
+    this.adminFilters.update((filters) => withToggledValue(filters, index, value));
   }
 
   /** Whether the store offers it in other listings only. */
@@ -200,7 +200,7 @@ export default class ShopFiltersPage {
     void this.modals.dismiss();
   }
 
-  private dismiss(answer: FiltersAnswer): void {
+  private dismiss(answer: FiltersResult): void {
     void this.modals.dismiss(answer);
   }
 }

@@ -1,7 +1,7 @@
 import { inject, signal } from '@angular/core';
 import { type AppliedFilters, noPriceLimit } from '../../../catalogue/filter-definition';
 import { Dialogs } from '../../../core/dialogs/dialogs';
-import type { FiltersAnswer } from '../shop-filters/shop-filters.page';
+import type { FiltersResult } from '../shop-filters/shop-filters.page';
 
 const noFilters: AppliedFilters = {
   active: false,
@@ -23,7 +23,7 @@ export class ListingFilters {
   async choose(): Promise<boolean> {
     const { categoryId, brandId } = this.listing;
     const { active: _, parentFilterObj, ...chosen } = this.applied();
-    const answer = await this.dialogs.open<FiltersAnswer>(
+    const answer = await this.dialogs.open<FiltersResult>(
       import('../shop-filters/shop-filters.page'),
       { ...chosen, categoryId, brandId, appliedParentFilter: parentFilterObj },
     );

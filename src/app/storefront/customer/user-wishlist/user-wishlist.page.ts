@@ -6,7 +6,7 @@ import type { ProductWithId } from '../../../catalogue/product';
 import { ProductDisplayService } from '../../../catalogue/product-display.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { PartedList } from '../../../core/data/parted-list';
-import type { Part } from '../../../core/data/parts';
+import type { ListPart } from '../../../core/data/list-part';
 import { Session } from '../../../core/session';
 import { SignInFirstComponent } from '../../../core/ui/sign-in-first.component';
 import { StartShoppingComponent } from '../../../core/ui/start-shopping.component';
@@ -50,7 +50,7 @@ export default class UserWishlistPage {
     void this.list.load();
   }
 
-  private async priced({ found, more }: Part<ProductWithId>): Promise<Part<CardProduct>> {
+  private async priced({ found, more }: ListPart<ProductWithId>): Promise<ListPart<CardProduct>> {
     return {
       found: await this.display.atCustomersPrices(found),
       more: more && (async () => this.priced(await more())),

@@ -22,7 +22,7 @@ import { SettingsForm } from '../../../core/forms/settings-form';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { askWhenLeft } from '../../../core/forms/unsaved';
+import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import type { ProductSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
@@ -99,7 +99,7 @@ export default class ProductSubscriptionsPage {
   protected readonly plans = plans;
 
   constructor() {
-    askWhenLeft();
+    confirmBeforeLeaving();
     addIcons({ trashOutline });
   }
 

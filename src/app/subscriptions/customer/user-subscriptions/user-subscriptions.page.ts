@@ -8,7 +8,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { StartShoppingComponent } from '../../../core/ui/start-shopping.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { type ProductSubscription, withToggled } from '../../product-subscription';
+import { type ProductSubscription, withToggledSubscription } from '../../product-subscription';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 import { SubscriptionCardComponent } from '../../subscription-card.component';
 
@@ -40,7 +40,7 @@ export default class UserSubscriptionsPage {
   protected async toggleActive(subscription: ProductSubscription): Promise<void> {
     const { id, active } = subscription;
     if (!(await this.busy.while(() => this.service.toggleActive(id, !active)))) return;
-    this.subscriptions.value.update((list) => withToggled(list, subscription));
+    this.subscriptions.value.update((list) => withToggledSubscription(list, subscription));
     await this.shared.presentToast(this.labels.text('PRODUCT_SUBSCRIPTIONS.status_changed_msg'));
   }
 }

@@ -9,7 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { accountNumber } from '../../../../../common/phone-number.ts';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
-import { Edit } from '../../../core/data/edit';
+import { RecordEdit } from '../../../core/data/edit';
 import { LabelService } from '../../../core/language/label.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { SaveBarComponent } from '../../../core/forms/save-bar.component';
@@ -62,7 +62,7 @@ export default class AddVendorPage {
   private readonly vendorData: StoredVendor | undefined =
     inject(Router).currentNavigation()?.extras.state?.['vendorData'];
   protected readonly vendor = signal(this.vendorData ? shown(this.vendorData) : newVendor());
-  private edit = new Edit<Vendor>(this.vendorData);
+  private edit = new RecordEdit<Vendor>(this.vendorData);
 
   protected readonly headerText = `ADD_VENDOR.header_text_${this.vendorData?.name ? 2 : 1}`;
 
@@ -79,7 +79,7 @@ export default class AddVendorPage {
     // The form is ready for the next one.
     if (!this.vendorData) {
       this.vendor.set(newVendor());
-      this.edit = new Edit();
+      this.edit = new RecordEdit();
     }
     await this.shared.presentAlert(this.labels.text('ADD_VENDOR.vendor_saved_msg'));
   }

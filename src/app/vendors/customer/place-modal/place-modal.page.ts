@@ -20,7 +20,7 @@ import { currentPosition } from '../../../core/platform/position';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import type { UserPlace } from '../../vendor';
 import { VendorService } from '../../vendor.service';
-import { offerPlaces } from './place-search';
+import { suggestPlaces } from './place-search';
 
 /** Asks where the goods shall go, in a store that shows near vendors only. */
 @Component({
@@ -53,7 +53,7 @@ export default class PlaceModalPage {
       void this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
     };
     const pick = (place: UserPlace) => this.pick(place);
-    await offerPlaces(this.field().nativeElement, pick, failed, mapsKey).catch(failed);
+    await suggestPlaces(this.field().nativeElement, pick, failed, mapsKey).catch(failed);
   }
 
   private pick(place: UserPlace): void {

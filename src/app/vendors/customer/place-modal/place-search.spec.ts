@@ -1,4 +1,4 @@
-import { offerPlaces } from './place-search';
+import { suggestPlaces } from './place-search';
 
 /** As Google's papers say. */
 const suggestion = {
@@ -23,7 +23,7 @@ beforeEach(async () => {
   });
   field = document.createElement('input');
   document.body.replaceChildren(field);
-  await offerPlaces(field, picked, failed, 'K');
+  await suggestPlaces(field, picked, failed, 'K');
 });
 
 async function type(text: string, event: 'input' | 'change'): Promise<void> {
@@ -42,7 +42,7 @@ it('offers what Google suggests, and hands over where the picked place lies', as
 
 it('knows some places without Google', async () => {
   document.body.replaceChildren(field);
-  await offerPlaces(field, picked, failed, '');
+  await suggestPlaces(field, picked, failed, '');
   expect(document.querySelectorAll('option').length).toBeGreaterThan(100);
 });
 

@@ -8,7 +8,7 @@ interface Places {
 }
 
 /** Offers places under the field while the person types: Google's when the store has a key for them, else our own few. */
-export async function offerPlaces(
+export async function suggestPlaces(
   field: HTMLInputElement,
   picked: (place: UserPlace) => void,
   failed: (error: unknown) => void,
@@ -32,9 +32,9 @@ export async function offerPlaces(
 }
 
 async function ownPlaces(): Promise<Places> {
-  const { PLACES } = await import('../../../../../common/places.ts');
+  const { KNOWN_PLACES } = await import('../../../../../common/places.ts');
   const known = new Map(
-    PLACES.map(([name, city, , , lat, lng]) => {
+    KNOWN_PLACES.map(([name, city, , , lat, lng]) => {
       const place = name === city ? name : `${name}, ${city}`;
       return [place, { place, lat, lng }];
     }),
@@ -65,7 +65,7 @@ const SUGGESTED = ['placeId', 'text.text', 'structuredFormat.mainText.text']
   .join();
 
 async function googlePlaces(key: string): Promise<Places> {
-  const { askGoogle } = await import('../../../../../common/google-maps.ts');
+  const { callGoogleMaps } = await import('../../../../../common/google-maps.ts');
   const known = new Map<string, Prediction>();
   // What is typed until a place is picked costs as one search.
   const sessionToken = crypto.randomUUID();
@@ -74,7 +74,12 @@ async function googlePlaces(key: string): Promise<Places> {
     // A picked name arrives as if it were typed.
     if (!input || known.has(input)) return [];
     const question = { input, sessionToken };
-    const answer = await askGoogle<Suggestions>(`${PLACES}:autocomplete`, key, SUGGESTED, question);
+    const answer = await callGoogleMaps<Suggestions>(
+      `${PLACES}:autocomplete`,
+      key,
+      SUGGESTED,
+      question,
+    );
     const found = (answer.suggestions ?? []).map(({ placePrediction }) => placePrediction);
     for (const place of found) known.set(place.text.text, place);
     return found.map(({ text }) => text.text);
@@ -87,7 +92,7 @@ async function googlePlaces(key: string): Promise<Places> {
       const place = known.get(name);
       if (!place) return { place: name };
       const address = `${PLACES}/${place.placeId}?sessionToken=${sessionToken}`;
-      const { location } = await askGoogle<Details>(address, key, 'location');
+      const { location } = await callGoogleMaps<Details>(address, key, 'location');
       const position = location && { lat: location.latitude, lng: location.longitude };
       return { place: place.structuredFormat.mainText.text, ...position };
     },

@@ -15,7 +15,7 @@ import { add, trashOutline } from 'ionicons/icons';
 import { Busy } from '../../../core/dialogs/busy';
 import { ConfigService } from '../../../core/config.service';
 import { type KeyOf, LabelService } from '../../../core/language/label.service';
-import { plainNumber, showAmount, wholeAmount } from '../../../core/language/money';
+import { parseTypedNumber, showAmount, wholeAmount } from '../../../core/language/money';
 import { NumberFieldComponent } from '../../../core/forms/number-field.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
@@ -192,7 +192,7 @@ export default class WalletSettingsPage {
       choices: { confirm },
     });
     if (choice !== 'confirm') return undefined;
-    const numbers = Object.entries(values).map(([name, typed]) => [name, plainNumber(typed)]);
+    const numbers = Object.entries(values).map(([name, typed]) => [name, parseTypedNumber(typed)]);
     return Object.fromEntries(numbers) as Record<Name, string>;
   }
 }

@@ -9,7 +9,7 @@ import { AsyncValue } from '../../../core/data/async-value';
 import { ConfigService } from '../../../core/config.service';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import { LabelService } from '../../../core/language/label.service';
-import { plainNumber, showAmount } from '../../../core/language/money';
+import { parseTypedNumber, showAmount } from '../../../core/language/money';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { CurrencySymbolPipe } from '../../../core/language/pipes/currency-symbol.pipe';
@@ -17,10 +17,14 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { Session } from '../../../core/session';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
-import { type GatewayWay, Gateways, isByGateway } from '../../../payment/gateways/gateways';
+import {
+  type GatewayPaymentMethod,
+  Gateways,
+  isGatewayPayment,
+} from '../../../payment/gateways/gateways';
 import { PaymentConfirmation } from '../../../payment/payment-confirmation.service';
 import { PaymentListComponent } from '../../../payment/payment-modes/payment-list.component';
-import { purseOf, topUpLimit } from '../../wallet';
+import { topUpLimit, walletBalancesOf } from '../../wallet';
 import { WalletService } from '../../wallet.service';
 
 /** The customer's money in the store: what there is, what became of it, and more of it. */
@@ -59,7 +63,7 @@ export default class UserWalletPage {
   /** Undefined until it is known. */
   protected readonly purse = computed(() => {
     const customer = this.wallet.customer();
-    return customer && purseOf(customer);
+    return customer && walletBalancesOf(customer);
   });
 
   protected readonly defaultAmounts = [200, 500, 1000];
@@ -74,7 +78,7 @@ export default class UserWalletPage {
       this.gateways.forAnything(),
       this.wallet.getWalletSettings(),
     ]);
-    return { ways: rules.active ? ways.filter(isByGateway) : [], limit: topUpLimit(rules) };
+    return { ways: rules.active ? ways.filter(isGatewayPayment) : [], limit: topUpLimit(rules) };
   });
 
   async ionViewWillEnter(): Promise<void> {
@@ -90,11 +94,11 @@ export default class UserWalletPage {
 
   protected changeInAmnt(typed?: string | null): void {
     this.amount.set(typed ?? '');
-    this.marked.set(Number(plainNumber(this.amount())));
+    this.marked.set(Number(parseTypedNumber(this.amount())));
   }
 
-  protected async onClickPaymentMode(way: GatewayWay): Promise<void> {
-    const amount = Number(plainNumber(this.amount()));
+  protected async onClickPaymentMode(way: GatewayPaymentMethod): Promise<void> {
+    const amount = Number(parseTypedNumber(this.amount()));
     if (!(amount > 0))
       return this.shared.presentToast(this.labels.text('USER_WALLET.enter_valid_amount'));
     const { limit } = this.offer.value()!;

@@ -1,0 +1,295 @@
+// The payment providers' own servers as their papers describe them, with play money: for tests, which reach no real one.
+import { randomUUID } from 'node:crypto';
+import { basicAuth } from './call-gateway.ts';
+import { isValidSignature } from './paytm-checksum.ts';
+
+/** What the owner sets so that the providers know the store. */
+export const KEYS = {
+  razorpay: { id: 'rzp_live_shop', keySecret: 'razorpay-secret' },
+  stripe: { publishableKey: 'pk_live_shop', keySecret: 'stripe-secret' },
+  cashfree: { appId: 'TEST_shop', keySecret: 'cashfree-secret' },
+  paytm: { merchantId: 'shop', key: 'paytm-secret-16c' },
+  paypal: { client_id: 'paypal-shop', keySecret: 'paypal-secret' },
+};
+
+/** What the customer's bank says. The last one has a question for the customer first. */
+export type Bank = 'pays' | 'declines' | 'asks';
+
+interface Payment {
+  id: string;
+  /** As its provider counts. */
+  amount: number;
+  currency: string;
+  /** Of "waiting" ones nobody knows yet whether the money will come. */
+  state: 'open' | 'agreed' | 'asking' | 'waiting' | 'paid' | 'refused';
+  card?: string;
+  /** What it is for, where that has a name of its own. */
+  order?: string;
+  /** Gone back to the customer. */
+  refunded?: number;
+}
+
+type Reply = [status: number, body: object];
+
+interface Call {
+  path: string[];
+  headers: Headers;
+  /** Missing when something is only read. */
+  body?: unknown;
+}
+
+const newId = (kind = '') => `${kind}${randomUUID().replaceAll('-', '').slice(0, 14)}`;
+const unknown: Reply = [404, { message: 'There is no such payment.' }];
+const wrong: Reply = [400, { message: 'That was asked wrongly.' }];
+const stranger: Reply = [401, { message: 'Who are you?' }];
+
+export class FakeGateways {
+  readonly payments = new Map<string, Payment>();
+  /** How often money was taken. */
+  taken = 0;
+  /** What is asked there is done, but the line breaks before the answer. */
+  lost?: RegExp;
+  private readonly cards = new Map<string, Bank>();
+
+  readonly fetch = async (
+    address: string | URL | Request,
+    init?: RequestInit,
+  ): Promise<Response> => {
+    const request = new Request(address, init);
+    const { host, pathname } = new URL(request.url);
+    const answer = this.hosts[host];
+    if (!answer) throw new TypeError(`Nobody stands in for ${host}.`);
+    const text = await request.text();
+    const isJson = request.headers.get('content-type') === 'application/json';
+    const [status, reply] = answer({
+      path: pathname.split('/').slice(1),
+      headers: request.headers,
+      ...(request.method === 'POST' && {
+        body: isJson ? JSON.parse(text) : Object.fromEntries(new URLSearchParams(text)),
+      }),
+    });
+    if (this.lost?.test(pathname)) {
+      await new Promise((_, reject) => {
+        request.signal.addEventListener('abort', () => reject(request.signal.reason as Error));
+      });
+    }
+    return Response.json(reply, { status });
+  };
+
+  private readonly hosts: Record<string, (call: Call) => Reply> = {
+    'api.razorpay.com': (call) => this.razorpay(call),
+    'api.stripe.com': (call) => this.stripe(call),
+    'sandbox.cashfree.com': (call) => this.cashfree(call),
+    'secure.paytmpayments.com': (call) => this.paytm(call),
+    'securestage.paytmpayments.com': (call) => this.paytm(call),
+    // The keys are those of a test account.
+    'api-m.paypal.com': () => stranger,
+    'api-m.sandbox.paypal.com': (call) => this.paypal(call),
+  };
+
+  private begin(payment: Omit<Payment, 'state'>, state: Payment['state'] = 'open'): Payment {
+    const begun = { ...payment, state };
+    this.payments.set(begun.id, begun);
+    return begun;
+  }
+
+  private take(payment: Payment): void {
+    this.taken++;
+    payment.state = 'paid';
+  }
+
+  // ---- what the customer does in a provider's own checkout
+
+  /** Razorpay's makes a payment of its own for the store's order. */
+  payAtRazorpay(order: string, bank: Bank = 'pays'): string {
+    const { amount, currency } = this.payments.get(order)!;
+    const state = bank === 'pays' ? 'agreed' : 'refused';
+    return this.begin({ id: newId('pay_'), amount, currency, order }, state).id;
+  }
+
+  /** Stripe's gives the card a name. */
+  enterCard(bank: Bank = 'pays'): string {
+    const card = newId('pm_');
+    this.cards.set(card, bank);
+    return card;
+  }
+
+  answerBank(secret: string, isAgreed = true): void {
+    const payment = this.payments.get(secret.split('_secret')[0])!;
+    if (isAgreed) this.take(payment);
+    else payment.state = 'refused';
+  }
+
+  /** The others' pay what the store has begun; at PayPal the customer only agrees. */
+  payOrder(id: string, bank: Bank = 'pays'): void {
+    const payment = this.payments.get(id)!;
+    if (bank !== 'pays') payment.state = 'refused';
+    else if (id.startsWith('PAYPAL')) payment.state = 'agreed';
+    else this.take(payment);
+  }
+
+  // ---- what the store asks
+
+  private razorpay({ path: [, kind, id, step], headers, body }: Call): Reply {
+    const keys = basicAuth(KEYS.razorpay.id, KEYS.razorpay.keySecret);
+    if (headers.get('authorization') !== keys.authorization) return stranger;
+    if (kind === 'orders') {
+      const made = [...this.payments.values()].filter(({ order }) => order === id);
+      if (id) return [200, { items: made.map((payment) => this.razorpayPayment(payment)) }];
+      const { amount, currency } = body as Payment;
+      if (!Number.isInteger(amount)) return wrong;
+      return [200, { id: this.begin({ id: newId('order_'), amount, currency }).id }];
+    }
+    const payment = this.payments.get(id);
+    if (!payment) return wrong;
+    const { amount, currency } = payment;
+    if (body) {
+      const asked = body as Payment;
+      const isRight = asked.amount === amount && asked.currency === currency;
+      if (step !== 'capture' || payment.state !== 'agreed' || !isRight) return wrong;
+      this.take(payment);
+    }
+    return [200, this.razorpayPayment(payment)];
+  }
+
+  private razorpayPayment({ id, order, amount, currency, state, refunded = 0 }: Payment): object {
+    const states = { agreed: 'authorized', paid: 'captured', refused: 'failed' };
+    const status = refunded === amount ? 'refunded' : states[state as keyof typeof states];
+    return { id, order_id: order, amount, currency, status, amount_refunded: refunded };
+  }
+
+  private stripe({ path: [, , id, step], headers, body }: Call): Reply {
+    if (headers.get('authorization') !== `Bearer ${KEYS.stripe.keySecret}`) return stranger;
+    if (!id) {
+      const { amount, currency, payment_method: card } = body as Record<string, string>;
+      const isUsed = [...this.payments.values()].some(
+        (payment) => payment.card === card && payment.state !== 'open',
+      );
+      const isRight = /^\d+$/.test(amount) && /^[a-z]{3}$/.test(currency);
+      if (!this.cards.has(card) || isUsed || !isRight) return wrong;
+      return this.intent(this.begin({ id: newId('pi_'), amount: Number(amount), currency, card }));
+    }
+    const payment = this.payments.get(id);
+    if (!payment) return unknown;
+    if (!body) return this.intent(payment);
+    if (step !== 'confirm' || payment.state !== 'open') return wrong;
+    const bank = this.cards.get(payment.card!);
+    // Else the bank would ask on a page of its own, and has to know the way back.
+    if (bank === 'asks' && !(body as { use_stripe_sdk?: string }).use_stripe_sdk) return wrong;
+    if (bank === 'pays') this.take(payment);
+    else payment.state = bank === 'asks' ? 'asking' : 'refused';
+    return bank === 'declines' ? [402, { error: { type: 'card_error' } }] : this.intent(payment);
+  }
+
+  private intent({ id, amount, currency, state, refunded = 0 }: Payment): Reply {
+    const states = {
+      open: 'requires_confirmation',
+      agreed: 'requires_capture',
+      waiting: 'processing',
+      asking: 'requires_action',
+      paid: 'succeeded',
+      refused: 'requires_payment_method',
+    };
+    const amount_received = state === 'paid' ? amount : 0;
+    const client_secret = `${id}_secret_1`;
+    const latest_charge = amount_received ? { amount_refunded: refunded } : null;
+    const status = states[state];
+    return [200, { id, amount, amount_received, currency, client_secret, status, latest_charge }];
+  }
+
+  private cashfree({ path: [, , id, part], headers, body }: Call): Reply {
+    const { appId, keySecret } = KEYS.cashfree;
+    const keys = [headers.get('x-client-id'), headers.get('x-client-secret')];
+    if (keys.join() !== [appId, keySecret].join()) return stranger;
+    if (!headers.has('x-api-version')) return wrong;
+    let payment = this.payments.get(id);
+    if (body) {
+      const { order_amount, order_currency, customer_details } = body as {
+        order_amount: number;
+        order_currency: string;
+        customer_details: { customer_id: string; customer_phone?: string };
+      };
+      const { customer_id, customer_phone = '' } = customer_details;
+      if (!/^\w+$/.test(customer_id) || !/^\+?\d{10,}$/.test(customer_phone)) return wrong;
+      const id = newId('order_');
+      payment = this.begin({ id, amount: order_amount, currency: order_currency });
+    }
+    if (!payment) return unknown;
+    if (part === 'refunds') {
+      const { refunded: refund_amount } = payment;
+      return [200, refund_amount ? [{ refund_amount, refund_status: 'SUCCESS' }] : []];
+    }
+    const order = {
+      order_id: payment.id,
+      cf_order_id: `cf_${payment.id}`,
+      order_status: payment.state === 'paid' ? 'PAID' : 'ACTIVE',
+      order_amount: payment.amount,
+      order_currency: payment.currency,
+      payment_session_id: `session_${payment.id}`,
+      created_at: '2026-03-05T12:00:00+05:30',
+    };
+    return [200, order];
+  }
+
+  private paytm({ path, body }: Call): Reply {
+    const { body: asked, head } = body as {
+      head: { signature: string };
+      body: { mid: string; orderId: string; txnAmount: { value: string; currency: string } };
+    };
+    const result = (resultStatus: string, more = {}): Reply => [
+      200,
+      { body: { resultInfo: { resultStatus, resultMsg: resultStatus }, ...more } },
+    ];
+    const { merchantId, key } = KEYS.paytm;
+    const isSigned = isValidSignature(head.signature, JSON.stringify(asked), key);
+    if (!isSigned || asked.mid !== merchantId) return result('F');
+    if (path.at(-1) === 'initiateTransaction') {
+      const { value, currency } = asked.txnAmount;
+      if (this.payments.has(asked.orderId)) return result('F');
+      this.begin({ id: asked.orderId, amount: Number(value), currency });
+      return result('S', { txnToken: newId() });
+    }
+    const payment = this.payments.get(asked.orderId);
+    if (payment?.state === 'waiting') return result('PENDING');
+    if (payment?.state !== 'paid') return result('TXN_FAILURE');
+    return result('TXN_SUCCESS', {
+      txnAmount: payment.amount.toFixed(2),
+      refundAmt: (payment.refunded ?? 0).toFixed(2),
+    });
+  }
+
+  private paypal({ path: [version, , , id, step], headers, body }: Call): Reply {
+    if (version === 'v1') {
+      const keys = basicAuth(KEYS.paypal.client_id, KEYS.paypal.keySecret);
+      const isKnown = headers.get('authorization') === keys.authorization;
+      return isKnown ? [200, { access_token: 'for-now' }] : stranger;
+    }
+    if (headers.get('authorization') !== 'Bearer for-now') return stranger;
+    let payment = this.payments.get(id);
+    if (!id) {
+      const [{ amount }] = (
+        body as { purchase_units: { amount: { value: string; currency_code: string } }[] }
+      ).purchase_units;
+      const { value, currency_code: currency } = amount;
+      payment = this.begin({ id: newId('PAYPAL'), amount: Number(value), currency });
+    } else if (payment && body) {
+      if (step !== 'capture' || payment.state !== 'agreed') return [422, {}];
+      this.take(payment);
+    }
+    if (!payment) return unknown;
+    const amount = { currency_code: payment.currency, value: payment.amount.toFixed(2) };
+    const { refunded = 0 } = payment;
+    const isWhole = refunded === payment.amount;
+    const paid = refunded ? `${isWhole ? '' : 'PARTIALLY_'}REFUNDED` : 'COMPLETED';
+    const state = { paid, waiting: 'PENDING' }[payment.state as 'paid'];
+    const captures = state ? [{ status: state, amount }] : [];
+    const returned = { currency_code: payment.currency, value: refunded.toFixed(2) };
+    const refunds = refunded ? [{ status: 'COMPLETED', amount: returned }] : [];
+    const states = { agreed: 'APPROVED', open: 'CREATED', refused: 'VOIDED' };
+    const status = states[payment.state as keyof typeof states] ?? 'COMPLETED';
+    return [
+      200,
+      { id: payment.id, status, purchase_units: [{ amount, payments: { captures, refunds } }] },
+    ];
+  }
+}

@@ -1,0 +1,51 @@
+// The sample store is for everybody to try; another one is somebody's own.
+import { StartError } from '../../database/file.ts';
+import type { Db } from '../../db.ts';
+import type { Host } from '../../host.ts';
+import { readFields, type StoreSettings } from '../../records.ts';
+
+const SAMPLE = `Sign in with one of these numbers; the code appears in this window:
+  90000 00006  Meera, a customer        90000 00003  Dev, a delivery agent
+  90000 00001  Anita, administrator     90000 00005  Vikram, a vendor
+  90000 00002  Manoj, a manager         any other    a new customer`;
+
+/** Undefined in the sample store. */
+export async function ownStoreName(db: Db): Promise<string | undefined> {
+  const { storeName } = await readFields<StoreSettings>(db, 'settings/store');
+  const isSample = storeName === 'Corner Shop' && !(await db.get('secrets/services'));
+  return isSample ? undefined : storeName || 'my shop';
+}
+
+/**
+ * For who asks for a new shop where one lies already. The sample isn't opened again in its place. A folder that is put aside
+ * loses nothing, and the new shop is the one that all commands find by themselves.
+ */
+export async function existingStoreWarning(db: Db, folder: string): Promise<string> {
+  const name = await ownStoreName(db);
+  const place = folder.replace(/\/+$/, '');
+  const text = (shop: string, how: string) =>
+    `The folder "${place}" holds ${shop} already. To begin another shop, ${how} and start again:
+
+  mv "${place}" "${place}-before"`;
+  if (!name) throw new StartError(text('the sample store', 'put the folder aside'));
+  return text(`"${name}"`, 'stop the store, put the folder aside');
+}
+
+/** For the window in which the store runs. */
+export async function signInHint({ db, zone }: Pick<Host, 'db' | 'zone'>): Promise<string> {
+  if (!(await ownStoreName(db))) return SAMPLE;
+  // Rented machines count in UTC, wherever their people live.
+  const another = zone.includes('/')
+    ? ''
+    : `. To set another: npm run settings -- settings/environment timeZone=Europe/Berlin`;
+  return `${await whoIsOwner(db)}\nThe shop's days go by the clock of ${zone}${another}`;
+}
+
+async function whoIsOwner(db: Db): Promise<string> {
+  const { phoneNo } = await readFields<{ phoneNo: string }>(db, 'secrets/owner');
+  if (phoneNo) return `Its administrator signs in as ${phoneNo}; the code appears in this window.`;
+  const admins = await db.count('users', { where: [['role', '==', 'admin']] });
+  return admins > 0
+    ? 'Codes for signing in appear in this window.'
+    : 'Its administrator signs up in the app, and gets the role "admin" by npm run role.';
+}

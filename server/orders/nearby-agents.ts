@@ -1,0 +1,56 @@
+// Confirmed orders without an agent are offered to the agents who are near.
+import { straightKm } from '../../common/places.ts';
+import { isStorePickup, linesToDeliver } from '../../common/supplied-lines.ts';
+import { addToList } from '../db.ts';
+import type { Host } from '../host.ts';
+import type { Order, User } from '../records.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+
+const NEAR = 10;
+
+export async function offerToNearbyAgents(host: Host, id: string, order: Order): Promise<void> {
+  const { deliveryLatLng: place, orderId, createdAt, status, deliveryStatus } = order;
+  const products = linesToDeliver(order);
+  if (!place || isStorePickup(order) || products.length === 0) return;
+  const agents = await host.db.query<User>('users', { where: [['role', '==', 'deliveryAgent']] });
+  const near = agents.filter(
+    ({ id: agent, data: { active, latitude: lat, longitude: lng } }) =>
+      active !== false &&
+      agent !== order.userId &&
+      lat !== undefined &&
+      lng !== undefined &&
+      straightKm({ lat, lng }, place) <= NEAR,
+  );
+  await host.db.transaction(async (documents) => {
+    // Somebody may have got it in the meantime.
+    const [now, ledger] = await Promise.all([
+      documents.get<Order>(`orders/${id}`),
+      documents.get<OrderLedger>(orderLedgerPath(id)),
+    ]);
+    if (now?.data.status !== 'Confirmed' || now.data.deliveryAgentId) return;
+    const { toldOf = [] } = ledger?.data ?? {};
+    for (const agent of near) {
+      documents.set(`${agent.path}/nearbyOrders/${id}`, {
+        orderId,
+        createdAt,
+        status,
+        deliveryStatus,
+        products,
+        isKnown: toldOf.includes(agent.id),
+      });
+    }
+    if (near.length === 0) return;
+    const ids = addToList(...near.map((agent) => agent.id));
+    documents.set(orderLedgerPath(id), { offeredTo: ids, toldOf: ids }, { merge: true });
+  });
+}
+
+export async function withdrawOffers(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const ledger = await documents.get<OrderLedger>(orderLedgerPath(id));
+    const { offeredTo = [] } = ledger?.data ?? {};
+    if (!ledger || offeredTo.length === 0) return;
+    for (const agent of offeredTo) documents.delete(`users/${agent}/nearbyOrders/${id}`);
+    documents.update(ledger.path, { offeredTo: [] });
+  });
+}

@@ -1,0 +1,156 @@
+// How an order is paid: what its customer asks for, held against the store's settings of this moment.
+import { type ExtraCharge, isPriceAccepted, roundToCents } from '../../common/money.ts';
+import {
+  calculatePayment,
+  feeField,
+  type Payable,
+  type PayParts,
+  totalWithoutFee,
+  usableWallet,
+  type WalletBalances,
+  type WalletParts,
+  type WalletRules,
+  type WaysToPay,
+  waysToPay,
+} from '../../common/payment.ts';
+import type { Coupon } from '../../common/records.ts';
+import type { Ledger } from '../ledger.ts';
+import { readSubscriptionSettings } from '../subscription.ts';
+import { isId } from '../calls/arguments.ts';
+import { type GatewayName, gatewayDefinitions } from '../gateways/all.ts';
+import type { ConfirmedPayment } from '../gateways/confirmed-payment.ts';
+import type { Host } from '../host.ts';
+import { type Order, type PaymentSettings, readFields, type User } from '../records.ts';
+import { walletBalancesOf } from '../wallet.ts';
+
+/** What the customer chose on the payment screen. */
+export interface PaymentChoice extends WalletParts {
+  partly: boolean;
+  /** The rest has been transferred already: the wallet gives what it can, and the store looks for all else. */
+  isTransfer?: boolean;
+  /** What the customer has read that this way to pay costs. */
+  fee?: number;
+}
+
+export interface StorePaymentRules {
+  /** The store takes it in this way. */
+  isOpen: boolean;
+  wallet: WalletRules;
+  /** The fee of the chosen mode, and that of cash, which a split payment bears. */
+  fee?: ExtraCharge;
+  cashFee?: ExtraCharge;
+  /** So many per cent of a split payment are paid in cash. */
+  cashPart?: number;
+}
+
+/** As a phone has sent it; 0 for whatever is no amount. */
+export const parseAmount = (value: unknown): number =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0;
+
+type Bill = Pick<Order, 'extraChargeOnPayment' | 'totalAmountToPaid' | 'unavailablePrice'>;
+
+/** Nothing when the wallet can't give what is asked of it. */
+export function splitByChoice(
+  order: Bill,
+  ledger: Ledger,
+  purse: WalletBalances,
+  choice: PaymentChoice,
+  rules: StorePaymentRules,
+): PayParts | undefined {
+  const price = totalWithoutFee(order);
+  // What was taken for this order before stays with it, whatever has become of that attempt.
+  const { wallet: walletBefore = 0, cashback: cashbackBefore = 0 } = ledger;
+  const held = {
+    balance: purse.balance + walletBefore,
+    cashback: purse.cashback + cashbackBefore,
+  };
+  // It was worth more when the customer chose.
+  const minOrderAmnt = (rules.wallet.minOrderAmnt ?? 0) - (order.unavailablePrice ?? 0);
+  const usable = usableWallet(price, held, { ...rules.wallet, minOrderAmnt });
+
+  const cashback = Math.max(Math.min(choice.cashbackAmount, price), cashbackBefore);
+  const cashbackAmount = roundToCents(
+    Math.min(cashback, Math.max(usable.cashbackAmount, cashbackBefore)),
+  );
+  const wallet = Math.max(Math.min(choice.walletAmount, price - cashbackAmount), walletBefore);
+  const walletAmount = roundToCents(
+    Math.min(wallet, Math.max(rules.wallet.active ? held.balance : 0, walletBefore)),
+  );
+  const isShort = roundToCents(cashback + wallet - cashbackAmount - walletAmount) > 0;
+  if (isShort && !choice.isTransfer) return undefined;
+
+  const paidBefore = ledger.online ?? 0;
+  const { cashFee, cashPart, fee } = rules;
+  const isSplit = choice.partly && cashPart !== undefined && paidBefore === 0;
+  const way = isSplit ? { fee: cashFee, cashPercent: cashPart } : { fee };
+  return calculatePayment(price, { walletAmount, cashbackAmount }, way, paidBefore);
+}
+
+/** Nothing is asked for paying that nobody has read. */
+export const isFeeAccepted = (
+  { fee }: PayParts,
+  { fee: read = 0 }: Pick<PaymentChoice, 'fee'>,
+): boolean => isPriceAccepted(fee.charge, read);
+
+/** What is paid for. */
+export interface Purchase extends Pick<Payable, 'isPlanAlone'> {
+  products: Payable['lines'];
+  couponId?: string;
+}
+
+export async function readPaymentRules(
+  host: Host,
+  mode: 'cash' | 'wallet' | 'none' | GatewayName,
+  bought: Purchase,
+  proof?: ConfirmedPayment,
+): Promise<StorePaymentRules> {
+  const isOnline = mode !== 'wallet' && mode !== 'none' && mode !== 'cash';
+  const [info, wallet, gateway, { cash, cashPart }] = await Promise.all([
+    readFields<PaymentSettings>(host.db, 'payment/info'),
+    readFields<WalletRules>(host.db, 'settings/wallet'),
+    isOnline ? readFields<Record<string, ExtraCharge>>(host.db, `payment/${mode}`) : undefined,
+    availablePaymentMethods(host, bought),
+  ]);
+  // Who has paid was asked for the fee of that moment.
+  const online = proof?.fee === undefined ? gateway?.[feeField(mode)] : (proof.fee ?? undefined);
+  const fee = isOnline ? online : mode === 'cash' ? info.extraCharge : undefined;
+  return {
+    isOpen: mode !== 'cash' || cash,
+    wallet,
+    // A subscription costs what was agreed on, however it is paid.
+    fee: bought.isPlanAlone ? undefined : fee,
+    cashFee: info.extraCharge,
+    cashPart: isOnline ? cashPart : undefined,
+  };
+}
+
+/** Whether the customer will find any way to pay the whole order. */
+export async function canBePaid(host: Host, order: Order): Promise<boolean> {
+  const { cash, upiManual, custom } = await availablePaymentMethods(host, order);
+  if (cash || upiManual || custom) return true;
+  const [rules, customer, ...gateways] = await Promise.all([
+    readFields<WalletRules>(host.db, 'settings/wallet'),
+    readFields<User>(host.db, `users/${order.userId}`),
+    ...Object.keys(gatewayDefinitions).map((name) =>
+      readFields<{ active: boolean; missing: string[] }>(host.db, `payment/${name}`),
+    ),
+  ]);
+  if (gateways.some(({ active, missing }) => active && !missing?.length)) return true;
+  const total = order.totalAmountToPaid;
+  const { walletAmount, cashbackAmount } = usableWallet(total, walletBalancesOf(customer), rules);
+  return roundToCents(total - walletAmount - cashbackAmount) <= 0;
+}
+
+/** In which ways the store lets it be paid now. */
+export async function availablePaymentMethods(
+  host: Host,
+  { couponId, products: lines, isPlanAlone }: Purchase,
+): Promise<WaysToPay> {
+  const hasPlan = lines.some(({ orderType }) => orderType === 'subscription');
+  const [info, plans, coupon] = await Promise.all([
+    readFields<PaymentSettings>(host.db, 'payment/info'),
+    hasPlan ? readSubscriptionSettings(host) : undefined,
+    isId(couponId) ? readFields<Coupon>(host.db, `features/coupons/codes/${couponId}`) : undefined,
+  ]);
+  return waysToPay({ lines, codAvailable: coupon?.codAvailable, isPlanAlone }, info, plans);
+}

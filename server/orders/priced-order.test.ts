@@ -1,0 +1,209 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Fields } from '../db.ts';
+import { FEATURES, openTestStore, type TestStore } from '../test-store.ts';
+import { priceOrder } from './priced-order.ts';
+import { parseLines, type SentOrder } from './choices.ts';
+
+let shop: TestStore;
+beforeEach(async () => {
+  shop = await openTestStore();
+  const documents = {
+    'settings/store': {
+      extraCharge: { type: 'flat', charge: 21 },
+      freeProducts: [
+        { id: 'g', orderAmount: 350.5, freeProduct: { productId: 'tea', quantity: 1 } },
+      ],
+    },
+    'settings/environment': { ...FEATURES, priceForRetail: true },
+    'features/delivery': {
+      defaultDeliveryAmt: '42',
+      isStorePickup: true,
+      storePickupCharges: '20',
+    },
+    'features/delivery/custom/Express': { defaultDeliveryAmt: '90' },
+    'products/shirt': { prodPrice: 150, discountedPrice: 118, gst: 18, templateId: 'print' },
+    'products/cushion': { prodPrice: 100, gst: 5, gstExclusive: true, retailDiscount: 10 },
+    'templates/print': {
+      sections: [{ name: 'Print', active: true, options: [{ name: 'Initials', price: 10 }] }],
+    },
+    'features/coupons/codes/ten': {
+      name: 'TEN',
+      amount: 10,
+      maxDiscount: 50,
+      qty: 9,
+      perUser: 1,
+      validUpto: '2026-12-31T00:00:00Z',
+    },
+  };
+  for (const [path, data] of Object.entries(documents)) await shop.db.set(path, data);
+});
+
+const options = (names: string[], quantity?: number, section?: string) => ({
+  options: { 0: [{ section, options: names.map((name) => ({ name, price: 0 })), quantity }] },
+});
+
+/** With what a changed phone would write beside its choices. */
+const forged = { price: 1, mrpPrice: 1, gst: 0, couponDiscount: 900, orderType: undefined };
+const goods = [
+  {
+    ...forged,
+    productId: 'shirt',
+    quantity: 2,
+    addOns: { totalPrice: -500, ...options(['Initials'], 2) },
+  },
+  { ...forged, productId: 'cushion', quantity: 1 },
+  { ...forged, productId: 'lamp', quantity: 9, orderType: 'free' },
+];
+
+async function offerFor(products: object[], sent: Partial<SentOrder> = {}) {
+  const { address = { pincode: '1' }, couponId, deliveryOption, storePickupObj } = sent;
+  const { order, problem } = await priceOrder(shop, {
+    uid: 'meera',
+    lines: parseLines(products),
+    address,
+    couponId,
+    deliveryOption,
+    isPickup: storePickupObj !== undefined,
+  });
+  return { total: problem ? undefined : order.totalAmountToPaid, lines: order.products };
+}
+
+const total = async (...order: Parameters<typeof offerFor>) => (await offerFor(...order)).total;
+
+const benefits = { discount: 10, maxDiscount: 50 };
+const isMember = (more: object) => ({
+  membership: { isMember: true, planConfig: { ...benefits, ...more } },
+});
+
+it.each<[string, SentOrder, object, number | undefined, boolean?]>([
+  ['plain', {}, {}, 424, true],
+  ['with a coupon', { couponId: 'ten' }, {}, 389.9],
+  ['with a coupon, for a member', { couponId: 'ten' }, isMember({}), 359.21],
+  ['for a member who pays no delivery', {}, isMember({ isDeliveryFree: true }), 347.9],
+  ['for a retailer', {}, { subRole: 'retailer' }, 413.5, true],
+  ['fetched at the store', { storePickupObj: { charges: 0 } }, {}, 402, true],
+  ['brought faster', { deliveryOption: 'Express' }, {}, 472, true],
+  [
+    'fetched as always, where the option says nothing of it',
+    { deliveryOption: 'Express', storePickupObj: { charges: 0 } },
+    {},
+    402,
+    true,
+  ],
+  ['brought in a way that the store does not know', { deliveryOption: 'Fast' }, {}, undefined],
+  ['with an unknown coupon', { couponId: 'x' }, {}, undefined],
+])('an order costs, %s', async (_, order, customer, price, hasGift = false) => {
+  await shop.db.update('users/meera', { ...customer });
+  const offer = await offerFor(goods, order);
+  expect(offer.total).toBe(price);
+  if (!price) return;
+  // What is given away, the store decides: after all discounts, by the goods alone.
+  const gift = { productId: 'tea', quantity: 1, price: 0, orderType: 'free', name: 'Tea' };
+  expect(offer.lines.slice(2)).toMatchObject(hasGift ? [gift] : []);
+});
+
+const section = (name: string, price: number, more: object = {}) => ({
+  name,
+  active: true,
+  options: [
+    { name: 'Regular', price },
+    { name: 'Large', price: price + 10 },
+  ],
+  ...more,
+});
+
+it.each<[string, object, number | undefined]>([
+  ['without any', {}, undefined],
+  ['a size', options(['Regular'], 2), 80],
+  ['a size by its section', options(['Regular'], 2, 'Size'), 80],
+  ['only what needn’t be chosen', options(['Regular'], 2, 'Sauce'), undefined],
+  ['two sizes', options(['Regular', 'Large'], 2), undefined],
+  ['another name for it', options(['Large '], 2), undefined],
+  ['a size for one of two', options(['Regular'], 1), undefined],
+  ['a size for less than none', options(['Regular'], -2), undefined],
+  ['a size for who knows how many', options(['Regular']), undefined],
+  [
+    'of two sections with the same names',
+    {
+      options: {
+        0: [options(['Large'], 2, 'Size'), options(['Regular'], 2, 'Sauce')].map(
+          (set) => set.options[0][0],
+        ),
+      },
+    },
+    110,
+  ],
+])('a dish can be had with %s', async (_, addOns, price) => {
+  const sections = [
+    section('Size', 40, { required: true }),
+    section('Sauce', 5),
+    section('Old', 1),
+  ];
+  sections[2]!.active = false;
+  await shop.db.set('templates/print', { sections });
+  const dish = { productId: 'shirt', quantity: 2, addOns };
+  const [line] = (await offerFor([dish])).lines;
+  expect(line?.addOns?.totalPrice).toBe(price);
+});
+
+it.each<[string, number, boolean, number?]>([
+  ['for all that it delivers', 6, true],
+  ['for less than it delivers', 1, false],
+  ['for a part of a delivery', 1, false, 0.5],
+])('a subscription can be sold %s', async (_, quantity, isSold, totalDeliveries = 3) => {
+  // The goods' own charge isn't for subscriptions.
+  await shop.db.update('products/tea', { extraCharges: { active: true, charge: 30 } });
+  const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries };
+  const plan = { productId: 'tea', quantity, orderType: 'subscription', subData };
+  expect(await total([plan])).toBe(isSold ? 300 + 21 + 42 : undefined);
+});
+
+const months = { months: 2, price: 100 };
+const plans = {
+  subscription: {
+    productId: 'tea',
+    quantity: 3,
+    subData: { type: 'daily', qtyPerDay: 1, totalDeliveries: 3 },
+  },
+  membership: { productId: '', quantity: 1, membershipSettings: { plan: months } },
+};
+
+it.each<[keyof typeof plans, string, string]>([
+  ['subscription', 'settings/environment', 'subscriptionFeature'],
+  ['subscription', 'settings/subscription', 'isActive'],
+  ['membership', 'settings/environment', 'membership'],
+  ['membership', 'features/membership', 'active'],
+])('refuses a %s in a cart once %s has its %s switched off', async (orderType, path, field) => {
+  await shop.db.set('features/membership', { active: true, name: 'Club', plans: [months] });
+  const line = { ...plans[orderType], orderType };
+  expect(await total([line])).toBeGreaterThan(0);
+  await shop.db.update(path, { [field]: false });
+  expect(await total([line])).toBeUndefined();
+});
+
+it.each(['quotation', undefined])(
+  'only the staff sell what has no price (%s)',
+  async (productType) => {
+    await shop.db.set('products/kitchen', { productType, prodPrice: productType && 900 });
+    expect(await total([{ productId: 'kitchen', quantity: 1 }])).toBeUndefined();
+  },
+);
+
+it.each<[string, Fields]>([
+  ['a price below 0', { prodPrice: -200 }],
+  ['a price that is no number', { prodPrice: 'cheap' }],
+  [
+    'a quantity price below 0',
+    { priceSlabs: { active: true, singleSlabs: [{ qty: [1, 9], price: -90, mrp: 0 }] } },
+  ],
+  ['an extra charge below 0', { extraCharges: { active: true, chargeAllQty: true, charge: -90 } }],
+  ['a tax below 0', { gst: -300, gstExclusive: true }],
+])("a vendor's goods pay for no others: %s", async (_, more) => {
+  await shop.db.set('products/jam', { prodPrice: 1, vendorId: 'vikram', ...more });
+  const both = await total([
+    { productId: 'lamp', quantity: 1 },
+    { productId: 'jam', quantity: 1 },
+  ]);
+  const lamp = await total([{ productId: 'lamp', quantity: 1 }]);
+  expect(both === undefined || both >= lamp!).toBe(true);
+});

@@ -1,0 +1,77 @@
+// Whatever becomes of an order: what its customer has paid and doesn't get goes back to the wallet.
+import { roundToCents } from '../../common/money.ts';
+import { isCancelledOrRejected } from '../../common/order-status.ts';
+import { prepareRefund } from '../ledger.ts';
+import { type Fields, increment, type Transaction } from '../db.ts';
+import type { Host } from '../host.ts';
+import type { Order } from '../records.ts';
+import { prepareEndOfSubscriptions } from './binding.ts';
+import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
+import { prepareSlotChange } from './slots.ts';
+import { prepareRestock, withoutMissing } from './stock.ts';
+import { type OrderAccount, calculateWorth, readOrderAccount } from './worth.ts';
+
+/** Its customer reads in the order how much went back. */
+export const refundFields = ({ payment }: Order, amount: number): Fields =>
+  amount > 0 ? { 'payment.returned': roundToCents((payment?.returned ?? 0) + amount) } : {};
+
+/**
+ * For a transaction that changes the order. `write` answers the store's book as it is from then on, and notes in the order what
+ * went back and what is held back.
+ */
+export async function prepareSettlement(
+  documents: Transaction,
+  account: OrderAccount,
+): Promise<{ amount: number; heldBack: number; isNew: boolean; write: () => OrderLedger }> {
+  const { order, ledger } = account;
+  const { orderId, userId: uid, heldBack: before } = order.data;
+  const message = isCancelledOrRejected(order.data)
+    ? `Order ${orderId} cancelled`
+    : `Refund of order ${orderId}`;
+  const worth = calculateWorth(account);
+  const money = await prepareRefund(documents, order.path, { uid, ledger, worth, message });
+  const { heldBack: amount } = money;
+  const { paidWith = order.id, receivedBy: agentId = '', withAgent: cash = 0 } = ledger;
+  const noted: Fields = {
+    ...(amount !== (before?.amount ?? 0) && {
+      heldBack: amount > 0 ? { amount, cash, agentId, paidWith } : null,
+    }),
+    ...refundFields(order.data, money.amount),
+  };
+  const isNew = Object.keys(noted).length > 0;
+  return {
+    ...money,
+    isNew,
+    write() {
+      if (isNew) documents.update(order.path, noted);
+      return money.write();
+    },
+  };
+}
+
+/** After a change of the order. One that comes to nothing gives back its goods, its window and its coupon too. */
+export async function settleOrder(host: Host, id: string): Promise<void> {
+  await host.db.transaction(async (documents) => {
+    const account = await readOrderAccount(documents, id);
+    if (!account) return;
+    const { order } = account;
+    const isOver = isCancelledOrRejected(order.data);
+    const end = isOver ? await prepareEndOfSubscriptions(documents, host, account) : undefined;
+    const ledger = { ...account.ledger, ...end?.ledger };
+    const { stock = [], slot, coupon } = isOver ? ledger : {};
+    const money = await prepareSettlement(documents, { ...account, ledger });
+    if (!end && !money.isNew && stock.length === 0 && !slot && !coupon) return;
+    const goods = await prepareRestock(documents, withoutMissing(stock, order.data));
+    const leaveWindow = await prepareSlotChange(documents, slot, undefined);
+    const used = coupon ? await documents.get(`features/coupons/codes/${coupon}`) : undefined;
+
+    end?.write();
+    const left = money.write();
+    goods.put();
+    leaveWindow();
+    if (used) documents.update(used.path, { usage: increment(-1) });
+    if (stock.length > 0) documents.update(order.path, { 'metaData.inventoryManaged': false });
+    const { stock: _stock, slot: _slot, coupon: _coupon, ...kept } = left;
+    documents.set(orderLedgerPath(id), { ...(isOver ? kept : left) });
+  });
+}

@@ -1,0 +1,112 @@
+import { inflateSync } from 'node:zlib';
+import type { Font } from 'fontkit';
+import { beforeAll, expect, it } from 'vitest';
+import { drawBill } from './bill.ts';
+import { joinParts } from './letterhead.ts';
+import { loadFonts, splitIntoRuns } from './fonts.ts';
+import { drawText } from './text.ts';
+
+beforeAll(loadFonts);
+
+it.each([
+  'मीरा शर्मा। गली ५॥ "कॅश" ₹५०',
+  'শ্রীকান্ত। ৳৫০ ক্যাশ॥',
+  'ਗੁਰਪ੍ਰੀਤ। ਸੜਕ ੫, ੴ',
+  'કૃષ્ણ। ૫૦૦ ગ્રામ, કૅશ',
+  'ଶ୍ରୀକାନ୍ତ। ୫୦୦ ଗ୍ରାମ',
+  'ஸ்ரீனிவாசன். தெரு 5',
+  'శ్రీనివాస్। వీధి 5',
+  'ಶ್ರೀನಿವಾಸ। ರಸ್ತೆ 5',
+  'ശ്രീകുമാർ। റോഡ് 5',
+  'ผู้ซื้อ ฿๕๐ ฯลฯ “ร้าน”',
+  'شارع الوردة ٨، «بيت»؛ هل؟ ٥٠٪',
+  'کش‌بک، «پیک»؟ ۱۲٫۵',
+  'محمد علی ہاشمی، گلی ۵۔ یہ ۂ ۃ ۓ ہے؟',
+  'محمد ڪراچي ۽ سنڌ ۾، ڪيش',
+  '《大米》，“好”；王小明：１２号（二楼）、！？……——￥５。',
+  'コーヒー・ラージ、「特選」。（１２ＡＢ）〒１００ 〜！？',
+  '김민수（서울）「커피」, 1개〔대〕 ￦',
+  'Юлия «Дом» — № 5, ёж…',
+  '₹ Żółć Ñandú ¿Qué? „Größe“ l’été œuf €',
+  '１２「」。',
+])('has every letter of %s, plain and bold', (text) => {
+  for (const isBold of [false, true]) {
+    const runs = splitIntoRuns(text, isBold);
+    expect(runs.map((run) => run.text).join('')).toBe(text);
+    const glyphs = runs.flatMap((run) => run.font.layout(run.text).glyphs);
+    expect(glyphs.map(({ id }) => id)).not.toContain(0);
+  }
+});
+
+/** The letters of a line as they are seen, from left to right. */
+function seen(line: string): string {
+  const runs: { text: string; x: number }[] = [];
+  let font: Font;
+  const page = {
+    font: (next: Font) => {
+      font = next;
+      return page;
+    },
+    fontSize: () => page,
+    text: (run: string, x: number, _y: number, { features }: { features: string[] }) => {
+      const { glyphs } = font.layout(run, features);
+      runs.push({ text: String.fromCodePoint(...glyphs.flatMap((one) => one.codePoints)), x });
+    },
+  };
+  drawText(page as never, line, 500, { size: 10 }, { x: 0, y: 0 });
+  const text = runs
+    .toSorted((a, b) => a.x - b.x)
+    .map((run) => run.text)
+    .join('');
+  return text.replace(/[\u2066-\u2069]/g, '');
+}
+
+const fromTheRight = (text: string) => Array.from(text).reverse().join('');
+
+it('lets Arabic run from the right, but not its numbers nor what stands beside it', () => {
+  const name = fromTheRight('محمد أحمد');
+  expect(seen('Rose Street 8, محمد أحمد, Pune')).toBe(`Rose Street 8, ${name}, Pune`);
+  expect(seen(joinParts(['محمد أحمد', '500 g']))).toBe(`${name}, 500 g`);
+  expect(seen('گلی ۱۲، لاہور۔')).toBe(`${fromTheRight('، لاہور۔')}۱۲${fromTheRight('گلی ')}`);
+});
+
+it('breaks an endless word, and goes on with the next page', async () => {
+  const row = ['x'.repeat(300)];
+  const bill = { title: 'Invoice', from: [], to: [], facts: [], totals: [] };
+  const draw = (rows: string[][]) =>
+    drawBill({ ...bill, columns: [{ name: 'Item', width: 200 }], rows });
+  const pages = async (rows: string[][]) =>
+    Buffer.from(await draw(rows))
+      .toString('latin1')
+      .match(/\/Type \/Page\b/g)?.length;
+  expect(await pages([row])).toBe(1);
+  expect(await pages(Array(20).fill(row))).toBeGreaterThan(1);
+});
+
+/** What the paper has drawn, a command a line. */
+const commands = (paper: Uint8Array) =>
+  [
+    ...Buffer.from(paper)
+      .toString('latin1')
+      .matchAll(/FlateDecode\n>>\nstream\n(.*?)\nendstream/gs),
+  ]
+    .map(([, packed]) => inflateSync(Buffer.from(packed, 'latin1')).toString('latin1'))
+    .join('\n');
+
+it.each([3, 33, 34])('shows the signature within the margins, below %i rows', async (count) => {
+  const dot =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  const paper = await drawBill({
+    title: 'Invoice',
+    from: [],
+    to: [],
+    facts: [],
+    columns: [{ name: 'Item', width: '*' }],
+    rows: Array(count).fill(['Tea']),
+    totals: [['Total', '5']],
+    signature: `data:image/png;base64,${dot}`,
+  });
+  const [, left, bottom] = /([\d.]+) ([\d.]+) cm\n\/I\d+ Do/.exec(commands(paper)) ?? [];
+  expect(Number(left)).toBe(40);
+  expect(Number(bottom)).toBeLessThan(802);
+});

@@ -1,0 +1,109 @@
+// Sets the texts of the store's papers in lines, with names in any script, mixed as people write them.
+import makeBidi from 'bidi-js';
+import { type Run, type Direction, splitIntoCharacters, splitIntoRuns, widthOf } from './fonts.ts';
+
+const bidi = makeBidi();
+
+export interface Style {
+  size: number;
+  isBold?: boolean;
+  align?: 'left' | 'right';
+}
+
+const LINE = 1.3;
+
+/** Answers the height that the text takes, and draws it when it is given a place. */
+export function drawText(
+  page: PDFKit.PDFDocument,
+  text: string,
+  width: number,
+  { size, isBold = false, align = 'left' }: Style,
+  place?: { x: number; y: number },
+): number {
+  const lines = linesOf(text, width / size, isBold);
+  for (const [at, line] of place ? lines.entries() : []) {
+    const runs = inSight(line, isBold).map((run) => ({ ...run, width: widthOf(run) * size }));
+    const free = width - runs.reduce((sum, run) => sum + run.width, 0);
+    let x = place!.x + (align === 'right' ? free : 0);
+    for (const run of runs) {
+      const options: PDFKit.Mixins.TextOptions = {
+        lineBreak: false,
+        baseline: 'alphabetic',
+        features: run.direction,
+      };
+      page.font(run.font as never).fontSize(size);
+      page.text(run.text, x, place!.y + size * (1 + LINE * at), options);
+      x += run.width;
+    }
+  }
+  return lines.length * size * LINE;
+}
+
+/** In letter sizes. */
+const measure = (text: string, isBold: boolean): number =>
+  splitIntoRuns(text.trimEnd(), isBold).reduce((sum, run) => sum + widthOf(run), 0);
+
+/** How wide a column has to be, so that no word of the text is torn apart. */
+export const minWidth = (text: string, { size, isBold = false }: Style): number =>
+  Math.max(0, ...words(text).map((word) => measure(word, isBold))) * size;
+
+/** Breaks between words; one that is longer than the line, within it. Widths are in letter sizes. */
+function linesOf(text: string, width: number, isBold: boolean): string[] {
+  const lines = [''];
+  for (const word of words(text)) {
+    if (measure(lines.at(-1)! + word, isBold) <= width) lines.push(lines.pop()! + word);
+    else if (measure(word, isBold) <= width) lines.push(word);
+    else {
+      for (const { segment } of splitIntoCharacters.segment(word)) {
+        if (measure(lines.at(-1)! + segment, isBold) > width) lines.push('');
+        lines.push(lines.pop()! + segment);
+      }
+    }
+  }
+  return lines.map((line) => line.trim()).filter(Boolean);
+}
+
+/** Not those that hold a number and its sign together. */
+const spaceAtEnd = /[^\S\u00a0\u202f]$/;
+const noSpaces = /[\p{Script=Thai}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
+const wordsOf = new Intl.Segmenter('en', { granularity: 'word' });
+
+/** Scripts without spaces between their words break between any two; others after a space. */
+function words(text: string): string[] {
+  return [...wordsOf.segment(text)].reduce<string[]>((parts, { segment }) => {
+    const before = parts.at(-1);
+    if (
+      before === undefined ||
+      spaceAtEnd.test(before) ||
+      (noSpaces.test(before) && noSpaces.test(segment))
+    )
+      parts.push(segment);
+    else parts.push(parts.pop()! + segment);
+    return parts;
+  }, []);
+}
+
+/** A line's runs from left to right, as they are seen: what is read from the right stands turned round. */
+function inSight(line: string, isBold: boolean): Run[] {
+  const { levels } = bidi.getEmbeddingLevels(line);
+  const parts: { text: string; level: number }[] = [];
+  for (const [at, letter] of line.split('').entries()) {
+    const last = parts.at(-1);
+    if (last?.level === levels[at]) last.text += letter;
+    else parts.push({ text: letter, level: levels[at] });
+  }
+  for (let level = Math.max(0, ...levels); level > 0; level--) {
+    for (let from = 0; from < parts.length; from++) {
+      let to = from;
+      while (to < parts.length && parts[to].level >= level) to++;
+      if (to > from) parts.splice(from, to - from, ...parts.slice(from, to).reverse());
+      from = to;
+    }
+  }
+  return parts.flatMap(({ text, level }) => {
+    const isLeftwards = level % 2 === 1;
+    const direction: Direction = [isLeftwards ? 'rtla' : 'ltra'];
+    const runs = splitIntoRuns(text, isBold).map((run) => ({ ...run, direction }));
+    return isLeftwards ? runs.reverse() : runs;
+  });
+}

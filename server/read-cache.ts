@@ -1,0 +1,43 @@
+import type { Db, Doc, Transaction } from './db.ts';
+import type { Host } from './host.ts';
+
+type Get = Db['get'];
+
+/** Asks for each document once; `forget` begins anew. */
+function once(get: Get): { get: Get; forget: () => void } {
+  const known = new Map<string, Promise<Doc<never> | undefined>>();
+  return {
+    get<T>(path: string) {
+      const found = known.get(path) ?? get<never>(path);
+      known.set(path, found);
+      return found as Promise<Doc<T> | undefined>;
+    },
+    forget: () => known.clear(),
+  };
+}
+
+/**
+ * The host for one call, or for the news of one write. Many rules look at the same few documents, and the cloud has each
+ * look paid: so they share what was read, until something is written or a transaction tries again.
+ */
+export function withReadCache(host: Host): Host {
+  const { db } = host;
+  const { get, forget } = once(db.get.bind(db));
+  const thenForget = <T>(done: Promise<T>): Promise<T> => done.finally(forget);
+  const shared: Pick<Db, 'get' | 'set' | 'update' | 'delete' | 'transaction'> = {
+    get,
+    set: (...given) => thenForget(db.set(...given)),
+    update: (...given) => thenForget(db.update(...given)),
+    delete: (path) => thenForget(db.delete(path)),
+    transaction: (work, busyPaths) =>
+      thenForget(
+        db.transaction((documents) => {
+          forget();
+          const { get: getHere } = once(documents.get.bind(documents));
+          return work(Object.assign(Object.create(documents) as Transaction, { get: getHere }));
+        }, busyPaths),
+      ),
+  };
+  const value = Object.assign(Object.create(db) as Db, shared);
+  return Object.create(host, { db: { value } }) as Host;
+}

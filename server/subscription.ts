@@ -1,0 +1,185 @@
+// A subscription's terms, as they stand in the line that it is bought with, and the record that the store makes of them.
+import type { AddOns } from '../common/add-ons.ts';
+import { planTypes } from '../common/line-price.ts';
+import { roundToCents } from '../common/money.ts';
+import { dayInMs, fromLocalTime, startOfDay, toLocalTime, weekdays } from '../common/clock.ts';
+import type { DeliveryTimes } from '../common/delivery-times.ts';
+import {
+  isSubscriptionOffered,
+  type SubscriptionSettings,
+  type SubscriptionTerms,
+} from '../common/subscription-plan.ts';
+import type { SubscriptionRecord } from '../common/records.ts';
+import { isRecord } from './calls/arguments.ts';
+import type { Fields } from './db.ts';
+import type { Host } from './host.ts';
+import { type Address, type Features, type Line, type Product, readFields } from './records.ts';
+
+export interface Subscription extends SubscriptionRecord<Date>, Fields {
+  address?: Address | null;
+  billingAddress?: Address | null;
+  user: { id: string; name?: string };
+}
+
+/** What the store offers of subscriptions. They are also off while the whole feature is. */
+export async function readSubscriptionSettings({
+  db,
+}: Host): Promise<Partial<SubscriptionSettings>> {
+  const [settings, { subscriptionFeature = false }] = await Promise.all([
+    readFields<SubscriptionSettings>(db, 'settings/subscription'),
+    readFields<Features>(db, 'settings/environment'),
+  ]);
+  return { ...settings, isActive: settings.isActive && subscriptionFeature };
+}
+
+/** Of every month, if it is long enough: "01" to "31". */
+const monthDays = Array.from({ length: 31 }, (_, day) => String(day + 1).padStart(2, '0'));
+
+/** What was chosen, without all else that a phone has written there. */
+export function subscriptionTermsOf({ subData = {} }: Pick<Line, 'subData'>): SubscriptionTerms {
+  const type = planTypes.find((one) => one === subData['type']) ?? 'daily';
+  const count = (field: string) => Math.trunc(Number(subData[field]) || 0);
+  const days = (field: string, known: string[]) => {
+    const sent = subData[field];
+    const names = new Set(
+      Array.isArray(sent) ? sent.map((name) => String(name).padStart(2, '0')) : [],
+    );
+    return known.filter((day) => names.has(day));
+  };
+  const { start, end } = isRecord(subData['deliverySlot']) ? subData['deliverySlot'] : {};
+  return {
+    type,
+    qtyPerDay: count('qtyPerDay') || 1,
+    totalDeliveries: count('totalDeliveries'),
+    totalWeeks: type === 'weekly' ? count('totalWeeks') : 0,
+    totalMonths: type === 'monthly' ? count('totalMonths') : 0,
+    deliveryDays: type === 'weekly' ? days('deliveryDays', weekdays) : [],
+    deliveryDates: type === 'monthly' ? days('deliveryDates', monthDays) : [],
+    deliverySlot: typeof start === 'string' && typeof end === 'string' ? { start, end } : {},
+  };
+}
+
+/** The terms of a line that somebody sends; nothing when the store doesn't sell that. The staff know what they sell. */
+export async function parseSubscriptionTerms(
+  host: Host,
+  line: Pick<Line, 'quantity' | 'subData'>,
+  product: Product,
+  { isServed }: { isServed?: boolean },
+): Promise<SubscriptionTerms | undefined> {
+  const terms = subscriptionTermsOf(line);
+  const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths } = terms;
+  const { deliveryDays: days, deliveryDates: dates } = terms;
+  const isWhole =
+    // What is delivered later must be what is paid for now.
+    qtyPerDay * totalDeliveries === line.quantity &&
+    (type === 'daily' || totalDeliveries === days.length * totalWeeks + dates.length * totalMonths);
+  if (!isWhole) return undefined;
+  const isSold =
+    isServed || isSubscriptionOffered(await readSubscriptionSettings(host), product, terms);
+  // What is beyond the longest plan would never be delivered. Moments would take seconds for an order of many plans.
+  if (!isSold) return undefined;
+  const noons = noonsOf(terms, host.now(), host.zone, await readDeliveryWeekdays(host));
+  return noons.length === totalDeliveries ? terms : undefined;
+}
+
+/** No plan goes on for more days. */
+const LONGEST = 5 * 366;
+
+/** The weekdays on which the shop brings anything: all, unless it has chosen some. */
+export async function readDeliveryWeekdays(host: Host): Promise<string[]> {
+  const { deliveryDays = [] } = await readFields<DeliveryTimes>(host.db, 'features/delivery');
+  return deliveryDays.length > 0 ? deliveryDays : weekdays;
+}
+
+/**
+ * The first days from tomorrow on that the plan names, as many as were bought: noon on the clock of the zone. What falls on a
+ * day on which the shop brings nothing comes on the next one.
+ */
+function noonsOf(
+  { type, totalDeliveries, deliveryDays, deliveryDates }: SubscriptionTerms,
+  from: Date,
+  zone: string,
+  served: string[],
+): number[] {
+  const noon = startOfDay(toLocalTime(from, zone)) + dayInMs / 2;
+  const isWanted = (day: Date) => {
+    if (type === 'weekly') return deliveryDays.includes(weekdays[day.getUTCDay()]!);
+    if (type === 'monthly') return deliveryDates.includes(monthDays[day.getUTCDate() - 1]!);
+    return true;
+  };
+  const noons: number[] = [];
+  let due = 0;
+  for (let ahead = 1; ahead <= LONGEST && noons.length < totalDeliveries; ahead++) {
+    const day = new Date(noon + ahead * dayInMs);
+    if (isWanted(day)) due++;
+    if (due === 0 || !served.includes(weekdays[day.getUTCDay()]!)) continue;
+    noons.push(day.getTime());
+    due--;
+  }
+  return noons;
+}
+
+export const deliveryDatesOf = (
+  terms: SubscriptionTerms,
+  from: Date,
+  zone: string,
+  served: string[],
+): Date[] => noonsOf(terms, from, zone, served).map((noon) => fromLocalTime(noon, zone));
+
+/** Of add-ons for all deliveries, those of one. */
+const forOne = ({ options = {}, totalPrice = 0 }: Partial<AddOns>, deliveries: number): AddOns => ({
+  totalPrice: totalPrice / deliveries,
+  options: Object.fromEntries(
+    Object.entries(options).map(([position, set]) => [
+      position,
+      set.map((choice) => ({ ...choice, quantity: choice.quantity / deliveries })),
+    ]),
+  ),
+});
+
+interface Bought extends Pick<Subscription, 'user' | 'address' | 'billingAddress' | 'payment'> {
+  /** All that it costs, with the discounts of its order. */
+  price: number;
+  /** Fewer than the line says when the store can't supply them all. */
+  deliveries?: number;
+  /** The weekdays on which the shop brings anything. */
+  served: string[];
+}
+
+/** The record of a subscription that begins now. */
+export function createSubscription(
+  host: Pick<Host, 'now' | 'zone'>,
+  line: Line,
+  { price, deliveries, served, user, address, billingAddress, payment }: Bought,
+): Subscription {
+  const terms = subscriptionTermsOf(line);
+  const { productId: id, parentProductId, pack, name = '', color, gst, vendorId, addOns } = line;
+  const variantValue = pack?.weight;
+  const plan = { ...terms, totalDeliveries: deliveries ?? terms.totalDeliveries };
+  return {
+    ...plan,
+    product: {
+      id,
+      ...(parentProductId && { parentProductId }),
+      ...(variantValue && { variantValue }),
+      ...(color?.name && { color }),
+      name,
+      prodName: variantValue ? `${name} (${variantValue})` : name,
+      coverPic: line.img,
+      gst: gst ?? 0,
+      vendorId: vendorId ?? '',
+    },
+    ...(addOns && { addOns: forOne(addOns, terms.totalDeliveries) }),
+    amountPayable: roundToCents(price),
+    active: true,
+    address: address ?? null,
+    billingAddress: billingAddress ?? address ?? null,
+    createdAt: host.now(),
+    user,
+    userId: user.id,
+    userName: user.name ?? '',
+    payment,
+    orderCreated: 0,
+    ordersAt: deliveryDatesOf(plan, host.now(), host.zone, served),
+  };
+}

@@ -1,0 +1,135 @@
+// A store with two products and a few people, for the tests of its rules.
+import type {
+  SubscriptionInput,
+  SubscriptionResult,
+  SubscriptionTerms,
+} from '../common/subscription-plan.ts';
+import type { Fields } from './db.ts';
+import { functions } from './functions/all.ts';
+import { TestHost } from './hosts/local/test-host.ts';
+import { placeOrder } from './orders/place.ts';
+import type { Order } from './records.ts';
+
+export class TestStore extends TestHost {
+  /** Calls a function as a client does; without a uid as a guest. */
+  async call<T = Fields>(name: string, argument: unknown, uid?: string): Promise<T> {
+    const sent: unknown = argument === undefined ? null : JSON.parse(JSON.stringify(argument));
+    const result = await functions[name]!(this, sent, uid === undefined ? null : { uid });
+    await this.settled();
+    return result as T;
+  }
+
+  async read<T = Fields>(path: string): Promise<T | undefined> {
+    return (await this.db.get<T>(path))?.data;
+  }
+
+  /** A payment in play money, as a gateway's checkout leaves it. */
+  async paid(amount: number, currency = 'INR', status: 'paid' | 'declined' = 'paid') {
+    return { paymentId: await this.sandbox.open('razorpay', { amount, currency, status }) };
+  }
+
+  /**
+   * A customer places an order at the price of the checkout. The staff confirm it, unless it waits for its payment; `later` is
+   * what else has become of it.
+   */
+  async order(id: string, more: Partial<Order> = {}, later: Partial<Order> = {}): Promise<void> {
+    const { userId: uid = 'meera', autoConfirmOrder = false } = more;
+    await this.db.update('payment/info', { autoConfirmOrder });
+    const sent = { ...ORDER, ...more };
+    const { order } = await this.call<{ order: Order }>('orders-getOrderPaymentDetails', sent, uid);
+    const request = { id, uid, sent: { totalAmountToPaid: order.totalAmountToPaid, ...sent } };
+    const { problem } = await placeOrder(this, request);
+    if (problem) throw new Error(`No order: ${JSON.stringify(problem)}`);
+    await this.settled();
+    const status = autoConfirmOrder ? 'Pending' : 'Confirmed';
+    await this.db.update(`orders/${id}`, { status, ...later });
+    await this.settled();
+  }
+
+  /** A customer subscribes to tea by itself, in cash unless `more` says otherwise. */
+  subscribe(
+    id: string,
+    terms: Partial<SubscriptionTerms>,
+    more: Partial<SubscriptionInput> = {},
+  ): Promise<SubscriptionResult> {
+    const chosen = { type: 'daily', qtyPerDay: 1, totalDeliveries: 2, ...terms };
+    const data = { productId: 'tea', terms: chosen, price: 1000, isCash: true, ...more };
+    return this.call('bookings-addSubscription', { id, data }, 'meera');
+  }
+}
+
+/** For lives that are rolled: the same numbers for the same seed. */
+export function randomNumbers(seed: number): (sides: number) => number {
+  let state = seed;
+  return (sides) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % sides;
+  };
+}
+
+/** What the rows of an order's price card come to. */
+export const priceCardTotal = (order: Order): number =>
+  order.totalMrp! +
+  (order as unknown as { totalAddonsPrice: number }).totalAddonsPrice +
+  order.extraChargeOnOrder!.charge! +
+  (order.extraChargeOnPayment?.charge ?? 0) +
+  order.delivery! -
+  order.discountOnMrp! -
+  order.couponDiscount! -
+  order.membershipDiscount! -
+  order.additionalDiscount! -
+  order.unavailablePrice!;
+
+export const TEA = { productId: 'tea', name: 'Tea', quantity: 2, price: 50, gst: 0 };
+export const LAMP = { productId: 'lamp', name: 'Lamp', quantity: 1, price: 300, gst: 0 };
+
+/** 100 for the tea, and 40 for the delivery. */
+const ORDER = {
+  products: [TEA],
+  address: { address: '8 Rose Street', pincode: '110001' },
+};
+
+/** All that a store can switch off as a whole. */
+export const FEATURES = { appointmentFeature: true, membership: true, subscriptionFeature: true };
+
+const person = (name: string, role: string, more: Fields = {}) => ({
+  name,
+  role,
+  active: true,
+  setFromUI: true,
+  phoneNo: `+91 ${name}`,
+  wallet: { balance: 0, cashback: 0 },
+  ...more,
+});
+
+export async function openTestStore(): Promise<TestStore> {
+  const shop = new TestStore();
+  const documents: Record<string, Fields> = {
+    'settings/environment': FEATURES,
+    'settings/store': { storeName: 'Corner Shop', verifyDeliveryOtp: false },
+    'payment/razorpay': { id: 'sandbox', active: true },
+    'payment/stripe': { publishableKey: 'sandbox' },
+    'payment/paytm': { merchantId: 'sandbox' },
+    'payment/info': { isCod: true, isGstApplicable: true, autoConfirmOrder: true },
+    'features/delivery': { defaultDeliveryAmt: '40' },
+    'settings/subscription': { isActive: true, isCashAllowed: true },
+    'products/tea': {
+      prodName: 'Tea',
+      prodPrice: 50,
+      productQty: '5',
+      stopWhenNoQty: true,
+      subscription: { isAllowed: true },
+    },
+    'products/lamp': { prodName: 'Lamp', prodPrice: 300, productQty: '1' },
+    'users/anita': person('Anita', 'admin'),
+    'users/manoj': person('Manoj', 'manager'),
+    'features/managers/managersList/manoj': { active: true, permissions: ['admin-orders'] },
+    'users/dev': person('Dev', 'deliveryAgent', { latitude: 28.64, longitude: 77.22 }),
+    'users/meera': person('Meera', 'user', { wallet: { balance: 100, cashback: 20 } }),
+    'users/rahul': person('Rahul', 'user'),
+    'users/sara': person('Sara', 'user', { active: false }),
+  };
+  for (const [path, data] of Object.entries(documents)) await shop.db.set(path, data);
+  await shop.settled();
+  return shop;
+}

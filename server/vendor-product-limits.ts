@@ -1,0 +1,84 @@
+// Vendors write the records of their goods themselves. The access rules see to their names, descriptions and pictures, but can't
+// look into lists, nor at all fields at once. The rest is seen to here, a moment later.
+import { isDeepStrictEqual } from 'node:util';
+import type { Picture } from '../common/records.ts';
+import type { Fields } from './db.ts';
+import type { Host } from './host.ts';
+import type { Product } from './records.ts';
+
+interface Shown extends Pick<Product, 'priceList' | 'vendorId'> {
+  additionalInfo?: Fields & { sizeChart?: { img?: Partial<Picture> } };
+}
+
+/** Without pictures from elsewhere in its rows and its size chart: a drawing could keep each phone busy for minutes. */
+export function removeForeignPictures<Goods extends Shown>(
+  { files }: Pick<Host, 'files'>,
+  goods: Goods,
+) {
+  const { additionalInfo, priceList, vendorId } = goods;
+  if (!vendorId) return goods;
+  const isOurs = (address: unknown) =>
+    !address ||
+    files.isOwn(address) ||
+    (typeof address === 'string' && address.startsWith('assets/'));
+  const isOwn = (picture?: Partial<Picture> | null) =>
+    [picture?.url, picture?.mob, picture?.thumb].every(isOurs);
+  const rows =
+    Array.isArray(priceList) &&
+    priceList.map((row) =>
+      row?.images ? { ...row, images: [row.images].flat().filter(isOwn) } : row,
+    );
+  const hasForeignChart = !isOwn(additionalInfo?.sizeChart?.img);
+  return {
+    ...goods,
+    ...(rows && { priceList: rows }),
+    ...(hasForeignChart && { additionalInfo: { ...additionalInfo, sizeChart: null } }),
+  };
+}
+
+/** All that the record of a product, or of an option, may hold. */
+const FIELDS = new Set(
+  [
+    'additionalInfo allowAddress allowPayment appointment approved barcode barcodeNo brands bundleProducts categories color',
+    'coverPic createdAt deal discount discountedPrice dynamicLink extraCharges filters foodType gst gstExclusive hsnCode images',
+    'inactiveByVendor isCod isPriceList maxQty minQty nameToSearch offWithProduct options parentId priceList priceSlabs prodDesc',
+    'prodName prodPrice prodShortDesc productCode productQty productType ptype purchasePrice rating retailDiscount',
+    'retailDiscountType scheduleData searchKeywords shippingWeight sortedAt status stockAttributes stopWhenNoQty subscription',
+    'templateId updatedAt variantGroups variantType vendorId vendorName',
+  ].flatMap((names) => names.split(' ')),
+);
+
+/** In letters. Of descriptions, the rules allow longer ones. */
+const LONGEST_TEXT = 5000;
+/** Of the whole record. Shelves read twenty at once, and the home page as many. */
+const LONGEST_RECORD = 150_000;
+
+/** The fields that everybody's phone may have to read. Where they are too much, the longest go. */
+export function limitFields(goods: Fields): Fields {
+  let room = LONGEST_RECORD;
+  const kept = Object.entries(goods)
+    .filter(([field]) => FIELDS.has(field))
+    .map(([field, value]) => ({ field, value, length: JSON.stringify(value).length }))
+    .filter(
+      ({ field, value, length }) =>
+        field === 'prodDesc' || typeof value !== 'string' || length <= LONGEST_TEXT,
+    )
+    .sort((one, other) => one.length - other.length)
+    .filter(({ length }) => (room -= length) >= 0);
+  return Object.fromEntries(kept.map(({ field, value }) => [field, value]));
+}
+
+/** Takes out of the record of a product, or of an option, what its vendor may not bring there. */
+export const limitVendorProduct = (host: Host, path: string): Promise<void> =>
+  host.db.transaction(async (documents) => {
+    const goods = await documents.get<Shown>(path);
+    if (!goods?.data.vendorId) return;
+    const { additionalInfo, priceList } = removeForeignPictures(host, goods.data);
+    const changes = Object.entries({ additionalInfo, priceList }).filter(
+      ([field, value]) => !isDeepStrictEqual(value, goods.data[field as keyof Shown]),
+    );
+    const seen = { ...goods.data, ...(Object.fromEntries(changes) as Fields) };
+    const kept = limitFields(seen);
+    if (changes.length > 0 || Object.keys(kept).length < Object.keys(seen).length)
+      documents.set(path, kept);
+  });

@@ -1,0 +1,144 @@
+import { type PlanType, subscriptionPrice } from '../../../common/line-price.ts';
+import { roundToCents } from '../../../common/money.ts';
+import type { SubscriptionTerms } from '../../../common/subscription-plan.ts';
+import type { Product, ProductWithId } from '../catalogue/product';
+import type { CartLine } from './cart-line';
+
+/** The terms of a subscription, as the customer or the store has set them up. */
+export interface SubscriptionSchedule extends SubscriptionTerms {
+  product: SubscribedProduct;
+  /** In per cent. */
+  discount: number;
+
+  // for the whole subscription
+  totalMrp: number;
+  offerDiscount: number;
+  amountPayable: number;
+}
+
+/** What is subscribed to. Of a product with variants it is one of them, named by its label. */
+export type SubscribedProduct = ProductWithId & {
+  parentProductId?: string;
+  variantValue?: string;
+};
+
+export type SubscriptionLine = CartLine & { subData: SubscriptionSchedule };
+
+export interface ScheduleChoices {
+  type: PlanType;
+  qtyPerDay: number;
+  /** Of deliveries, weeks or months, as the type says. */
+  count: number;
+  /** They count for the weekly and the monthly plan only. */
+  days: string[];
+  dates: string[];
+  deliverySlot?: SubscriptionSchedule['deliverySlot'];
+}
+
+/** The product with the plan's price in place of its own reduced one, and the variant in its name. */
+export function withSubscriptionPrice<P extends SubscribedProduct>(
+  product: P,
+  type: PlanType,
+  quantity?: number,
+): P {
+  const { isPriceList, prodName, variantValue } = product;
+  const label = isPriceList ? variantValue : undefined;
+  const { price, mrpPrice } = subscriptionPrice(product, type, { label, quantity }) ?? {
+    price: 0,
+    mrpPrice: 0,
+  };
+  return {
+    ...product,
+    prodPrice: mrpPrice,
+    discountedPrice: price,
+    prodName: label ? `${prodName} (${label})` : prodName,
+    prodDesc: label ?? '',
+  };
+}
+
+/** What the plan takes off the list price. */
+export const percentOff = ({ prodPrice = 0, discountedPrice = 0 }: SubscribedProduct): number =>
+  prodPrice ? roundToCents(100 - (100 * discountedPrice) / prodPrice) : 0;
+
+export function createSchedule(
+  chosen: SubscribedProduct,
+  choices: ScheduleChoices,
+): SubscriptionSchedule {
+  const { type, qtyPerDay, count, deliverySlot = {} } = choices;
+  const deliveryDays = type === 'weekly' ? choices.days : [];
+  const deliveryDates = type === 'monthly' ? choices.dates : [];
+  const totalDeliveries =
+    type === 'daily' ? count : count * (deliveryDays.length + deliveryDates.length);
+  const product = withSubscriptionPrice(chosen, type, qtyPerDay);
+  const { prodPrice = 0, discountedPrice = 0 } = product;
+  const units = qtyPerDay * totalDeliveries;
+  const totalMrp = roundToCents(prodPrice * units);
+  const amountPayable = roundToCents(discountedPrice * units);
+  return {
+    type,
+    product,
+    qtyPerDay,
+    deliverySlot,
+    deliveryDays,
+    deliveryDates,
+    totalDeliveries,
+    totalWeeks: type === 'weekly' ? count : 0,
+    totalMonths: type === 'monthly' ? count : 0,
+    discount: percentOff(product),
+    totalMrp,
+    offerDiscount: roundToCents(totalMrp - amountPayable),
+    amountPayable,
+  };
+}
+
+/** The line of a cart or an order, made of an ordinary one: so many units as all deliveries bring. */
+export function createSubscriptionLine(
+  line: CartLine,
+  subData: SubscriptionSchedule,
+): SubscriptionLine {
+  const { prodPrice = 0, discountedPrice: price = 0 } = subData.product ?? {};
+  return {
+    ...line,
+    description: line.pack?.weight ?? '',
+    quantity: subData.qtyPerDay * subData.totalDeliveries,
+    price,
+    mrpPrice: price < prodPrice ? prodPrice : undefined,
+    ...(line.pack && { pack: { ...line.pack, price } }),
+    orderType: 'subscription',
+    subData,
+  };
+}
+
+/** A line that has lain in the cart, at the product's prices of today. */
+export function updateSubscriptionLine(
+  line: CartLine,
+  before: SubscriptionSchedule,
+  product: Product,
+): SubscriptionLine {
+  const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths, deliverySlot } = before;
+  const schedule = createSchedule(
+    { ...before.product!, ...product },
+    {
+      type,
+      qtyPerDay,
+      count: type === 'daily' ? totalDeliveries : totalWeeks || totalMonths,
+      days: before.deliveryDays,
+      dates: before.deliveryDates,
+    },
+  );
+  return createSubscriptionLine(line, { ...before, ...schedule, deliverySlot });
+}
+
+/** How often the goods come: the label of each count, and the count. */
+export function deliveryCounts({ subData = {} }: Pick<CartLine, 'subData'>): {
+  label: string;
+  count: number;
+}[] {
+  const { type, deliveryDays, deliveryDates, totalWeeks, totalMonths } = subData;
+  return [
+    { label: 'total_selected_days', count: deliveryDays?.length ?? 0 },
+    { label: 'total_selected_dates', count: deliveryDates?.length ?? 0 },
+    { label: 'total_weeks', count: (type === 'weekly' && totalWeeks) || 0 },
+    { label: 'total_months', count: (type === 'monthly' && totalMonths) || 0 },
+  ].filter(({ count }) => count > 0);
+}

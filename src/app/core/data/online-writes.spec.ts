@@ -1,0 +1,66 @@
+import type { Firestore } from 'firebase/firestore';
+import { UnansweredError, retryUntilAnswered } from '../network/retry-until-answered';
+import { runTransaction } from './online-writes';
+
+const tryOnce = vi.hoisted(() => vi.fn());
+vi.mock('firebase/firestore', () => ({ runTransaction: tryOnce }));
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+it.each([
+  ['what another phone was changing', 'aborted', 'done', 2],
+  ['nothing that is forbidden', 'permission-denied', 'permission-denied', 1],
+  ['nothing once the account is gone', 'auth/user-token-expired', 'auth/user-token-expired', 1],
+  [
+    'nothing when the sign-in has run out without a network',
+    'auth/network-request-failed',
+    'auth/network-request-failed',
+    1,
+  ],
+])('tries again: %s', async (_, code, outcome, tries) => {
+  tryOnce.mockReset().mockRejectedValueOnce({ code }).mockResolvedValue('done');
+  const answer = runTransaction({} as Firestore, async () => 'done').catch(({ code }) => code);
+  await vi.runAllTimersAsync();
+  expect(await answer).toBe(outcome);
+  expect(tryOnce).toHaveBeenCalledTimes(tries);
+  // The client's own repetitions are what stops it for good.
+  expect(tryOnce.mock.lastCall?.at(2)).toEqual({ maxAttempts: 1 });
+});
+
+const swallowed = () => new Promise<never>(() => {});
+const broken = () => Promise.reject({ code: 'functions/internal' });
+
+it.each([
+  ['swallows the first request', [swallowed], 'done'],
+  ['breaks four times', [broken, broken, broken, broken], 'done'],
+  ['breaks every time', [broken, broken, broken, broken, broken], 'unanswered'],
+  ['swallows every request', [swallowed, swallowed, swallowed, swallowed], 'unanswered'],
+])('a line that %s', async (_, failures, outcome) => {
+  const open = [...failures];
+  const ask = () => open.shift()?.() ?? Promise.resolve('done');
+  let told = 'still waiting';
+  void retryUntilAnswered(ask).then(
+    (answer) => (told = answer),
+    (error: unknown) => (told = error instanceof UnansweredError ? 'unanswered' : 'failed'),
+  );
+  // Nobody waits longer.
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(told).toBe(outcome);
+});
+
+it('writes nothing any more once it was given up', async () => {
+  let goOn = () => {};
+  const slow = new Promise<void>((resolve) => (goOn = resolve));
+  const late = vi.fn();
+  tryOnce
+    .mockReset()
+    .mockImplementationOnce((_, steps) => steps({}).catch(late))
+    .mockResolvedValue('done');
+  const answer = runTransaction({} as Firestore, () => slow);
+  await vi.runAllTimersAsync();
+  expect(await answer).toBe('done');
+  goOn();
+  await vi.runAllTimersAsync();
+  expect(late).toHaveBeenCalled();
+});

@@ -1,0 +1,216 @@
+import { language } from './language';
+
+interface OwnWords {
+  months: string;
+  /** From Sunday on. */
+  weekdays: string;
+  /** A unit's name for one and for several. */
+  units: Record<Unit, [one: string, several: string]>;
+  ago: string;
+}
+
+export type Unit = 'year' | 'month' | 'week' | 'day' | 'hour' | 'minute' | 'second';
+
+const same = (name: string): [string, string] => [name, name];
+
+/** For the languages whose words the browsers of most phones don't know. */
+const ownWords: Record<string, OwnWords> = {
+  ne: {
+    months: 'जनवरी फेब्रुअरी मार्च अप्रिल मे जुन जुलाई अगस्ट सेप्टेम्बर अक्टोबर नोभेम्बर डिसेम्बर',
+    weekdays: 'आइतबार सोमबार मङ्गलबार बुधबार बिहीबार शुक्रबार शनिबार',
+    units: {
+      year: same('वर्ष'),
+      month: same('महिना'),
+      week: same('हप्ता'),
+      day: same('दिन'),
+      hour: same('घण्टा'),
+      minute: same('मिनेट'),
+      second: same('सेकेन्ड'),
+    },
+    ago: 'अघि',
+  },
+  or: {
+    months: 'ଜାନୁଆରୀ ଫେବୃଆରୀ ମାର୍ଚ୍ଚ ଅପ୍ରେଲ ମଇ ଜୁନ ଜୁଲାଇ ଅଗଷ୍ଟ ସେପ୍ଟେମ୍ବର ଅକ୍ଟୋବର ନଭେମ୍ବର ଡିସେମ୍ବର',
+    weekdays: 'ରବିବାର ସୋମବାର ମଙ୍ଗଳବାର ବୁଧବାର ଗୁରୁବାର ଶୁକ୍ରବାର ଶନିବାର',
+    units: {
+      year: same('ବର୍ଷ'),
+      month: same('ମାସ'),
+      week: same('ସପ୍ତାହ'),
+      day: same('ଦିନ'),
+      hour: same('ଘଣ୍ଟା'),
+      minute: same('ମିନିଟ୍'),
+      second: same('ସେକେଣ୍ଡ'),
+    },
+    ago: 'ପୂର୍ବେ',
+  },
+  pa: {
+    months: 'ਜਨਵਰੀ ਫ਼ਰਵਰੀ ਮਾਰਚ ਅਪ੍ਰੈਲ ਮਈ ਜੂਨ ਜੁਲਾਈ ਅਗਸਤ ਸਤੰਬਰ ਅਕਤੂਬਰ ਨਵੰਬਰ ਦਸੰਬਰ',
+    weekdays: 'ਐਤਵਾਰ ਸੋਮਵਾਰ ਮੰਗਲਵਾਰ ਬੁੱਧਵਾਰ ਵੀਰਵਾਰ ਸ਼ੁੱਕਰਵਾਰ ਸ਼ਨਿੱਚਰਵਾਰ',
+    units: {
+      year: same('ਸਾਲ'),
+      month: ['ਮਹੀਨਾ', 'ਮਹੀਨੇ'],
+      week: ['ਹਫ਼ਤਾ', 'ਹਫ਼ਤੇ'],
+      day: same('ਦਿਨ'),
+      hour: ['ਘੰਟਾ', 'ਘੰਟੇ'],
+      minute: same('ਮਿੰਟ'),
+      second: same('ਸਕਿੰਟ'),
+    },
+    ago: 'ਪਹਿਲਾਂ',
+  },
+  sd: {
+    months: 'جنوري فيبروري مارچ اپريل مئي جون جولاءِ آگسٽ سيپٽمبر آڪٽوبر نومبر ڊسمبر',
+    weekdays: 'آچر سومر اڱارو اربع خميس جمعو ڇنڇر',
+    units: {
+      year: same('سال'),
+      month: ['مهينو', 'مهينا'],
+      week: ['هفتو', 'هفتا'],
+      day: same('ڏينهن'),
+      hour: same('ڪلاڪ'),
+      minute: same('منٽ'),
+      second: same('سيڪنڊ'),
+    },
+    ago: 'اڳ',
+  },
+  so: {
+    months:
+      'Jannaayo Febraayo Maarso Abriil May Juun Luulyo Ogosto Sebtembar Oktoobar Nofembar Desembar',
+    weekdays: 'Axad Isniin Talaado Arbaco Khamiis Jimce Sabti',
+    units: {
+      year: ['sano', 'sano'],
+      month: ['bil', 'bilood'],
+      week: same('toddobaad'),
+      day: ['maalin', 'maalmood'],
+      hour: ['saacad', 'saacadood'],
+      minute: ['daqiiqo', 'daqiiqo'],
+      second: same('ilbiriqsi'),
+    },
+    ago: 'ka hor',
+  },
+};
+
+/** Of the calendar and the digits that the store's papers have. */
+export const localeFor = (code: string): string => `${code}-u-ca-gregory-nu-latn`;
+
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+function formatIn(code: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = code + JSON.stringify(options);
+  const format =
+    formats.get(key) ?? new Intl.DateTimeFormat(localeFor(code), { ...options, timeZone: 'UTC' });
+  formats.set(key, format);
+  return format;
+}
+
+const known = new Map<string, Map<string, string>>();
+
+/** The names of weekdays, and of months where browsers don't know them, by the English ones. */
+function wordsOf(code: string): Map<string, string> {
+  const words = known.get(code) ?? new Map<string, string>();
+  if (words.size > 0) return words;
+  const own = ownWords[code];
+  for (const length of ['long', 'short'] as const) {
+    for (let at = 0; at < 7; at++) {
+      // It began with a Sunday.
+      const day = Date.UTC(2023, 0, 1 + at);
+      const name = own?.weekdays.split(' ')[at] ?? formatIn(code, { weekday: length }).format(day);
+      words.set(formatIn('en', { weekday: length }).format(day), name);
+    }
+    for (const [at, name] of own?.months.split(' ').entries() ?? []) {
+      words.set(formatIn('en', { month: length }).format(Date.UTC(2023, at)), name);
+    }
+  }
+  known.set(code, words);
+  return words;
+}
+
+const units: Record<string, Unit> = { month: 'month', day: 'day', hr: 'hour', min: 'minute' };
+
+function inUnits(count: string, unit: Unit): string {
+  const own = ownWords[language()]?.units[unit];
+  if (own) return `${count} ${own[Number(count) === 1 ? 0 : 1]}`;
+  const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
+  return new Intl.NumberFormat(localeFor(language()), format).format(Number(count));
+}
+
+const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
+
+/** "27-12-2026", "Mar 05, 2024" and "March 08", as records hold them, in the order in which the app writes dates. */
+const inOrder = (written: string): string =>
+  written
+    .replace(
+      /\b(\d\d)-(\d\d)-(\d{4})\b/g,
+      (_, day, month, year) => `${Number(day)} ${months[month - 1]} ${year}`,
+    )
+    .replace(
+      /\b([A-Z][a-z]+) (\d\d)\b(?:, (\d{4}))?/g,
+      (_, month, day, year) => `${Number(day)} ${month}${year ? ` ${year}` : ''}`,
+    );
+
+const weekdays = 'Sun Mon Tue Wed Thu Fri Sat'.split(' ');
+
+const time = String.raw`\d\d:\d\d\s[AP]M`;
+const day = String.raw`(?:(?:${weekdays.join('|')})[a-z]*, )?\b\d\d?\s(?:${months.join('|')})[a-z]*`;
+const dates = new RegExp(String.raw`${day}(?:\s\d{4})?(?:, ${time})?|${time}`, 'g');
+
+/** One of those, as the language has it: each puts the parts of a date into an order of its own. */
+function arranged(written: string, code: string): string {
+  const [, weekday, isLongDay] = /^([A-Z]..)([a-z]*), /.exec(written) ?? [];
+  const [, day, month = 'Jan', isLong, year] =
+    /\b(\d+)\s([A-Z]..)([a-z]*)(?:\s(\d{4}))?/.exec(written) ?? [];
+  const [, hour, minute, half] = /(\d\d):(\d\d)\s([AP])M$/.exec(written) ?? [];
+  const format = formatIn(code, {
+    ...(weekday && { weekday: isLongDay ? 'long' : 'short' }),
+    ...(day && { day: 'numeric', month: isLong ? 'long' : 'short' }),
+    ...(year && { year: 'numeric' }),
+    ...(hour && { hour: '2-digit', minute: '2-digit' }),
+  });
+  const moment = new Date(0);
+  moment.setUTCHours((Number(hour ?? 0) % 12) + (half === 'P' ? 12 : 0), Number(minute ?? 0));
+  // Without a year it is any that has this day, on this weekday.
+  const years = year ? [Number(year)] : Array.from({ length: 40 }, (_, count) => 2000 + count);
+  for (const each of years) {
+    moment.setUTCFullYear(each, months.indexOf(month), Number(day ?? 1));
+    const isThatDay = !weekday || weekdays[moment.getUTCDay()] === weekday;
+    if (isThatDay && moment.getUTCDate() === Number(day ?? 1)) break;
+  }
+  return format.format(moment).replace(/(?<!,) /g, '\u00a0');
+}
+
+/** A date, time or duration that is written in English, as records hold some, in the app's language: "19 Dec, 08:30 PM". */
+export function translateDate(written: string): string {
+  const code = language();
+  // "10:00 AM" never breaks.
+  const whole = inOrder(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
+  if (code === 'en') return whole;
+  if (code in ownWords) return wordByWord(whole);
+  const found = whole.match(dates) ?? [];
+  return whole
+    .split(dates)
+    .map((between, at) => wordByWord(between) + (found[at] ? arranged(found[at], code) : ''))
+    .join('');
+}
+
+function wordByWord(written: string): string {
+  const words = wordsOf(language());
+  return written.replace(
+    /([\d.]+)\s(month|day|hr|min)s?\b|[A-Za-z]+/g,
+    (part, count?: string, unit?: string) =>
+      count && unit ? inUnits(count, units[unit]) : (words.get(part) ?? part),
+  );
+}
+
+/** "2d", "04h": as a countdown shows them, always equally long. */
+export function shortDuration(count: number, unit: Unit): string {
+  const own = ownWords[language()];
+  if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]}`;
+  const minimumIntegerDigits = unit === 'day' ? 1 : 2;
+  const format = { style: 'unit', unit, unitDisplay: 'narrow', minimumIntegerDigits } as const;
+  return new Intl.NumberFormat(localeFor(language()), format).format(count);
+}
+
+/** "2 hours ago" */
+export function timeAgo(count: number, unit: Unit): string {
+  const own = ownWords[language()];
+  if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]} ${own.ago}`;
+  return new Intl.RelativeTimeFormat(localeFor(language())).format(-count, unit);
+}

@@ -1,0 +1,63 @@
+import { isPlatform } from '@ionic/core/components';
+import type { StoredUser } from '../../../account/user';
+import type { UserAddress } from '../../../addresses/user-address';
+import type { Order } from '../../order';
+import type { OrderLines } from './lines';
+
+/** What the staff have chosen and typed. */
+export interface ManualOrder {
+  createdAt: Date;
+  customer?: StoredUser;
+  address: UserAddress;
+  /** Without one it is the address of the delivery. */
+  billingAddress?: UserAddress;
+  customerGstNo: string;
+  isQuotation: boolean;
+  amounts: ReturnType<OrderLines['amounts']>;
+}
+
+/** The order as it stands. The store gives it its number, and the service the place of its notice. */
+export function createManualOrder({
+  createdAt,
+  customer,
+  isQuotation,
+  amounts,
+  ...typed
+}: ManualOrder): Order {
+  const { id = '', name = '', phoneNo = '' } = customer ?? {};
+  const receiver = { name, phoneNo };
+  const address = { ...typed.address, ...receiver };
+  return {
+    orderId: null,
+    msgId: '',
+    status: isQuotation ? 'Pending' : 'Confirmed',
+    ...(isQuotation && { orderType: 'quotation' }),
+    createdAt,
+    autoConfirmOrder: true,
+    metaData: {
+      source: 'manual',
+      inventoryManaged: false,
+      device: isPlatform('android') ? 'android' : 'ios',
+    },
+    region: '',
+    vendorId: '',
+    discount: 0,
+
+    userId: id,
+    userName: name,
+    address,
+    billingAddress: typed.billingAddress ? { ...typed.billingAddress, ...receiver } : address,
+    customerGstNo: typed.customerGstNo.trim(),
+
+    ...amounts,
+    couponId: '',
+    couponName: '',
+    cashbackAmount: 0,
+    payment: { completed: false, mode: 'cash', details: { amount: amounts.totalAmountToPaid } },
+
+    scheduledDate: '',
+    scheduledTime: '',
+    storePickupObj: {},
+    uploadedDoc: { name: '', uploads: [] },
+  };
+}

@@ -1,0 +1,80 @@
+import type { Order } from '../../order';
+import { orderHeading, paymentLines } from './order-state-text';
+
+const unpaid = { completed: false, mode: null, details: null };
+const cash = { completed: false, mode: 'cash', details: { amount: 80 } };
+const online = { completed: true, mode: 'stripe', details: {} };
+const transfer = { completed: true, mode: 'upiManual', details: {} };
+const pickup = { storePickupObj: { charges: 0 } };
+
+/** The heading, and what is said of the money, as the last words of their labels. */
+function told(more: Partial<Order>, mustPay = false): string[] {
+  const products = [{ quantity: 1 }];
+  const order = { products, totalAmountToPaid: 100, payment: unpaid, ...more } as Order;
+  const [{ label, amount }, ...money] = [
+    orderHeading(order, mustPay),
+    ...paymentLines(order, mustPay),
+  ];
+  const word = (text: string) => text.split('.')[1]!;
+  const heading = mustPay ? `${word(label)} ${amount}` : word(label);
+  return [heading, ...money.map((one) => `${word(one.label)} ${one.amount}`)];
+}
+
+it.each<[string, Partial<Order>, string[], boolean?]>([
+  ['new', { status: 'Pending' }, ['waits_for_store']],
+  [
+    'a request without a price',
+    { status: 'Pending', orderType: 'quotation', totalAmountToPaid: 0 },
+    ['waits_for_price'],
+  ],
+  ['to be paid', { status: 'Confirmed' }, ['to_pay_msg 100'], true],
+  ['sent before it is paid', { status: 'Dispatched' }, ['on_its_way 100', 'to_pay_msg 100'], true],
+  ['paid', { status: 'Confirmed', payment: online }, ['confirmed', 'payment_is_successful 100']],
+  [
+    'paid, and then lacks a part',
+    { status: 'Confirmed', payment: { ...online, returned: 20 } },
+    ['confirmed', 'payment_is_successful 100', 'went_back_msg 20'],
+  ],
+  [
+    'to be paid at the door',
+    { status: 'Dispatched', payment: cash },
+    ['on_its_way', 'pay_to_delivery_agent 80'],
+  ],
+  [
+    'ready to be fetched',
+    { ...pickup, status: 'Dispatched', payment: cash },
+    ['ready_to_pick_up', 'pay_at_pickup 80'],
+  ],
+  [
+    'delivered, and nobody has noted the cash',
+    { status: 'Delivered', payment: cash },
+    ['delivered', 'not_noted_msg 80'],
+  ],
+  [
+    'paid by a transfer that the store looks for',
+    { status: 'Confirmed', payment: transfer },
+    ['confirmed', 'your_transfer_msg 100'],
+  ],
+  [
+    'cancelled after it was paid',
+    { status: 'Cancelled', payment: { ...online, returned: 100 } },
+    ['cancelled', 'went_back_msg 100'],
+  ],
+  ['cancelled before it was paid', { status: 'Cancelled', payment: cash }, ['cancelled']],
+  [
+    'returned for a part of the money',
+    { status: 'Returned', payment: { ...online, returned: 30 } },
+    ['returned', 'went_back_msg 30'],
+  ],
+  [
+    'cancelled, but the store waits for the cash of its agent',
+    {
+      status: 'Cancelled',
+      payment: { ...cash, completed: true },
+      heldBack: { amount: 80, cash: 80, agentId: 'dev', paidWith: 'o1' },
+    },
+    ['cancelled', 'refund_after_cash_msg 80'],
+  ],
+])('an order that is %s', (_, order, words, mustPay) => {
+  expect(told(order, mustPay)).toEqual(words);
+});

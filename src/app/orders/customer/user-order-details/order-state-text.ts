@@ -1,0 +1,52 @@
+import { isPaymentReceived } from '../../../../../common/payment.ts';
+import { amountOutsideApp, cashDue } from '../../../../../common/amount-due.ts';
+import type { Label } from '../../../core/language/label.service';
+import { type LabelledAmount, paymentNotes } from '../../../payment/payment-notes';
+import { type Order, hasEndedEarly, isStorePickup, statusLabel } from '../../order';
+
+const toPay = 'USER_ORDER_DETAILS.to_pay_msg';
+
+/** How things stand, in a few words. `mustPay`: nothing happens before the customer has paid. */
+export function orderHeading(order: Order, mustPay: boolean): LabelledAmount {
+  const label = mustPay && order.status !== 'Dispatched' ? toPay : stateOf(order);
+  return { label, amount: cashDue(order) };
+}
+
+function stateOf(order: Order): Label {
+  const { orderType, status, totalAmountToPaid } = order;
+  if (status === 'Dispatched') {
+    return isStorePickup(order)
+      ? 'USER_ORDER_DETAILS.ready_to_pick_up'
+      : 'USER_ORDER_DETAILS.on_its_way';
+  }
+  if (status !== 'Pending') return statusLabel(order, status);
+  return orderType === 'quotation' && !totalAmountToPaid
+    ? 'USER_ORDER_DETAILS.waits_for_price'
+    : 'USER_ORDER_DETAILS.waits_for_store';
+}
+
+export const paidLabel = 'USER_ORDER_DETAILS.payment_is_successful';
+
+/** What was paid, is to be paid or went back, with the sum, but for what the heading says. */
+export function paymentLines(order: Order, mustPay: boolean): LabelledAmount[] {
+  const { heldBack, payment } = order;
+  const amount = amountOutsideApp(order);
+  const told = paymentNotes(payment, 'customer', { amount, hasEndedEarly: hasEndedEarly(order) });
+  if (mustPay && order.status === 'Dispatched') told.push({ label: toPay, amount: cashDue(order) });
+  if (payment.mode === 'cash' && !payment.completed && !hasEndedEarly(order)) {
+    told.push({ label: cashLabel(order), amount });
+  }
+  if (heldBack) {
+    told.push({ label: 'USER_ORDER_DETAILS.refund_after_cash_msg', amount: heldBack.amount });
+  }
+  return isPaymentReceived(order) && !hasEndedEarly(order)
+    ? [{ label: paidLabel, amount }, ...told]
+    : told;
+}
+
+function cashLabel(order: Order): Label {
+  if (order.status === 'Delivered') return 'USER_ORDER_DETAILS.not_noted_msg';
+  return isStorePickup(order)
+    ? 'USER_ORDER_DETAILS.pay_at_pickup'
+    : 'USER_ORDER_DETAILS.pay_to_delivery_agent';
+}
