@@ -1,19 +1,19 @@
-// Decides by `firestore.rules` and `storage.rules`, as the hosted services do, who may read and write what.
+// Decides who may read and write what, by the rules in `firestore.rules` and `storage.rules`, as the hosted services do.
 import type { Fields, Operator } from '../db.ts';
 import { type Block, type Scope, type Step, parseRules } from './rules-parser.ts';
 import { RuleError, UnreadData } from './rules-values.ts';
 
-/** Who asks; null for a guest. The owner of the machine (`owner`) may do everything. */
+/** The user who sends a request; null for a guest. `owner` marks the owner of the machine, who may do everything. */
 export type Requester = { uid: string; token: Record<string, unknown>; owner?: boolean } | null;
 
 export interface Verdict {
   allowed: boolean;
-  /** The lines of the rules that decided, for the log. */
+  /** The lines of the rules that decided, or another reason; for the log. */
   place: string;
 }
 
 export interface ListQuery {
-  /** The filter as alternatives, each of them a list of conditions that all hold. No filter: `[[]]`. */
+  /** The filter as a list of alternatives, each a list of conditions that must all hold. Without a filter: `[[]]`. */
   either: { field: string; op: Operator; value: unknown }[][];
   limit?: number;
 }
@@ -21,11 +21,11 @@ export interface ListQuery {
 type Kind = 'get' | 'list' | 'create' | 'update' | 'delete';
 type Read = (path: string) => Fields | undefined;
 
-/** The step of a path that a query leaves open. */
+/** The last part of a query's path. It stands for the id of any document in the collection. */
 const ANY = Symbol('any document');
 type Path = (string | typeof ANY)[];
 
-/** All ways in which the steps fit the beginning of the path: what is left, and the names found. */
+/** Returns every way to match `steps` with the beginning of `path`: the rest of the path, and the values of the placeholders. */
 function fits(steps: Step[], path: Path): { left: Path; names: Fields }[] {
   const [step, ...others] = steps;
   if (!step) return [{ left: path, names: {} }];
@@ -78,7 +78,7 @@ class Rules {
     };
   }
 
-  /** The first line that allows it. */
+  /** Returns the line of the first rule that allows the request. Adds the lines of rules that don't allow it to `refused`. */
   private allowing(
     block: Block,
     kind: Kind,
@@ -104,7 +104,7 @@ class Rules {
   }
 }
 
-/** A rule that fails, for instance at a missing field, allows nothing. */
+/** Whether a rule's condition is true. If it throws, for instance because a field is missing, the rule allows nothing. */
 function holds(condition: (scope: Scope) => unknown, scope: Scope): boolean {
   try {
     return condition(scope) === true;
@@ -113,7 +113,7 @@ function holds(condition: (scope: Scope) => unknown, scope: Scope): boolean {
   }
 }
 
-/** The rules of documents. `read` gives the document as it was before the write that is judged. */
+/** The access rules of documents. `read` returns a document as it was before the write that is checked. */
 export class AccessRules {
   private readonly rules: Rules;
   constructor(source: string, read: Read) {
@@ -124,7 +124,7 @@ export class AccessRules {
     return this.rules.decide(who, 'get', inDatabase(path), {}, record(stored));
   }
 
-  /** Judged by the query alone: it passes only if every document that it could ever find may be read. */
+  /** Checks a query without reading documents: it is allowed only if every document that it could find may be read. */
   list(who: Requester, collectionPath: string, { either, limit }: ListQuery): Verdict {
     const path: Path = [...inDatabase(collectionPath), ANY];
     let verdict: Verdict = { allowed: true, place: 'finds nothing' };
@@ -158,7 +158,7 @@ const record = (data?: Fields) => (data ? { data } : null);
 
 type Conditions = ListQuery['either'][number];
 
-/** One list of conditions for each value of an `in` or `array-contains-any`. */
+/** Splits up `in` and `array-contains-any` conditions: returns one list of conditions for each of their values. */
 function singled(conditions: Conditions): Conditions[] {
   const at = conditions.findIndex(({ op }) => op === 'in' || op === 'array-contains-any');
   if (at < 0) return [conditions];
@@ -173,10 +173,10 @@ export interface FileFacts {
   contentType: string;
 }
 
-/** Documents that the hosted service reads to decide on one file; it refuses what needs more. */
+/** How many documents the rules may read to decide on one file. The hosted service refuses requests that need more. */
 const MOST_READ_FOR_FILE = 2;
 
-/** The rules of files. */
+/** The access rules of stored files. */
 export class FileRules {
   private readonly rules: Rules;
   constructor(source: string, read: Read) {
@@ -187,7 +187,6 @@ export class FileRules {
     return this.rules.decide(who, 'get', inBucket(path), {}, stored ?? null);
   }
 
-  /** The folder without a slash at its end. */
   list(who: Requester, folder: string): Verdict {
     const path: Path = [...inBucket(folder).filter((name) => name), ANY];
     return this.rules.decide(who, 'list', path, {}, new UnreadData([]));

@@ -28,7 +28,7 @@ it('stores all writes of a commit or none', () => {
   expect(data(documents, 'c/a')).toEqual({ n: 1 });
 });
 
-// Copied once for each of them, they held up everybody for minutes.
+// Copying the document once for each field blocked the server for minutes.
 it('changes thousands of fields at once', () => {
   const documents = empty();
   documents.commit([set('c/a', { kept: 1, gone: 1, deep: { kept: 1, gone: 1 } })], null);
@@ -60,7 +60,7 @@ it('the check may refuse, and sees the documents as before', () => {
     });
   const { time } = documents;
   expect(commit).toThrow('refused');
-  // Clients must not hear of a time that a restart forgets.
+  // Clients must not be told a time that isn't stored, since a restart would forget it.
   expect(documents.time).toBe(time);
   expect(data(documents, 'c/a')).toEqual({ n: 1 });
 });
@@ -208,7 +208,7 @@ it('odd questions leave no more than a few hundred indexes behind', () => {
 it('what was acknowledged survives the killing of the process', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'store-'));
   const file = join(folder, 'data.sqlite');
-  // Says each number only after the database has taken it.
+  // Prints each number only after the database has confirmed the write.
   const program = `
     import { DatabaseSync } from 'node:sqlite';
     import { Documents } from ${JSON.stringify(new URL('documents.ts', import.meta.url).href)};

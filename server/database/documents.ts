@@ -1,14 +1,14 @@
-// The documents, in one SQLite database. To know the whole of it, read in this order:
+// Stores the documents in one SQLite database. To understand this folder, read its files in this order:
 //
-//   values.ts      how a value is written, and made a plain one
-//   keys.ts        a text for each value that sorts as the value does
-//   query.ts       a question for documents, and whether one document answers it
-//   lookup.ts      how SQLite answers it, with an index for each form of question
-//   documents.ts   this: reading, and writing all or nothing (writes.ts: what one write does)
-//   live.ts        what a write changes in the answers that somebody follows
-//   access.ts      who may do what: the rules of firestore.rules and storage.rules (rules-parser.ts reads them)
+//   values.ts      converts stored values to plain ones and back
+//   keys.ts        converts each value to a text that sorts as the value does
+//   query.ts       queries, and whether a document matches one
+//   lookup.ts      runs queries in SQLite, with an index for each kind of query
+//   documents.ts   this file: reads documents, and stores all writes of a commit or none (writes.ts: what one write changes)
+//   live.ts        live queries: how a commit changes their results
+//   access.ts      who may do what, by firestore.rules and storage.rules (rules-parser.ts parses them)
 //
-// indexes.ts refuses what the hosted database would; file.ts opens and guards the file.
+// indexes.ts refuses queries that the hosted database would refuse; file.ts opens and locks the SQLite file.
 import { randomUUID } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
 import indexFile from '../../firestore.indexes.json' with { type: 'json' };
@@ -32,9 +32,9 @@ import { type Write, applyWrite, checkPrecondition } from './writes.ts';
 
 export interface StoredDocument {
   path: string;
-  /** `decode` of values.ts makes plain values of them. */
+  /** In the form in which clients send them. `decode` in values.ts converts them to plain values. */
   fields: Values;
-  /** In microseconds. */
+  /** Timestamp in microseconds, like `updated`. */
   created: number;
   updated: number;
 }
@@ -47,13 +47,13 @@ export interface DocumentChange {
 
 export interface CommitResult {
   time: number;
-  /** For each write; a deleted document has no time. */
+  /** One result for each write. `updated` is missing if the write deleted the document or only checked it. */
   writes: { updated?: number; transforms: Value[] }[];
 }
 
 type CommitListener = (changes: DocumentChange[], by?: string) => void;
 
-/** So many documents are read within some milliseconds. */
+/** How many documents are read at a time. Reading this many takes a few milliseconds. */
 export const BATCH_SIZE = 200;
 
 const LARGEST_DOCUMENT = 1024 * 1024;
@@ -66,11 +66,11 @@ export class Documents {
   private readonly companions: CommitListener[] = [];
   private readonly news: Parameters<CommitListener>[] = [];
   private readonly replacedListeners: (() => void)[] = [];
-  /** Changes when the documents are replaced as a whole: what clients remember then counts no more. */
+  /** Identifies this set of documents. It changes when all documents are replaced, so that clients discard their caches. */
   id: string;
   /**
-   * Of the last commit: everything read now is as of then. It is on disk, since what clients are told
-   * must not be earlier after a restart.
+   * Timestamp of the last commit: everything read now is as of then. It is stored too, because clients must not be told an
+   * earlier time after a restart.
    */
   time: number;
 
@@ -80,7 +80,7 @@ export class Documents {
   ) {
     this.sqlite = sqlite;
     this.indexes = indexes;
-    // What was acknowledged survives a killed process and a power cut.
+    // Confirmed writes survive a killed process and a power cut.
     sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
     sqlite.exec(`
       CREATE TABLE IF NOT EXISTS documents (
@@ -108,7 +108,7 @@ export class Documents {
     return row && documentFrom(row as unknown as Row);
   }
 
-  /** Only those changed since a time, when one is given. */
+  /** With `changedSince`, returns only the documents that have changed after this timestamp. */
   query(query: Query, changedSince?: number): StoredDocument[] {
     this.indexes.demand(query);
     const { limit, either } = query;
@@ -119,7 +119,7 @@ export class Documents {
     return merged(query, pages.flat()).slice(0, limit);
   }
 
-  /** The same in pieces, each as of when it is taken: between them others are served, and may write. */
+  /** Like `query`, but in batches, each read when it is asked for. Between them, other requests are served and may write. */
   *pieces(query: Query, changedSince?: number): Generator<StoredDocument[]> {
     let { start } = query;
     for (let left = query.limit ?? Infinity; left > 0; left -= BATCH_SIZE) {
@@ -142,8 +142,8 @@ export class Documents {
   }
 
   /**
-   * Stores all writes or none. `check` may still refuse by throwing: it gets each written document, while
-   * `read` and `query` answer as before the writes.
+   * Stores all writes or none. `check` may throw to refuse them: it gets the changed documents, while `read` and `query` still
+   * return the old ones.
    */
   commit(
     writes: Write[],
@@ -171,7 +171,7 @@ export class Documents {
         change.after?.fields,
         formatTimestamp(time),
       );
-      // A write that changes nothing leaves the time of the last change.
+      // A write that changes nothing keeps the time of the last change.
       if (!change.after || JSON.stringify(fields) !== JSON.stringify(change.after.fields)) {
         const created = change.after?.created ?? time;
         change.after = { path: write.path, fields, created, updated: time };
@@ -187,27 +187,33 @@ export class Documents {
     return { time: this.time, writes: results };
   }
 
-  /** Called within every commit: what it stores in the same database is kept with the documents, or not at all. */
+  /**
+   * Registers a function that runs in the transaction of each commit. What it writes to the same database is stored together with
+   * the documents, or not at all.
+   */
   storeWith(companion: CommitListener): void {
     this.companions.push(companion);
   }
 
-  /** Hears of every commit, after it is on disk. */
+  /** Registers a listener that is called after each commit, when it is on disk. */
   onCommit(listener: CommitListener): void {
     this.commitListeners.push(listener);
   }
 
-  /** Hears when the documents have been replaced as a whole. */
+  /** Registers a listener that is called when all documents have been replaced, by `restamp` or `clear`. */
   onReplaced(listener: () => void): void {
     this.replacedListeners.push(listener);
   }
 
-  /** For a loaded copy of the database: makes clients forget what they know of a later state. */
+  /**
+   * Marks all documents as just changed, so that clients reload them. Needed after a copy of the database was loaded, because
+   * clients may remember a later state.
+   */
   restamp(): void {
     this.replace('UPDATE documents SET updated = ?');
   }
 
-  /** Deletes all documents. No reaction follows. */
+  /** Deletes all documents, without triggering any reaction. */
   clear(): void {
     this.replace('DELETE FROM documents WHERE updated < ?', 'DELETE FROM elements');
   }
@@ -218,7 +224,7 @@ export class Documents {
       ON CONFLICT DO UPDATE SET data = excluded.data, keys = excluded.keys,
         created = excluded.created, updated = excluded.updated
     `);
-    // Outside of the transaction, since what is wrong with a document shows here.
+    // Prepared before the transaction begins, because this throws if a document is invalid.
     const rows = changes.map(({ path, after }) => {
       const data = after && JSON.stringify(after.fields);
       if (data && Buffer.byteLength(data) > LARGEST_DOCUMENT && sizeOf(after) > LARGEST_DOCUMENT) {
@@ -246,14 +252,14 @@ export class Documents {
 
   private tell(changes: DocumentChange[], by?: string): void {
     this.news.push([changes, by]);
-    // A listener may commit in its turn: everybody still hears of the commits one after the other.
+    // A listener may commit too. That commit waits in `news`, so that all listeners are told of commits in the same order.
     if (this.news.length > 1) return;
     for (const news of this.news) {
       for (const listener of this.commitListeners) {
         try {
           listener(...news);
         } catch (error) {
-          // The commit stands, whatever becomes of those who hear of it.
+          // The commit is stored, so it must not fail because of a listener's error.
           console.error(error);
         }
       }
@@ -282,7 +288,7 @@ const documentFrom = ({ path, data, created, updated }: Row): StoredDocument => 
   updated,
 });
 
-/** Alternatives may find the same document, and each is in order only by itself. */
+/** Merges the results of a query's alternatives: removes duplicates, and sorts the rest. */
 function merged(query: Query, rows: Row[]): StoredDocument[] {
   const byPath = new Map(rows.map((row) => [row.path, row]));
   return [...byPath.values()]
@@ -304,7 +310,10 @@ export function checkPath(path: string, kind: 'document' | 'collection' = 'docum
   }
 }
 
-/** As the hosted database counts: names and texts with one byte more, numbers and times with eight. */
+/**
+ * Returns a document's size as the hosted database counts it: names and texts take one extra byte, numbers and timestamps eight
+ * bytes.
+ */
 function sizeOf({ path, fields }: StoredDocument): number {
   const text = (value: string) => Buffer.byteLength(value) + 1;
   const map = (values: Values): number =>

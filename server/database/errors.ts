@@ -1,4 +1,4 @@
-/** Why a request is refused, in the words that clients understand. */
+/** Why a request is refused: the status codes that clients know. */
 export type Reason =
   | 'INVALID_ARGUMENT'
   | 'NOT_FOUND'

@@ -1,4 +1,4 @@
-/** The way to a field inside a document: one name for each level. */
+/** The path to a field inside a document: one name for each level. */
 import { invalidArgument } from './errors.ts';
 import type { Value, Values } from './values.ts';
 
@@ -6,7 +6,7 @@ export type FieldPath = string[];
 
 const SIMPLE = /^[A-Za-z_][A-Za-z_0-9]*$/;
 
-/** Reads ``a.`odd-name`.b``. */
+/** Parses a path such as ``a.`odd-name`.b``. */
 export function parseFieldPath(text: string): FieldPath {
   if (SIMPLE.test(text)) return [text];
   const path: string[] = [];
@@ -21,7 +21,7 @@ export function parseFieldPath(text: string): FieldPath {
   throw invalidArgument(`"${text}" is no field path.`);
 }
 
-/** The one way in which a path is written, to compare it by. */
+/** Returns a path as text. Equal paths have the same text, so it can be used to compare them. */
 export const formatFieldPath = (path: FieldPath) =>
   path
     .map((name) => (SIMPLE.test(name) ? name : `\`${name.replace(/[`\\]/g, '\\$&')}\``))
@@ -33,8 +33,8 @@ export function valueAt(fields: Values, [name, ...rest]: FieldPath): Value | und
 }
 
 /**
- * The same fields with some changed, or taken out; the given ones stay as they are. All at once, since each copy of a record
- * with thousands of fields takes its time.
+ * Returns a copy of `fields` with some values changed, or removed if a change has no value. Makes all changes in one copy,
+ * because copying a record with thousands of fields takes time.
  */
 export function setValues(fields: Values, changes: [FieldPath, Value?][]): Values {
   const changed = new Map(Object.entries(fields));
@@ -43,7 +43,7 @@ export function setValues(fields: Values, changes: [FieldPath, Value?][]): Value
     const inner = valueAt(fields, [name])?.mapValue;
     if (whole?.[1]) changed.set(name, whole[1]);
     else if (whole) changed.delete(name);
-    // Taking a field out of what isn't there makes no empty map.
+    // Removing a field from a map that doesn't exist must not create an empty map.
     else if (inner ?? parts.some(([, value]) => value)) {
       const inside = parts.map(([path, value]): [FieldPath, Value?] => [path.slice(1), value]);
       changed.set(name, { mapValue: { fields: setValues(inner?.fields ?? {}, inside) } });

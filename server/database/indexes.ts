@@ -1,5 +1,5 @@
-// The hosted database answers a composite query only with an index that `firestore.indexes.json` names.
-// Here such a query would work without, so it is refused: else it would fail on the first day in production.
+// Refuses queries that need a composite index which `firestore.indexes.json` lacks. SQLite could run them, but the hosted
+// database would refuse them in production.
 import { DatabaseError } from './errors.ts';
 import { type Condition, NAME, type Query, lastSegment } from './query.ts';
 
@@ -23,7 +23,7 @@ const MOST_REMEMBERED = 1000;
 
 export class Indexes {
   private readonly file: IndexFile;
-  /** Queries that were found to have their index. */
+  /** Queries that are known to have an index, as JSON. */
   private readonly served = new Set<string>();
 
   constructor(file: IndexFile) {
@@ -54,9 +54,9 @@ export class Indexes {
 
   private serves(wanted: Index, filters: IndexField[], order: IndexField[]): boolean {
     const isEqualitiesAlone = !order.length && filters.every((filter) => filter.order);
-    // The hosted database indexes each field by itself.
+    // The hosted database has an index for each single field, which is enough for these queries.
     if (isEqualitiesAlone || wanted.fields.length === 1) return true;
-    // Indexes that end with the same order serve a query together.
+    // Indexes that end with the query's sort order can be combined: each serves some of the filters.
     const covered = this.file.indexes
       .filter(
         ({ collectionGroup, queryScope }) =>
@@ -81,7 +81,7 @@ export class Indexes {
 const isSame = (a: IndexField, b: IndexField) =>
   a.fieldPath === b.fieldPath && a.order === b.order && a.arrayConfig === b.arrayConfig;
 
-/** For an equality the direction in the index is no matter. */
+/** Whether an index field serves a filter. Its direction doesn't matter for equality filters. */
 const isFilter = (field: IndexField, filter: IndexField) =>
   field.fieldPath === filter.fieldPath && field.arrayConfig === filter.arrayConfig;
 

@@ -1,10 +1,10 @@
-// Each value has a text key that sorts as the values themselves do, so that SQLite can index it.
+// Converts each value to a text key. Keys sort as their values do, so SQLite can index them.
 import { createHash } from 'node:crypto';
 import { invalidArgument } from './errors.ts';
 import { formatFieldPath } from './field-path.ts';
 import { parseReference, type Value, type Values } from './values.ts';
 
-/** Keys begin with a letter for the kind of value, in the order in which the kinds sort. */
+/** The first letter of a key stands for the type of the value. The letters sort as the types do. */
 const KIND = {
   null: 'a',
   boolean: 'b',
@@ -20,15 +20,15 @@ const KIND = {
 
 export const NULL_KEY = KIND.null;
 
-/** The first key after all values of the same kind. */
+/** Returns a key that sorts after the keys of all values of the same type. */
 export const endOfKind = (key: string) => String.fromCharCode(key.charCodeAt(0) + 1);
 
-/** Longer keys are cut, and told apart by a hash of the whole. */
+/** Longest key, in characters. Longer keys are cut, and end with a hash of the complete key to tell them apart. */
 const LONGEST = 400;
 const DEEPEST = 20;
 
-// Character 1 ends a text and a list, since it sorts before everything that could follow;
-// 0 (which SQLite takes for an end) and 1 inside a text are written with two characters.
+// Character 1 ends texts, arrays and maps, because it sorts before everything that could follow. Inside a text, the characters 0
+// (where SQLite would end the text) and 1 are each replaced by two characters.
 const END = '\u0001';
 const END_OF_TEXT = '\u0001\u0001';
 const ENTRY = '\u0002';
@@ -40,11 +40,11 @@ export function keyOf(value: Value): string {
   return key.slice(0, LONGEST).toWellFormed() + hash;
 }
 
-/** A field's name among the keys: free of everything that means something in SQL or in a JSON path. */
+/** Returns the name under which a field's key is stored, without characters that have a meaning in SQL or in a JSON path. */
 export const keyName = (field: string) =>
   /^[\w.]+$/.test(field) ? field : encodeURIComponent(field.toWellFormed()).replaceAll("'", '%27');
 
-/** The keys of all fields, those inside of maps too. */
+/** Returns the keys of all fields, including those inside maps. */
 export function keysOf(fields: Values, above: string[] = []): Record<string, string> {
   const keys: Record<string, string> = {};
   for (const [name, value] of Object.entries(fields)) {
@@ -75,7 +75,7 @@ function wholeKey(value: Value, depth: number): string {
     return KIND.array + elements.join('') + END;
   }
   if (typeof value.referenceValue === 'string') {
-    // By the names on the way: a slash comes before all other characters.
+    // Paths sort name by name, so the slash between the names has to sort before all other characters.
     return KIND.reference + parseReference(value.referenceValue).replaceAll('/', END) + END_OF_TEXT;
   }
   if (value.geoPointValue) {
@@ -101,7 +101,7 @@ function timestampKey(text: string): string {
 
 const bits = new DataView(new ArrayBuffer(8));
 
-/** The bits of a double sort like the number once the sign is turned round. */
+/** The bits of a positive double sort correctly if the sign bit is flipped, those of a negative one if all bits are. */
 function doubleKey(value: number | string): string {
   const number = Number(value);
   if (Number.isNaN(number)) {
@@ -118,7 +118,7 @@ function integerKey(value: string | number): string {
   return doubleKey(value);
 }
 
-/** Compares as SQLite does, by the bytes of UTF-8; JavaScript's own order differs for emoji. */
+/** Compares keys by their UTF-8 bytes, as SQLite does. JavaScript's own comparison sorts emoji differently. */
 export function compareKeys(a: string, b: string): number {
   const shorter = Math.min(a.length, b.length);
   for (let i = 0; i < shorter; i++) {
@@ -128,5 +128,5 @@ export function compareKeys(a: string, b: string): number {
   return a.length - b.length;
 }
 
-/** Pairs of these units stand for the characters beyond all others. */
+/** Surrogates have to sort last: pairs of them encode the characters after U+FFFF, such as emoji. */
 const rank = (unit: number) => (unit >= 0xd800 && unit <= 0xdfff ? unit + 0x10000 : unit);

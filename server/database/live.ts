@@ -1,5 +1,5 @@
-// Live queries. A commit costs only those of the collections that it touched, and people who look at the
-// same page share one query.
+// Live queries. A commit only costs work for the queries on collections that it changed, and users who look at the same page
+// share one query.
 import { randomUUID } from 'node:crypto';
 import {
   BATCH_SIZE,
@@ -18,20 +18,20 @@ import {
   orderKeys,
 } from './query.ts';
 
-/** What one commit did to the answer of a query. */
+/** How one commit has changed the result of a query. */
 export interface QueryChange {
-  /** New in the answer, or changed there. */
+  /** Documents that are new in the result, or have changed there. */
   shown: StoredDocument[];
-  /** Changed, so that they no longer belong. */
+  /** Documents that have changed and no longer match the query. */
   left: StoredDocument[];
   deleted: string[];
-  /** Unchanged, but beyond the limit now. */
+  /** Paths of documents that still match the query, but are now beyond its limit. */
   pushedOut: string[];
 }
 
 export class LiveQueries {
   private readonly documents: Documents;
-  /** By the last name of the collection, then by what is asked. */
+  /** By the last part of the collection's path, then by the query as JSON. */
   private readonly queries = new Map<string, Map<string, LiveQuery>>();
   private readonly singles = new Map<string, Set<(document?: StoredDocument) => void>>();
 
@@ -40,7 +40,7 @@ export class LiveQueries {
     documents.onCommit((changes) => this.tell(changes));
   }
 
-  /** Answers how to stop. */
+  /** Returns a function that stops the listener. */
   watchDocument(path: string, listener: (document?: StoredDocument) => void): () => void {
     const listeners = this.singles.get(path) ?? new Set();
     this.singles.set(path, listeners.add(listener));
@@ -51,8 +51,8 @@ export class LiveQueries {
   }
 
   /**
-   * Tells what changes in the answer from now on. The answer itself is read in pieces, and what has changed
-   * in those that were taken is told in between.
+   * Tells `listener` how the result changes from now on. `answer` returns the result itself in batches. Changes to batches that
+   * were already read are reported in between.
    */
   watchQuery(
     query: Query,
@@ -60,7 +60,7 @@ export class LiveQueries {
   ): { answer: Iterable<StoredDocument[]>; stop: () => void } {
     const collection = lastSegment(query.collection);
     const isLong = query.limit !== undefined && query.limit > BATCH_SIZE;
-    // A long page grows while it is read, at the pace of the one who asked.
+    // Large pages aren't shared: a page grows while it is read, at the speed of the client that reads it.
     const asked = isLong ? randomUUID() : JSON.stringify(query);
     const queries = this.queries.get(collection) ?? new Map<string, LiveQuery>();
     this.queries.set(collection, queries);
@@ -94,7 +94,7 @@ export class LiveQueries {
   }
 }
 
-/** Where a document stands in the order. */
+/** A document's position in the sorted result. */
 interface Place {
   path: string;
   keys: string[];
@@ -105,9 +105,9 @@ class LiveQuery {
   readonly listeners = new Set<(difference: QueryChange) => void>();
   private readonly documents: Documents;
   private readonly query: Query;
-  /** What a limited query shows now. Without a limit each document can be judged by itself. */
+  /** The documents that a query with a limit shows now. Not used without a limit: each document can then be checked by itself. */
   private page: Place[] = [];
-  /** Whether other documents may stand behind the page. */
+  /** Whether more documents may follow after the page. */
   private goesOn = true;
 
   constructor(documents: Documents, query: Query) {
@@ -152,7 +152,7 @@ class LiveQuery {
       .filter((after) => this.belongs(after))
       .filter((after) => {
         const place = this.placeOf(after);
-        // What stands behind the page is not known, so a document there has to wait until it is read.
+        // The documents after the page aren't loaded, so one that moves there is left out until `extend` reads it.
         if (this.goesOn && !(end && compareCursors(query, place.keys, end.keys) <= 0)) return false;
         const next = this.page.findIndex(({ keys }) => compareCursors(query, place.keys, keys) < 0);
         this.page.splice(next < 0 ? this.page.length : next, 0, place);
@@ -178,7 +178,7 @@ class LiveQuery {
     return difference;
   }
 
-  /** Reads what stands behind the page, as far as the limit allows. */
+  /** Reads up to `most` documents that follow after the page, as far as the limit allows. */
   private extend(most: number): StoredDocument[] {
     const room = Math.min(most, this.query.limit! - this.page.length);
     if (!this.goesOn || room <= 0) return [];

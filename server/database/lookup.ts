@@ -1,5 +1,5 @@
-// Answers queries from SQLite. Each order of a query gets an index of its own when it is first asked,
-// so that a page costs the same however large its collection is. Those that nobody uses any more make room.
+// Runs queries in SQLite. Each kind of query gets its own index when it is first used, so that reading a page takes the same time
+// in a small and a large collection. The indexes that haven't been used for longest are dropped.
 import { createHash } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { parseFieldPath, valueAt } from './field-path.ts';
@@ -25,31 +25,34 @@ export interface Row {
   updated: number;
 }
 
-/** SQLite's own index of the primary key. */
+/** The index that SQLite itself creates for the primary key. */
 const BY_PATH = 'sqlite_autoindex_documents_1';
 
-/** Each one slows the writes. The app has some 150 forms of queries; others may have their turn. */
+/** Most indexes to keep, because each one slows down writes. The app itself needs about 150. */
 const MOST_INDEXES = 300;
 
-/** In a collection with more names of fields than this, each new one may exist. */
+/** Most field names to remember for a collection. Beyond that, any field is assumed to exist. */
 const MOST_FIELDS = 2000;
 
-/** With more matches than this in a list field, walking the order is faster than sorting them. */
+/**
+ * If a condition has at most this many matches, they are looked up first, then filtered and sorted. With more matches, it is
+ * faster to walk through the documents in sort order.
+ */
 const FEW = 500;
 
 export class Lookup {
   private readonly sqlite: DatabaseSync;
   private readonly statements = new Map<string, StatementSync>();
-  /** The one that was used last at the end. */
+  /** Names of the indexes, the most recently used last. */
   private readonly indexes: Set<string>;
-  /** The list fields that have been asked for, by the last name of their collection. */
+  /** The array fields that have been queried, by the last part of the collection's path. */
   private readonly listFields = new Map<string, Set<string>>();
-  /** The fields that documents have, or have had: nothing else needs an index, since nothing is found by it. */
+  /** The names of all fields that documents have or once had. A query on any other field finds nothing, so it needs no index. */
   private readonly fields = new Map<string, Set<string>>();
 
   constructor(sqlite: DatabaseSync) {
     this.sqlite = sqlite;
-    // Elements of list fields, one row each, for the fields that somebody has asked for.
+    // `elements` has one row for each element of an array, but only for the fields in `element_fields`, which have been queried.
     sqlite.exec(`
       CREATE TABLE IF NOT EXISTS elements (
         inside TEXT, field TEXT, value TEXT, document TEXT,
@@ -74,7 +77,7 @@ export class Lookup {
     this.indexes = new Set(known.map(({ name }) => name as string));
   }
 
-  /** The rows of one alternative of the query, in its order. */
+  /** Returns the rows that match one alternative of the query, sorted. */
   find(query: Query, conditions: Condition[], limit?: number, changedSince?: number): Row[] {
     if (!this.areKnown(query, conditions)) return [];
     const { from, where, order, values } = this.plan(query, conditions, limit !== undefined);
@@ -95,7 +98,7 @@ export class Lookup {
     return this.prepared(sql).get(...values, limit ?? -1)!['count'] as number;
   }
 
-  /** Keeps the elements of a written document's lists. */
+  /** Updates the stored array elements of a document that was written or deleted. */
   keepElements(path: string, parent: string, fields?: Values): void {
     const listFields = this.listFields.get(lastSegment(parent));
     if (!listFields?.size) return;
@@ -103,7 +106,7 @@ export class Lookup {
     if (fields) for (const field of listFields) this.addElements(path, parent, field, fields);
   }
 
-  /** Called before documents with these fields are written. */
+  /** Remembers the names of fields. Must be called before documents with these fields are written. */
   knowFields(collection: string, fields: string[]): void {
     const known = fieldsOf(this.fields, collection);
     const others = fields.filter((field) => !known.has(field));
@@ -142,7 +145,7 @@ export class Lookup {
     if (fields.has(field)) return;
     const lists = `FROM documents WHERE collection = ? AND ${column(field)} > ? AND ${column(field)} < ?`;
     const places = [collection, NO_LIST, endOfKind(NO_LIST)];
-    // Where nobody has a list there is nothing to keep, whoever asks.
+    // As long as no document has an array in this field, there are no elements to store.
     if (!this.sqlite.prepare(`SELECT 1 ${lists} LIMIT 1`).get(...places)) return;
     runInTransaction(this.sqlite, () => {
       const rows = this.sqlite.prepare(`SELECT path, parent, data ${lists}`).iterate(...places);
@@ -205,8 +208,8 @@ export class Lookup {
   }
 
   /**
-   * Of equalities alone, one with few matches is looked up, and the others are held against these. With an index for each mixture
-   * of fields, a guest's odd questions would hold up everybody.
+   * For queries with several equality conditions: returns one field with few matches, whose index is used. Those rows are then
+   * filtered by the other conditions. An index for each combination of fields would let a guest's odd queries block the server.
    */
   private rarest(query: Query, conditions: Condition[], order: SortField[]): Set<string> {
     const collection = lastSegment(query.collection);
@@ -226,9 +229,12 @@ export class Lookup {
     return (row!['count'] as number) > FEW;
   }
 
-  /** An index serves a query when it holds the fixed fields first, then those of the order. */
+  /**
+   * Returns the name of the index for a query, which is created if necessary: first the `fixed` fields, then those of the sort
+   * order.
+   */
   private index(collection: string, fixed: Set<string>, order: SortField[]): string {
-    // It can be read backwards: one with all directions turned round is the same.
+    // SQLite can read an index backwards, so a sort order and its reverse share one index.
     const turned = order[0]?.descending ?? false;
     const columns = [
       'parent',
@@ -246,7 +252,7 @@ export class Lookup {
   }
 
   private dropOldest(): void {
-    // Statements may name what is dropped.
+    // Cached statements may refer to the dropped index.
     this.statements.clear();
     for (const name of [...this.indexes].slice(0, -MOST_INDEXES)) {
       this.sqlite.exec(`DROP INDEX ${name}`);
@@ -268,7 +274,7 @@ function fieldsOf(known: Map<string, Set<string>>, collection: string): Set<stri
   return fields;
 }
 
-/** The first key of all lists. */
+/** The key of an empty array, which sorts before all other arrays. */
 const NO_LIST = keyOf({ arrayValue: {} });
 
 const IS_ELEMENT = 'inside = ? AND field = ? AND value = ?';
@@ -278,14 +284,14 @@ const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`;
 const column = (field: string) => (field === NAME ? 'path' : `(keys ->> '$."${keyName(field)}"')`);
 
 /**
- * The one stretch of keys in which a field of the order must lie. SQLite starts at a single bound:
- * given two, it may take the wrong one and read all that lies between.
+ * Returns the range of keys in which a field of the sort order must lie. It has at most one lower and one upper bound: given two,
+ * SQLite may start at the wrong one and read all rows between them.
  */
 function stretch(query: Query, conditions: Condition[], field: string) {
   const ranges = conditions
     .filter((condition) => condition.field === field && /^[<>]/.test(condition.op))
     .map(keyRange);
-  // Fields that are missing have no key, and must not be walked through.
+  // Skips documents without this field, which have no key for it.
   if (field !== NAME) ranges.push({ low: { key: '' } });
   const [first] = query.order;
   for (const [cursor, isStart] of [
@@ -316,7 +322,7 @@ function tightest(bounds: (Bound | undefined)[], side: 1 | -1): Bound | undefine
   }, undefined);
 }
 
-/** The condition that a place lies behind (or before) a cursor, field by field. */
+/** Returns the SQL condition that a document comes after (or before) the cursor, comparing field by field. */
 function beyond(
   query: Query,
   cursor: NonNullable<Query['start']>,

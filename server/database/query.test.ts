@@ -1,4 +1,4 @@
-// SQLite must find what the conditions say, in the order that they say, whatever index it takes.
+// Compares the results of random queries in SQLite with a plain check of each document by `matches`.
 import { DatabaseSync } from 'node:sqlite';
 import { expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
@@ -19,7 +19,7 @@ import {
 import { encode, encodeValue } from './values.ts';
 import type { Write } from './writes.ts';
 
-/** The same numbers in each run. */
+/** Returns a function for pseudo-random numbers, which are the same in each run. */
 function dice(seed: number) {
   return (sides: number) => {
     seed = (seed * 48271) % 2147483647;
@@ -93,7 +93,7 @@ function anyQuery(some: StoredDocument[]): Query {
   return { ...query, start: cursor(), end: cursor(), limit: roll(2) ? 1 + roll(5) : undefined };
 }
 
-/** Any query may be asked here. */
+/** Allows queries that have no index in `firestore.indexes.json`. */
 const open = { demand: () => {} };
 function filled() {
   const documents = new Documents(new DatabaseSync(':memory:'), open);
@@ -111,7 +111,7 @@ function expected(query: Query, all: StoredDocument[]): string[] {
     .map(({ path }) => path);
 }
 
-/** What somebody sees who follows a live query. */
+/** What a client with a live query sees: the path of each document, and when it was last changed. */
 class Versions extends Map<string, number> {
   show(documents: StoredDocument[]): void {
     for (const { path, updated } of documents) this.set(path, updated);

@@ -1,10 +1,10 @@
-// A question for documents, and how one document answers it.
+// Queries for documents, and whether a document matches one.
 import { invalidArgument } from './errors.ts';
 import { parseFieldPath, valueAt } from './field-path.ts';
 import { NULL_KEY, compareKeys, endOfKind, keyOf } from './keys.ts';
 import { type Value, type Values, parseReference } from './values.ts';
 
-/** The document's own name, where a field is expected. */
+/** Stands for the document's path where the name of a field is expected. */
 export const NAME = '__name__';
 
 export interface Condition {
@@ -18,7 +18,10 @@ export interface SortField {
   descending: boolean;
 }
 
-/** A place in the order: a value for the first fields of the order, or for all. */
+/**
+ * A position in the sorted results: the values of all sort fields, or only of the first ones. With `before`, it lies before the
+ * documents that have these values, otherwise after them.
+ */
 export interface Cursor {
   values: Value[];
   before: boolean;
@@ -27,9 +30,9 @@ export interface Cursor {
 export interface Query {
   /** The path of a collection. */
   collection: string;
-  /** At least one of these lists must hold as a whole. */
+  /** Alternatives: a document matches if all conditions of at least one list hold. */
   either: Condition[][];
-  /** Complete: the name comes last. */
+  /** The complete sort order. It includes `NAME`, so that no two documents are equal. */
   order: SortField[];
   start?: Cursor;
   end?: Cursor;
@@ -48,7 +51,7 @@ export type Filter =
   | { field: string; op: Condition['op']; value: Value }
   | { field: string; op: 'in' | 'array-contains-any'; value: Value };
 
-// Both as in the hosted database.
+// The same limits as in the hosted database.
 const MOST_BRANCHES = 30;
 const MOST_CONDITIONS = 100;
 
@@ -57,7 +60,7 @@ const conditionsIn = (filter: Filter): number => {
   return parts?.reduce((sum, part) => sum + conditionsIn(part), 0) ?? 1;
 };
 
-/** Takes a filter apart into alternatives, each a list of plain conditions. */
+/** Converts a filter to alternatives, each a list of simple conditions. */
 export function expandFilter(filter: Filter): Condition[][] {
   if (conditionsIn(filter) > MOST_CONDITIONS) {
     throw invalidArgument(`A query may have ${MOST_CONDITIONS} conditions at most.`);
@@ -99,7 +102,7 @@ function listed(value: Value): Value[] {
 
 const isEquality = ({ op }: Condition) => op === '==' || op === 'array-contains';
 
-/** Fields with a range or a "not" are ordered by too, and the name always decides last. */
+/** Completes a sort order: results are also sorted by fields with a range or a `!=` condition, and finally by `NAME`. */
 export function completeSortOrder(given: SortField[], either: Condition[][]): SortField[] {
   const order = [...given];
   const descending = () => order.at(-1)?.descending ?? false;
@@ -125,7 +128,7 @@ export function fieldKey({ path, fields }: Document, field: string): string | un
   return value && keyOf(value);
 }
 
-/** The key of a value that a field is compared with. */
+/** Returns the key of a value that a field is compared with. */
 export function keyFor(field: string, value: Value): string {
   if (field !== NAME) return keyOf(value);
   if (typeof value.referenceValue !== 'string')
@@ -135,11 +138,14 @@ export function keyFor(field: string, value: Value): string {
 
 export interface Bound {
   key: string;
-  /** Without the key itself. */
+  /** Whether the key itself is excluded. */
   isOpen?: boolean;
 }
 
-/** Ranges hold only for values of the same kind, which is one stretch of keys. */
+/**
+ * Returns the range of keys that a condition allows. `<` and `>` only match values of the same type, whose keys lie next to each
+ * other.
+ */
 export function keyRange({ field, op, value }: Condition): { low?: Bound; high?: Bound } {
   const key = keyFor(field, value);
   const isOpen = op === '<' || op === '>';
@@ -171,7 +177,7 @@ function holds(document: Document, condition: Condition): boolean {
   return !isBeyond(low, -1) && !isBeyond(high, 1);
 }
 
-/** Without regard to the limit. */
+/** Whether the query finds this document, ignoring its limit. */
 export function matches(query: Query, document: Document): boolean {
   if (collectionOf(document.path) !== query.collection) return false;
   if (!query.either.some((list) => list.every((condition) => holds(document, condition))))
@@ -197,7 +203,7 @@ export const cursorKeys = (query: Query, { values }: Cursor) =>
     return keyFor(part.field, value);
   });
 
-/** The place right behind a document that is in the order. */
+/** Returns the position directly after a document. The document must have all sort fields. */
 export const cursorAfter = ({ order }: Query, { path, fields }: Document): Cursor => ({
   before: false,
   values: order.map(({ field }) =>
@@ -205,13 +211,16 @@ export const cursorAfter = ({ order }: Query, { path, fields }: Document): Curso
   ),
 });
 
-/** Documents without one of the fields are not in the order at all. */
+/**
+ * Returns a document's keys for the sort fields. Returns undefined if one of the fields is missing: the query then doesn't find
+ * the document.
+ */
 export function orderKeys({ order }: Query, document: Document): string[] | undefined {
   const keys = order.map(({ field }) => fieldKey(document, field));
   return keys.every((key) => key !== undefined) ? keys : undefined;
 }
 
-/** As far as the shorter of the two goes. */
+/** Compares two positions in the sort order by the keys that both of them have. */
 export function compareCursors({ order }: Query, a: string[], b: string[]): number {
   for (let i = 0; i < Math.min(a.length, b.length); i++) {
     const difference = compareKeys(a[i]!, b[i]!);

@@ -1,4 +1,4 @@
-// Reads the text of access rules into functions that can be run.
+// Parses access rules into functions that can be run.
 import { RulesText } from './rules-text.ts';
 import {
   RuleError,
@@ -13,18 +13,20 @@ import {
   readMember,
 } from './rules-values.ts';
 
-/** What an expression can see while it runs. */
+/** What an expression can use while it runs. */
 export interface Scope {
-  /** `request`, `resource`, and the names in the path. */
+  /** `request`, `resource`, and the placeholders in the path, such as `uid`. */
   names: Record<string, unknown>;
-  /** The given values and `let` values of the function that runs. */
+  /** The parameters and `let` variables of the function that runs. */
   own: Record<string, unknown>;
   exists: (path: string) => boolean;
   read: (path: string) => unknown;
 }
 type Term = (scope: Scope) => unknown;
 
-/** One step of a path: a fixed name, or a name for whatever stands there (`rest`: for any number of steps). */
+/**
+ * One part of a path: a fixed name, or a placeholder for any name. With `rest`, the placeholder stands for any number of parts.
+ */
 export type Step = { literal: string } | { name: string; rest: boolean };
 
 export interface Block {
@@ -40,7 +42,10 @@ const GROUPS: Record<string, string[]> = {
   write: ['create', 'update', 'delete'],
 };
 
-/** From the loosest to the closest. `||` and `&&` come before, since they look at one side first. */
+/**
+ * From the lowest precedence to the highest. `||` and `&&` aren't included: they come before these, and may decide by one side
+ * only.
+ */
 const OPERATORS: [RegExp, Record<string, (a: unknown, b: unknown) => unknown>][] = [
   [/==|!=/y, { '==': isSame, '!=': (a, b) => !isSame(a, b) }],
   [/in\b/y, { in: isIn }],
@@ -57,7 +62,10 @@ const OPERATORS: [RegExp, Record<string, (a: unknown, b: unknown) => unknown>][]
   [/\*/y, { '*': product }],
 ];
 
-/** Either side decides alone, even when the other one fails. */
+/**
+ * Combines two conditions with `||` (`decisive` is true) or `&&` (`decisive` is false). One side can decide even if the other one
+ * throws.
+ */
 const either =
   (left: Term, right: Term, decisive: boolean): Term =>
   (scope) => {
@@ -73,7 +81,7 @@ const either =
 export const parseRules = (source: string): Block => new Grammar(source).rules();
 
 /**
- * Each method reads one of these, from the outside to the inside:
+ * The grammar, from the outermost part to the innermost. The method of the same name parses each part:
  *
  *     content     { match … allow … function … }
  *     match       match /users/{uid} content
@@ -91,7 +99,7 @@ export const parseRules = (source: string): Block => new Grammar(source).rules()
 class Grammar {
   private readonly text: RulesText;
   private readonly root: Block = { path: [], allows: [], blocks: [], functions: new Map() };
-  /** The one that is being read. */
+  /** The block that is being parsed. */
   private block = this.root;
   private readonly calls: { name: string; block: Block; at: number }[] = [];
 
@@ -103,7 +111,7 @@ class Grammar {
     this.text.take(/rules_version\s*=\s*'2'\s*;/y);
     if (!this.text.take(/service\s+[\w.]+/y)) this.text.fail('"service" is missing.');
     this.content();
-    // A function may be declared after its first call.
+    // Checked at the end, because a function may be declared after its first call.
     for (const { name, block, at } of this.calls) {
       if (!functionNamed(name, block)) this.text.fail(`there is no function ${name}.`, at);
     }
@@ -215,7 +223,7 @@ class Grammar {
     return (scope) => !expectBoolean(inner(scope));
   }
 
-  /** A value with the fields, places and methods that are asked of it. */
+  /** Parses a value, followed by any number of fields, methods and indexes. */
   private access(): Term {
     let value = this.simple();
     for (;;) {
@@ -268,7 +276,7 @@ class Grammar {
     return this.text.next === '/' ? this.documentPath() : this.named();
   }
 
-  /** `/databases/…/documents/users/$(uid)`, whose first three steps are always the same. */
+  /** Parses a path such as `/databases/…/documents/users/$(uid)`. Drops the first three parts, which are always the same. */
   private documentPath(): Term {
     const steps: Term[] = [];
     let step;
@@ -289,7 +297,7 @@ class Grammar {
   }
 
   private named(): Term {
-    // The rules of files say where they look for documents.
+    // In `storage.rules`, the functions that read documents start with `firestore.`.
     this.text.sign('firestore.');
     const { at } = this.text;
     const title = this.text.name();

@@ -1,10 +1,10 @@
 const NAME = /[A-Za-z_]\w*/y;
 const BLANK = /(?:\s|\/\/[^\n]*)*/y;
 
-/** The text of access rules, read from its start to its end. Forms are regular expressions with the flag `y`. */
+/** Reads the text of access rules from start to end. The regular expressions that its methods take need the flag `y`. */
 export class RulesText {
   private readonly source: string;
-  /** How far it has been read. */
+  /** Index of the next character to read. */
   at = 0;
 
   constructor(source: string) {
@@ -23,7 +23,7 @@ export class RulesText {
     throw new Error(`Access rules, line ${this.lineAt(at)}: ${message}`);
   }
 
-  /** What stands right here, if it has this form. */
+  /** Reads the text at the current position, if it matches `form`. */
   direct(form: RegExp): RegExpExecArray | null {
     form.lastIndex = this.at;
     const found = form.exec(this.source);
@@ -31,18 +31,18 @@ export class RulesText {
     return found;
   }
 
-  /** Also comments. */
+  /** Skips whitespace and comments. */
   skipBlank(): void {
     this.direct(BLANK);
   }
 
-  /** The next text, if it has this form. */
+  /** Skips whitespace, then reads the text that follows if it matches `form`. */
   take(form: RegExp): string | undefined {
     this.skipBlank();
     return this.direct(form)?.[0];
   }
 
-  /** Whether this comes next; then it is read. */
+  /** Skips whitespace, then reads `text` if it comes next. Returns whether it did. */
   sign(text: string): boolean {
     this.skipBlank();
     if (!this.source.startsWith(text, this.at)) return false;
@@ -62,7 +62,7 @@ export class RulesText {
     return this.take(/'[^'\n]*'|"[^"\n]*"/y)?.slice(1, -1);
   }
 
-  /** Items with commas between them, up to a closing sign. */
+  /** Reads a list with commas between its items, up to and including `end`. */
   listed<T>(end: string, item: () => T): T[] {
     const items: T[] = [];
     while (!this.sign(end)) {

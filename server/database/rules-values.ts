@@ -1,11 +1,11 @@
-// What the access rules can do with values. Whatever makes no sense is thrown, which counts as "not allowed".
+// What access rules can do with values. Invalid operations throw, and a rule that throws allows nothing.
 import { formatFieldPath, parseFieldPath } from './field-path.ts';
 import { keyOf } from './keys.ts';
 import { encodeValue } from './values.ts';
 
 export class RuleError extends Error {}
 
-/** What a query fixes about each document that it could find. */
+/** A condition of a query: all documents that the query finds fulfil it. */
 export interface QueryConstraints {
   field: string;
   op: string;
@@ -13,8 +13,8 @@ export interface QueryConstraints {
 }
 
 /**
- * A part of documents that nobody has read yet: only what the query fixes is known, and using
- * anything else throws. So a rule holds for a query only when it would hold for every document found.
+ * Stands for the data of any document that a query could find. Only what the query's conditions fix is known; using anything else
+ * throws. So a rule allows a query only if it would allow every document found.
  */
 export class UnreadData {
   private readonly fixed: QueryConstraints[];
@@ -30,7 +30,7 @@ export class UnreadData {
     return known.length ? known[0]!.value : new UnreadData(this.fixed, path);
   }
 
-  /** True or an error: that a list lacks something is never known. */
+  /** Returns true or throws: a query never proves that an array doesn't contain a value. */
   has(value: unknown): true {
     if (this.find(this.path, 'array-contains').some((known) => isSame(known.value, value))) {
       return true;
@@ -64,7 +64,7 @@ const fail = (message: string): never => {
   throw new RuleError(message);
 };
 
-/** One text for all equal values; it throws for what isn't known. */
+/** Returns the same text for equal values. Throws if a value is unknown. */
 const keyFor = (value: unknown) => keyOf(encodeValue(value));
 
 export function isSame(a: unknown, b: unknown): boolean {
@@ -80,7 +80,7 @@ export function isSame(a: unknown, b: unknown): boolean {
       names.every((name) => Object.hasOwn(b, name) && isSame(a[name], b[name]))
     );
   }
-  // Dates, positions and the like.
+  // Dates, geographic points and other objects.
   return typeof a === 'object' && typeof b === 'object' && keyFor(a) === keyFor(b);
 }
 
@@ -90,7 +90,7 @@ export const expectBoolean = (value: unknown): boolean =>
 export const product = (a: unknown, b: unknown): number =>
   typeof a === 'number' && typeof b === 'number' ? a * b : fail('not a number');
 
-/** Negative when `a` comes first. */
+/** Returns a negative number if `a` sorts before `b`. */
 export function compare(a: unknown, b: unknown): number {
   const areComparable =
     (typeof a === 'number' && typeof b === 'number') ||

@@ -1,17 +1,16 @@
-// What the store's access rules say, for their tests: by the store's own reading of them, or by that of Cloud Firestore where
-// its emulator runs.
+// Evaluates the access rules for their tests: with our own implementation, or with Cloud Firestore's if its emulator is running.
 import { readFileSync } from 'node:fs';
 import type { Fields, Operator } from '../db.ts';
 import { AccessRules, type ListQuery } from './access.ts';
 import { encode, encodeValue } from './values.ts';
 
-/** A signed-in person, or null for a guest. */
+/** A signed-in user, or null for a guest. */
 export type Person = { uid: string; token: Record<string, unknown> } | null;
 
 interface Judge {
   get(who: Person, path: string): boolean | Promise<boolean>;
   list(who: Person, collection: string, either: ListQuery['either']): boolean | Promise<boolean>;
-  /** Whether the record may come to be like this; null deletes it. */
+  /** Whether the user may change the document to `after`; null deletes it. */
   write(who: Person, path: string, after: Fields | null): boolean | Promise<boolean>;
 }
 
@@ -96,7 +95,7 @@ async function clouds(host: string, stored: Record<string, Fields>): Promise<Jud
   };
 }
 
-/** The emulator takes everybody's word. */
+/** Returns an unsigned token, which the emulator accepts. */
 const unsigned = ({ uid, token }: NonNullable<Person>) =>
   [
     { alg: 'none', typ: 'JWT' },

@@ -1,9 +1,9 @@
-// A document's fields are stored in the form in which clients send them, so that nothing is lost on the way.
-// Here they become plain values and back.
+// Fields are stored in the form in which clients send them, so that no detail gets lost. This file converts them to plain values
+// and back.
 import { type Fields, GeoPoint } from '../db.ts';
 import { invalidArgument } from './errors.ts';
 
-/** One value as it is sent and stored: exactly one of these is there. */
+/** A value as clients send it and as it is stored. Exactly one of these properties is set. */
 export interface Value {
   nullValue?: null | 'NULL_VALUE';
   booleanValue?: boolean;
@@ -19,7 +19,7 @@ export interface Value {
 }
 export type Values = Record<string, Value>;
 
-/** Names another document. */
+/** A field's value that refers to another document. */
 export class Reference {
   readonly path: string;
   constructor(path: string) {
@@ -29,7 +29,7 @@ export class Reference {
 
 export const NULL: Value = { nullValue: 'NULL_VALUE' };
 
-/** What a client puts before a document's path. The project's name counts in the hosted database only. */
+/** What clients put before a document's path. The name of the project only matters in the hosted database. */
 const DATABASE = 'projects/corner-shop/databases/(default)/documents/';
 export const parseReference = (name: string) =>
   name.replace(/^projects\/[^/]+\/databases\/[^/]+\/documents\/?/, '');
@@ -58,7 +58,7 @@ export function decodeValue(value: Value): unknown {
   return null;
 }
 
-/** Fields that are undefined are left out. */
+/** Converts plain values to stored ones. Leaves out fields that are undefined. */
 export function encode(data: Fields): Values {
   return Object.fromEntries(
     Object.entries(data)
@@ -84,7 +84,7 @@ export function encodeValue(value: unknown): Value {
   }
 }
 
-/** JSON has no numbers for these. */
+/** Returns -0, NaN and infinite numbers as text, because JSON has no numbers for them. */
 const doubleText = (value: number) => (Object.is(value, -0) ? '-0' : String(value));
 
 function encodeObject(value: object | null): Value {

@@ -1,10 +1,10 @@
-// What one write makes of a document's fields.
+// Calculates what one write changes in a document's fields.
 import { DatabaseError, invalidArgument } from './errors.ts';
 import { type FieldPath, formatFieldPath, setValues, valueAt } from './field-path.ts';
 import { keyOf } from './keys.ts';
 import { NULL, type Value, type Values } from './values.ts';
 
-/** A value that depends on what is stored. */
+/** A change whose result depends on the stored value or on the server's time. */
 export type Transform = { field: FieldPath } & (
   | { to: 'serverTime' }
   | { to: 'increment'; by: Value }
@@ -13,18 +13,20 @@ export type Transform = { field: FieldPath } & (
 
 export type Write = {
   path: string;
-  /** The write fails when the stored document is another one. */
+  /** The write fails if the stored document doesn't meet these conditions. */
   expect?: { exists?: boolean; updated?: number };
 } & (
   | {
       kind: 'set';
       fields: Values;
-      /** Only these fields change, and go when `fields` lacks them. Without it the document is replaced. */
+      /**
+       * Only these fields change; those that `fields` lacks are removed. Without a mask, `fields` replaces the whole document.
+       */
       mask?: FieldPath[];
       transforms?: Transform[];
     }
   | { kind: 'delete' }
-  /** Changes nothing, but the document must be as expected. */
+  /** Changes nothing, but fails if the document doesn't meet `expect`. */
   | { kind: 'verify' }
 );
 
@@ -43,7 +45,7 @@ export function checkPrecondition(
   }
 }
 
-/** The fields after the write, and what each transform made. */
+/** Returns the fields after the write, and the result of each transform. */
 export function applyWrite(
   write: Write & { kind: 'set' },
   stored: Values | undefined,
@@ -99,7 +101,7 @@ function number({ by, field }: { by: Value; field: FieldPath }): Value {
   return by;
 }
 
-/** Integers stay integers as far as they are exact. */
+/** Adds two numbers. The sum of two integers is an integer, unless it is too large to be exact. */
 function sum(a: Value, b: Value): Value {
   const total = Number(a.integerValue ?? a.doubleValue) + Number(b.integerValue ?? b.doubleValue);
   const areIntegers = a.integerValue !== undefined && b.integerValue !== undefined;
