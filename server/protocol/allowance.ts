@@ -1,18 +1,21 @@
-// What one person has the store keep in a day. A full disk would close the shop for everybody.
+// Limits how much one person can have the server store in a day, because a full disk would stop the store for everybody.
 import type { DocumentChange, Documents, StoredDocument } from '../database/documents.ts';
 import { currentPerson } from '../fair-turns.ts';
 
 const DAY = 24 * 3_600_000;
 const MB = 1024 ** 2;
 
-/** Some thousand photos. */
+/** Most files that one person can store in a day, in bytes: about a thousand photos. */
 export const FILES_IN_A_DAY = 1024 * MB;
-/** Who works on the goods and orders of a large shop all day writes a tenth of it. */
+/**
+ * How much one person's writes can make the records grow in a day, in bytes. Somebody who works on a large store's products and
+ * orders all day needs a tenth of it.
+ */
 const RECORDS_IN_A_DAY = 256 * MB;
 
 export class Allowance {
   private readonly most: number;
-  /** By the names under which people take turns: one guest doesn't use up the day of the others. */
+  /** By user id, or by address for guests: one guest can't use up the limit of the others. */
   private readonly used = new Map<string, number>();
 
   constructor(most = RECORDS_IN_A_DAY) {
@@ -20,25 +23,28 @@ export class Allowance {
     setInterval(() => this.used.clear(), DAY).unref();
   }
 
-  /** Whether whoever is served now has had it all. */
+  /** Whether the person whose request is being handled has reached the limit. */
   isUsedUp(): boolean {
     return (this.used.get(currentPerson()) ?? 0) >= this.most;
   }
 
-  /** What the store does for itself or for the machine's owner, who have no name, counts for nobody. */
+  /**
+   * Adds to what the current person has stored. What the server does for itself or for the machine's owner isn't limited:
+   * `currentPerson` is then empty.
+   */
   count(size: number): void {
     const person = currentPerson();
     if (person) this.used.set(person, (this.used.get(person) ?? 0) + size);
   }
 
-  /** Counts what people write, and what functions and reactions write for them. */
+  /** Counts what people write themselves, and what functions and reactions write for them. */
   follow(documents: Documents): this {
     documents.onCommit((changes) => this.count(growthBy(changes)));
     return this;
   }
 }
 
-/** By how much the records have grown. What takes the place of something else fills no disk. */
+/** Returns by how many characters the records have grown. Replacing data with something of the same size doesn't count. */
 const growthBy = (changes: DocumentChange[]): number =>
   changes.reduce(
     (sum, { before, after }) => sum + Math.max(0, lengthOf(after) - lengthOf(before)),

@@ -1,23 +1,26 @@
-// The port that hands out the built app.
+// The port that serves the files of the built app.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import sirv from 'sirv';
 
-/** How long a browser keeps a file without asking; it asks for all others each time. `firebase.json` says the same. */
+/**
+ * How long browsers may use a cached file without asking the server. They ask for all other files each time. `firebase.json` must
+ * say the same.
+ */
 const KEPT: [files: RegExp, how: string][] = [
-  // The build gives these a new name whenever they change.
+  // The build renames these files whenever they change.
   [/^\/[\w-]+-[\w-]{8}\.(js|css)$/, 'public, max-age=31536000, immutable'],
   [/^\/assets\/img\//, 'public, max-age=86400'],
 ];
 
 export function appHandler(folder: string) {
   const files = sirv(folder, {
-    // Looks at the disk each time, so that a new build is there at once.
+    // Reads the folder on each request, so that a new build is served at once.
     dev: true,
     etag: true,
     brotli: true,
     gzip: true,
     extensions: ['html'],
-    // The app finds its own pages; only a missing file is missing.
+    // All URLs without a file extension get the start page, because the app has its own router.
     single: true,
     setHeaders: (response, path) => {
       const kept = KEPT.find(([files]) => files.test(path));
@@ -25,7 +28,8 @@ export function appHandler(folder: string) {
     },
   });
   return (request: IncomingMessage, response: ServerResponse): void => {
-    // Another site that shows the app in a frame could lead a person's taps. `firebase.json` says the same.
+    // No other site may show the app in a frame, where it could trick users into tapping buttons. `firebase.json` must say the
+    // same.
     response.setHeader('Content-Security-Policy', "frame-ancestors 'none'");
     response.setHeader('X-Content-Type-Options', 'nosniff');
     files(request, response);

@@ -20,11 +20,11 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** From where it is called, as a proxy tells it. */
+/** The caller's address, as a proxy reports it. */
 let caller = '203.0.113.1';
 
 async function post(path: string, body: string): Promise<Record<string, string>> {
-  // What callers name themselves stands before it, and doesn't count.
+  // Callers may send made-up addresses, which the proxy leaves before the real one.
   const headers = { 'x-forwarded-for': `${Math.random()}, ${caller}` };
   const response = await fetch(`${address}/${path}`, { method: 'POST', body, headers });
   const reply = (await response.json()) as { error?: { message: string } };
@@ -78,7 +78,7 @@ it('sends a caller five codes for a number in ten minutes, and twenty in all', a
   await expect(askForCode()).rejects.toThrow('TOO_MANY_ATTEMPTS_TRY_LATER');
   for (let i = 10; i < 25; i++) await askForCode(`+9190000000${i}`);
   await expect(askForCode('+919000000007')).rejects.toThrow('TOO_MANY_ATTEMPTS_TRY_LATER');
-  // The number's owner isn't held up by a stranger.
+  // The number's owner can still sign in from another address.
   caller = '203.0.113.2';
   await signIn();
   caller = '203.0.113.1';
@@ -136,7 +136,7 @@ it('keeps a social account apart by its provider', async () => {
   expect(google).toMatchObject({ isNewUser: true, email: 'ann@example.com', displayName: 'Ann' });
   expect(await signInWith('google.com')).toMatchObject({ localId: google['localId'] });
   expect((await signInWith('facebook.com'))['localId']).not.toBe(google['localId']);
-  // Nobody vouches for the token, so it must name what others can't guess.
+  // Nobody has confirmed the token, so `sub` must be something that others can't guess.
   const guessed = signInWith('google.com', { ...ann, sub: 'google9000000006' });
   await expect(guessed).rejects.toThrow('INVALID_IDP_RESPONSE');
 });

@@ -47,7 +47,7 @@ const post = async (channel: string, first: number, ...messages: object[]) => {
   return fetch(`${address}/${channel}`, { method: 'POST', body });
 };
 
-/** Reads whole pieces: each has its length before it. */
+/** Returns the messages of each complete chunk. A chunk begins with its length. */
 async function* pieces(response: Response): AsyncGenerator<[number: number, message: unknown][]> {
   let text = '';
   for await (const part of response.body!.pipeThrough(new TextDecoderStream())) {
@@ -191,7 +191,7 @@ const query = (structuredQuery: object) => ({
   },
 });
 
-/** Asks for something live, and reads on until a text has come. */
+/** Starts a live query. Returns a function that reads the server's messages until one contains a text. */
 async function listen(target: object) {
   const addTarget = { targetId: 2, ...target };
   const { back } = await openChannel('Listen', { database: DATABASE, addTarget });
@@ -225,7 +225,7 @@ it('a long answer waits for a slow client, and lets changes in between', async (
   const { back } = await openChannel('Listen', { database: DATABASE, addTarget });
   const told: string[] = [];
   let last = 0;
-  // Each answer is ended when it has grown long; the client comes back for more.
+  // The server ends a response that has grown long, and the client opens another one.
   const take = async () => {
     for await (const messages of pieces(await back(last))) {
       for (const [number, message] of messages) {

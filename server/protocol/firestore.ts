@@ -14,12 +14,12 @@ import { toFailure } from './messages.ts';
 import { type Channel, Channels } from './web-channel.ts';
 import { WriteConversation } from './write.ts';
 
-/** As the hosted database takes. */
+/** The same limit as in the hosted database, in bytes. */
 const LARGEST_REQUEST = 10 * 1024 * 1024;
 
 export interface FirestorePort {
   (request: IncomingMessage, response: ServerResponse): void;
-  /** Ends all live answers. Requests that come later are sent away, to the server that comes after this. */
+  /** Ends all live queries. Later requests get status 503, and clients send them again to the next server. */
   close(): void;
 }
 
@@ -38,7 +38,7 @@ export function firestoreHandler(
   });
   let isClosed = false;
 
-  /** A client with an outdated token gets a new one when it hears of this. */
+  /** Returns who sent a request. If the token has expired, the error makes the client get a new one. */
   function whoAsks(authorization?: string): Requester {
     try {
       return identify(tokenFrom(authorization));

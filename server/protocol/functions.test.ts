@@ -77,7 +77,7 @@ it.each([
   ['shop-break', 500, { status: 'INTERNAL', message: 'INTERNAL' }],
 ])('answers the failure of %s', async (name, status, error) => {
   expect(await call(name)).toEqual([status, { error }]);
-  // Only what is broken is worth a line in the log.
+  // Only internal errors are logged.
   expect(host.failures).toHaveLength(status === 500 ? 1 : 0);
 });
 
@@ -131,7 +131,7 @@ it('writes so much for one person in a day, with all that follows from it', asyn
   const refusal = { error: { status: 'OUT_OF_RANGE', message: 'Enough for one day.' } };
   const answers = [];
   for (const who of [meera, meera, meera, rahul]) answers.push(await call('shop-write', 1, who));
-  // Of guests, each has an address.
+  // Guests are told apart by their address.
   for (const from of ['203.0.113.1', '203.0.113.1', '203.0.113.1', '203.0.113.2'])
     answers.push(await call('shop-write', 1, undefined, from));
   const taken = [200, { result: null }];

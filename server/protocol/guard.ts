@@ -1,4 +1,4 @@
-// The documents as a client may see and change them: every step passes the access rules first.
+// Reads and writes documents for clients, as far as the access rules allow it.
 import type { AccessRules, Requester, Verdict } from '../database/access.ts';
 import type { CommitResult, Documents, StoredDocument } from '../database/documents.ts';
 import { DatabaseError, invalidArgument } from '../database/errors.ts';
@@ -7,12 +7,12 @@ import { decode, decodeValue } from '../database/values.ts';
 import type { Write } from '../database/writes.ts';
 import type { Allowance } from './allowance.ts';
 
-/** What the guard asks of the rules. */
 export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
 
 /**
- * Of what people keep for themselves, such as a cart. Rules can't measure records, and hosted databases need not; but to read
- * hundreds of the largest ones would hold up everybody here for seconds.
+ * Largest record below `users` and `forms`, such as an item in a cart, in characters. Access rules can't limit the size of
+ * records. The hosted database can cope with that, but here, reading hundreds of the largest ones would block everybody for
+ * seconds.
  */
 const LARGEST_OWN = 250_000;
 
@@ -45,10 +45,10 @@ export class Guard {
 
   commit(who: Requester, writes: Write[]): CommitResult {
     for (const write of writes) {
-      // What may not be read may not be guessed at either.
+      // `verify` reveals whether a document exists and when it was changed, so the user must be allowed to read it.
       if (write.kind === 'verify') this.demandGet(who, write.path, this.documents.read(write.path));
     }
-    // Clients would send it again and again if they heard that something is exhausted.
+    // Not `RESOURCE_EXHAUSTED`: clients would then repeat the write again and again.
     if (this.allowance.isUsedUp()) throw new DatabaseError('OUT_OF_RANGE', 'Enough for one day.');
     return this.documents.commit(writes, who, (changes) => {
       for (const { path, before, after } of changes) {

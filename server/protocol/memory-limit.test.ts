@@ -15,10 +15,10 @@ it('closes what is kept for the person who takes up most, but for small things',
 
 it('hangs up on clients that read no responses or end no bodies, and serves them again', async () => {
   const ports = new Ports();
-  // Below the ports that the machine gives to connections.
+  // Below the ports that the operating system uses for outgoing connections.
   const port = 30_000 + randomInt(2000);
   const address = `http://127.0.0.1:${port}`;
-  // Two are too much, whatever the machine itself keeps of them.
+  // Two of these exceed the limit, even if the operating system buffers a part of them.
   const large = Buffer.alloc(80_000_000);
   await ports.take('127.0.0.1', {
     [port]: (asked, response) => {

@@ -1,5 +1,5 @@
-// What clients make the server keep in memory: responses that they don't read, bodies that they don't finish, queries, and
-// messages that arrive too early. One client could fill the memory, and close the store for everybody.
+// Limits what clients make the server keep in memory: responses that they don't read, request bodies that they don't finish,
+// queries, and messages that arrive too early. Otherwise one client could fill the memory, and stop the store for everybody.
 
 export interface Kept {
   /** Returns whom it is kept for: an account, or the address of a guest. */
@@ -16,12 +16,14 @@ const MOST_KEPT = 100_000_000;
 /** Everything that counts towards the limit, by the request, response or channel that it belongs to. */
 export const kept = new Map<object, Kept>();
 
-/** Called many times a second. */
+/** Closes what takes up too much memory. Called every 50 ms. */
 export function freeMemory(): void {
   for (const one of toClose(kept.values())) one.close();
 }
 
-/** Returns what is kept for the person who takes up most, if the limit is reached. Small things stay: they may be on their way. */
+/**
+ * If the limit is reached, returns what is kept for the person who takes up most, except small things, which may be on their way.
+ */
 export function toClose<T extends Pick<Kept, 'person' | 'size'>>(all: Iterable<T>): T[] {
   const total = (list: T[]) => list.reduce((sum, one) => sum + one.size(), 0);
   const some = [...all].filter((one) => one.size() > 0);

@@ -1,4 +1,4 @@
-// How documents, queries, writes and failures look when they are sent.
+// Converts documents, queries, writes and errors from and to the form in which the SDK sends them.
 import { formatTimestamp, parseTimestamp } from '../database/clock.ts';
 import { type StoredDocument, checkPath } from '../database/documents.ts';
 import { type Reason, DatabaseError, invalidArgument } from '../database/errors.ts';
@@ -14,7 +14,7 @@ import {
 import { NULL, type Value, type Values, parseReference } from '../database/values.ts';
 import type { Transform, Write } from '../database/writes.ts';
 
-/** `projects/P/databases/(default)`, as the client calls it. */
+/** Such as `projects/P/databases/(default)`. The client chooses the name. */
 export type DatabaseName = string;
 
 export const documentName = (database: DatabaseName, path: string) =>
@@ -133,7 +133,10 @@ export interface SentWrite {
   currentDocument?: { exists?: boolean; updateTime?: string };
 }
 
-/** Each costs a look at the access rules, and nobody else is served meanwhile. No cart has more lines. */
+/**
+ * Most documents in one request. The access rules are checked for each, and nobody else is served meanwhile. No cart has more
+ * lines.
+ */
 const MOST_AT_ONCE = 500;
 
 export function expectFewWrites<T>(sent: T[]): T[] {
@@ -196,10 +199,13 @@ export interface Failure {
   message: string;
 }
 
-/** Of SQLite: busy, read or write error, disk full. */
+/** SQLite's codes for temporary errors: busy, read or write error, disk full. */
 const PASSING = new Set([5, 10, 13]);
 
-/** A client repeats a write for ever when it hears of an inner fault, so only passing troubles are told as such. */
+/**
+ * Converts an error to the form that clients get. Clients repeat a write for ever after an internal error, so only temporary
+ * errors are reported in a way that makes them retry.
+ */
 export function toFailure(error: unknown): Failure {
   let known = error;
   if (!(known instanceof DatabaseError)) {

@@ -1,4 +1,5 @@
-// The ports of the store: taken together, opened when its data is ready, and closed only when all who called are answered.
+// The server's ports. They are all opened together, but requests wait until the data is ready. When the server stops, requests
+// that have arrived are still answered.
 import { type IncomingMessage, type Server, type ServerResponse, createServer } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { StartError } from '../database/file.ts';
@@ -12,13 +13,14 @@ export class Ports {
   private readonly unanswered = new Set<ServerResponse>();
   private servers: Server[] = [];
 
-  /** Takes the ports, each with what answers there. Fails with a `StartError` when one of them isn't free. */
+  /** Opens all ports, each with its request handler. Throws a `StartError` if one of them can't be opened. */
   async take(host: string, answers: Record<number, RequestHandler>): Promise<void> {
     setInterval(freeMemory, 50).unref();
     this.servers = await Promise.all(
       Object.entries(answers).map(([port, answer]) =>
         listen(host, Number(port), (request, response) => {
-          // To take in a body of many tiny chunks would keep the server busy. Browsers tell the length instead.
+          // Refuses bodies without a length: reading one that arrives in many tiny chunks would keep the server busy. Browsers
+          // send the length.
           if (request.headers['transfer-encoding'])
             return void response.writeHead(411, { Connection: 'close' }).end();
           this.unanswered.add(response);
@@ -37,16 +39,19 @@ export class Ports {
     );
   }
 
-  /** Answers those who have called already, and all who call from now on. */
+  /** Begins to handle requests, including those that have already arrived. */
   open(): void {
     this.opening.resolve();
   }
 
-  /** Takes no new callers. Who has called by now is heard: with much to do, a call is read only some rounds later. */
+  /**
+   * Stops accepting connections. Waits for a moment first: a busy server reads requests that have already arrived only after some
+   * more rounds of the event loop.
+   */
   async close(): Promise<void> {
     for (let round = 0; round < 10; round++) await wait(10);
     for (const server of this.servers) {
-      // Nobody asks again on a line that is still open.
+      // Closes idle connections at once, so that clients don't send another request on them.
       server.keepAliveTimeout = 1;
       server.close();
     }

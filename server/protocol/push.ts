@@ -3,8 +3,8 @@ import { type LocalPush, pushTokenOf } from '../hosts/local/push.ts';
 import { send } from './http.ts';
 
 /**
- * `GET /push/{secret}`: the open answer in which a phone gets its push notices. `GET /push/{secret}/token`: the name under
- * which others reach that client.
+ * `GET /push/{secret}`: an open response on which a phone receives its notifications. `GET /push/{secret}/token`: returns the
+ * token with which others can notify that phone.
  */
 export const pushHandler =
   (push: LocalPush) =>

@@ -1,4 +1,4 @@
-// The filter texts of both search engines: `status:true AND (brands:=loom || categories:"home") AND discount>=10`.
+// Parses the filters of both search engines: `status:true AND (brands:=loom || categories:"home") AND discount>=10`.
 import { EVERY_RECORD, type Range, type SearchQuery, facetTerm } from '../hosts/local/search.ts';
 import { RequestError } from './http.ts';
 
@@ -19,10 +19,10 @@ interface Token {
   range?: Range;
 }
 
-/** Conditions, signs and brackets: a customer may tick a hundred brands and more. */
+/** Most conditions, operators and brackets in a filter. A customer may select a hundred brands or more. */
 const MOST_TOKENS = 500;
 
-/** The filter as the search takes it. */
+/** Converts a filter to the form that `LocalSearch` needs. */
 export function parseFilter(text: string): Pick<SearchQuery, 'filter' | 'ranges'> {
   const tokens = tokensOf(text);
   if (tokens.length === 0) return {};
@@ -60,7 +60,7 @@ function either(tokens: Token[]): string {
     tokens.shift();
     parts.push(both(tokens));
   }
-  // Limits are compared apart from the terms, so that each of them has to hold.
+  // Ranges are checked separately from the other conditions and must always be met, so they can't be alternatives.
   if (parts.length > 1 && parts.some((part) => part.includes(EVERY_RECORD)))
     throw new RequestError(400, 'No limit can be one of several choices.');
   return parts.join(' OR ');

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { type RequestListener, createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-/** Serves a port's answers for the time of a test; answers its address. */
+/** Starts an HTTP server for a test, and returns its URL. */
 export async function openPort(answer: RequestListener): Promise<string> {
   const server = createServer(answer).listen(0, '127.0.0.1').unref();
   await once(server, 'listening');

@@ -1,4 +1,4 @@
-// Writes of a client that need no answer to go on: each message is stored whole or refused whole.
+// Handles writes that a client sends over a channel. All writes of a message are stored, or none.
 import type { Requester } from '../database/access.ts';
 import { formatTimestamp } from '../database/clock.ts';
 import type { CommitResult } from '../database/documents.ts';
@@ -19,7 +19,7 @@ export class WriteConversation implements Conversation {
   }
 
   receive({ writes }: { writes?: SentWrite[] }): void {
-    // The client wants a token with each answer, but only ever sends back the last one.
+    // The client expects a new token with each response, but only ever sends back the last one.
     const streamToken = Buffer.from(String(++this.count)).toString('base64');
     if (this.count === 1) {
       this.channel.send([{ streamId: this.channel.id, streamToken }]);
