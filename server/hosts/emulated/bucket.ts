@@ -1,4 +1,4 @@
-// Cloud Storage as the admin SDK speaks with it, over the files of the local store: no emulator comes with its package.
+// Plays Cloud Storage for the admin SDK, with the files of the local server. The official emulators don't come with one for it.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RequestError, readBytes, readText, send } from '../../protocol/http.ts';
 import { splitUpload } from '../../protocol/storage.ts';
@@ -28,7 +28,7 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
     return described(file);
   }
 
-  /** So that each upload sees what the last one left. */
+  /** Handles one upload at a time, so that each sees the result of the one before. */
   const inTurn = createQueue();
 
   async function answer(
@@ -64,7 +64,7 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
       send(response, 200, settings);
       return true;
     }
-    // Without leave, other pages than the bucket's own get no file to read.
+    // Pages of other origins can't read files before the bucket's CORS settings allow it.
     if (!settings.cors && searchParams.get('alt') === 'media') delete request.headers.origin;
     const found = /^(?:\/upload\/storage\/v1)?\/b\/[^/]+\/o(?:\/(.+))?$/.exec(pathname);
     if (!found) return false;
@@ -81,7 +81,7 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
   };
 }
 
-/** The SDK refuses an upload unless the bucket has counted the same. */
+/** Returns the checksum of a file. The SDK compares it with its own after an upload. */
 function crc32c(bytes: Uint8Array): string {
   let sum = ~0;
   for (const byte of bytes) {

@@ -1,7 +1,7 @@
 import type { Auth, UserRecord } from 'firebase-admin/auth';
 import type { Account, Accounts } from '../../host.ts';
 
-/** Who can sign in, as Firebase Authentication knows them. */
+/** The users' accounts in Firebase Authentication. */
 export class FirebaseAccounts implements Accounts {
   private readonly auth: Auth;
 
@@ -39,7 +39,7 @@ export class FirebaseAccounts implements Accounts {
 
 const UNKNOWN = 'auth/user-not-found';
 
-/** These failures say that there is nothing to find or to do. */
+/** Returns an error handler that ignores these error codes. They mean that there is nothing to find or to do. */
 const unless =
   (...codes: string[]) =>
   (error: { code?: string }): undefined => {

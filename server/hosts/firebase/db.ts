@@ -1,4 +1,4 @@
-// The documents in Cloud Firestore, for the store's own functions and reactions.
+// Reads and writes documents in Cloud Firestore, for the server's own functions and reactions.
 import {
   type DocumentSnapshot,
   FieldPath,
@@ -21,14 +21,16 @@ import {
 } from '../../db.ts';
 import { createQueue, createQueues } from '../../queue.ts';
 
-/** Each failed attempt means that another transaction has succeeded. */
+/** Most attempts for a transaction. Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
 
 export class FirebaseDb implements Db {
   private readonly store: Firestore;
-  /** For those who were disturbed: fifty people who want the same goods would disturb each other again. */
+  /** Retries conflicting transactions one at a time: fifty people who buy the same product would otherwise keep conflicting. */
   private readonly inTurn = createQueue();
-  /** By busy path: a transaction that was disturbed waits for a second or more before it tries again. */
+  /**
+   * Runs transactions with the same busy path one after the other. After a conflict, Firestore would wait for a second or more.
+   */
   private readonly inTurnAt = createQueues();
 
   constructor(store: Firestore) {
@@ -53,7 +55,7 @@ export class FirebaseDb implements Db {
 
   async update(path: string, changes: Fields): Promise<void> {
     const given = stored(changes);
-    // The database refuses an update that names nothing.
+    // Firestore refuses an update without fields.
     if (Object.keys(given).length) await this.store.doc(path).update(given);
   }
 
@@ -84,7 +86,7 @@ export class FirebaseDb implements Db {
     try {
       return await run(1);
     } catch (error) {
-      // The database's own failures have a number. Mostly others were faster.
+      // Firestore's own errors have a number as their code. Usually another transaction was faster, so try again.
       if (typeof (error as { code?: unknown }).code !== 'number') throw error;
       return this.inTurn(() => run(ATTEMPTS));
     }
@@ -123,7 +125,7 @@ export const docFrom = <T = Fields>(found: DocumentSnapshot): Doc<T> | undefined
 const docsFrom = <T>({ docs }: { docs: DocumentSnapshot[] }) =>
   docs.map((found) => docFrom<T>(found)!);
 
-/** As the store's own rules know values. */
+/** Converts a value from Firestore's types to the server's own. */
 function loaded(value: unknown): unknown {
   if (value instanceof Timestamp) return value.toDate();
   if (value instanceof StoredPoint) return new GeoPoint(value.latitude, value.longitude);
@@ -131,7 +133,7 @@ function loaded(value: unknown): unknown {
   return isPlainObject(value) ? mapped(value, loaded) : value;
 }
 
-/** As the database takes them: what is undefined is left out, or null in a list. */
+/** Converts a value to Firestore's types. Leaves out undefined fields; in a list, undefined becomes null. */
 function storedValue(value: unknown): unknown {
   if (value instanceof GeoPoint) return new StoredPoint(value.latitude, value.longitude);
   if (value instanceof FieldTransform) return transformFor(value);

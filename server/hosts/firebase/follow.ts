@@ -1,4 +1,4 @@
-// The reactions as functions that Cloud Firestore calls after each write.
+// The server's reactions as Cloud Functions, which Cloud Firestore calls after each write.
 import {
   type Change,
   type DocumentSnapshot,
@@ -14,8 +14,9 @@ import { docFrom } from './db.ts';
 const HOUR = 3_600_000;
 
 /**
- * What fails comes again, but not for ever: news that no reaction can handle would keep the others from their work all day.
- * All are tried at least once: a message to every customer alone can make the queue longer than an hour.
+ * Throws a failure, so that the cloud repeats the event, but only for an hour: an event that always fails would otherwise block
+ * the others all day. Each event is tried at least once, even if it had to wait for more than an hour, for instance behind a
+ * message to every customer.
  */
 export function retryForAnHour(failure: unknown, { time }: { time: string }): void {
   if (failure && Date.now() - Date.parse(time) < HOUR) throw failure;
@@ -24,7 +25,7 @@ export function retryForAnHour(failure: unknown, { time }: { time: string }): vo
 export type WriteEvent = FirestoreAuthEvent<Change<DocumentSnapshot> | undefined>;
 export type FindWriter = (event: WriteEvent) => Promise<string | undefined>;
 
-/** One function for each kind of document, by its name. What takes long has one of its own. */
+/** Returns one cloud function for each kind of document, by name. Reactions that take long get a function of their own. */
 export function writeTriggers(host: () => Host, reactions: Reaction[], writer: FindWriter) {
   const groups = Object.entries(Object.groupBy(reactions, nameOf)) as [string, Reaction[]][];
   return Object.fromEntries(
@@ -32,7 +33,7 @@ export function writeTriggers(host: () => Host, reactions: Reaction[], writer: F
   );
 }
 
-/** `productsOptions` for `products/{id}/options/{oid}`. */
+/** Returns the name of a cloud function, such as `productsOptions` for `products/{id}/options/{oid}`. */
 function nameOf({ on, isLong }: Reaction): string {
   const words = on.split('/').filter((part) => !part.startsWith('{'));
   return [...words, ...(isLong ? ['long'] : [])]
@@ -42,10 +43,11 @@ function nameOf({ on, isLong }: Reaction): string {
 
 function writeTrigger(host: () => Host, group: Reaction[], writer: FindWriter) {
   const [{ on: document, isLong }] = group as [Reaction];
-  // The writes of one document always take turns, those of a whole kind unless all its reactions are parallel.
+  // The writes of one document are always handled one at a time. So are those of all documents of a kind, unless all its
+  // reactions are parallel.
   const inTurn = createQueues();
   const isParallel = group.every((reaction) => reaction.isParallel);
-  // How many writes the machine gets at once. Drawing papers takes memory.
+  // How many events the machine gets at once. Creating PDFs takes memory.
   const concurrency = isLong ? 8 : 80;
   const options = { document, concurrency, retry: true, timeoutSeconds: 540 };
   return onDocumentWrittenWithAuthContext(options, (event) =>
@@ -73,8 +75,8 @@ async function follow(
 }
 
 /**
- * A person's uid, or undefined for the store itself, whom the reactions trust most: the store and its owner's console have
- * rights of their own in the project, and are named by an e-mail address. Whoever has no name is a guest.
+ * Returns who wrote a document: a user's id, "guest", or undefined for the server itself, which reactions trust most. The server
+ * and the owner's console have rights of their own in the project, and are named by an e-mail address.
  */
 export const writerOf: FindWriter = async ({ authId = '', authType }) =>
   authType === 'service_account' || authId.includes('@') ? undefined : authId || 'guest';

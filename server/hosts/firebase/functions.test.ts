@@ -13,7 +13,7 @@ beforeEach(() => {
 
 const statusOf = (order?: Doc) => order!.data['status'] as string;
 
-/** What Cloud Firestore tells of a write that left the order with this status. */
+/** Returns Cloud Firestore's event for a write that left the order with this status. */
 const written = (status: string, more: Partial<WriteEvent> = {}) =>
   ({
     document: 'orders/o1',
@@ -53,7 +53,7 @@ it('hears of each write in turn, with the document as it is by now', async () =>
     'quick Delivered',
     'quick o1 Confirmed by undefined',
     'quick Delivered',
-    // Nobody knows who that was: at least not the store.
+    // The writer is unknown, so it can't have been the server.
     'long o1 Confirmed by guest',
     'long Delivered',
     'long o1 Delivered by undefined',
@@ -94,7 +94,7 @@ it('asks to hear again of what has failed, for an hour', async () => {
   await expect(orders!.run(written('Pending'))).rejects.toThrow('no line');
   const old = new Date(Date.now() - 3_700_000).toISOString();
   await orders!.run(written('Pending', { time: old }));
-  // It may have waited for so long behind others: so it is tried once.
+  // The old event was tried once too, because it may have waited behind others.
   expect(host.failures).toHaveLength(2);
 });
 

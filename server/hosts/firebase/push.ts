@@ -1,10 +1,10 @@
 import type { Messaging } from 'firebase-admin/messaging';
 import type { Push } from '../../host.ts';
 
-/** So many phones are told at once. */
+/** Most phones that can be notified with one request. */
 const MOST = 500;
 
-/** What is said of a token that reaches no phone any more. */
+/** Error codes for a token that no longer belongs to a phone. */
 const GONE = [
   'messaging/registration-token-not-registered',
   'messaging/invalid-registration-token',
@@ -28,7 +28,7 @@ export class FirebasePush implements Push {
         tokens: some,
         notification: { title, body },
         data,
-        // Without it iPhones stay silent.
+        // Without this, iPhones make no sound.
         apns: { payload: { aps: { sound: 'default' } } },
       });
       gone.push(...some.filter((_, at) => GONE.includes(responses[at]?.error?.code ?? '')));

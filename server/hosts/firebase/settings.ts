@@ -1,15 +1,18 @@
-// What the owner decides for a store in the cloud. Deploying asks for what has no value yet.
+// The owner's settings for a server in the cloud. The deployment asks for those that have no value yet.
 import { defineBoolean, defineString, expr, projectID } from 'firebase-functions/params';
 
-/** Where the functions run: best beside the documents and the files. The app is built with the same. */
+/** Where the functions run: best in the same region as the documents and the files. The app must be built with the same value. */
 export const region = defineString('REGION', { default: 'asia-south1' });
-/** Google tells of new files only in the region, or the part of the world, where they lie. */
+/** The region of the files. Google reports new files only to functions in the same region or part of the world. */
 export const filesRegion = defineString('FILES_REGION', { default: region });
 export const zone = defineString('TIME_ZONE', { default: 'Asia/Kolkata' });
 export const shopAddress = defineString('SHOP_ADDRESS', {
   default: expr`https://${projectID}.web.app`,
 });
-/** The hash of the key by which the owner's machine gives orders. `npm run cloud` makes both. */
+/** Hash of the key with which the owner's computer sends commands. `npm run cloud` creates both. */
 export const ownerKey = defineString('OWNER_KEY', { default: 'nobody' });
-/** Whether only the store's own apps may call. First they are built with `APP_CHECK_KEY`, to say who they are. */
+/**
+ * Whether only the store's own apps may call the functions. Build the apps with `APP_CHECK_KEY` first, so that they can identify
+ * themselves.
+ */
 export const appCheck = defineBoolean('APP_CHECK', { default: false });

@@ -1,4 +1,4 @@
-// Before each file of tests that runs on Cloud Firestore.
+// Runs before each test file if the tests use Cloud Firestore.
 import { TestHost } from '../local/test-host.ts';
 import { WatchedDb } from './watched-db.ts';
 

@@ -1,4 +1,4 @@
-// Before the first test that runs on Cloud Firestore.
+// Runs once before all tests that use Cloud Firestore, and starts its emulator.
 import { freePort, startFirestore } from '../../../scripts/firestore.ts';
 
 export async function setup() {

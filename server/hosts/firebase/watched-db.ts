@@ -8,7 +8,7 @@ import { FirebaseDb } from './db.ts';
 
 let projects = 0;
 
-/** An empty database in the emulated Cloud Firestore. It tells of its writes as the local one does, for the tests. */
+/** An empty database in the Cloud Firestore emulator, for tests. Reports its writes, as the local database does. */
 export class WatchedDb extends FirebaseDb {
   tell!: (changes: DocumentChange[], by?: string) => void;
   private readonly known = new Map<string, Doc>();

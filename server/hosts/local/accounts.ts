@@ -5,12 +5,12 @@ import type { Account, Accounts } from '../../host.ts';
 export interface LocalAccount extends Account {
   name?: string;
   photo?: string;
-  /** In milliseconds. */
+  /** In milliseconds, like `lastSignIn`. */
   created: number;
   lastSignIn: number;
 }
 
-/** What a provider such as Google says of a person. */
+/** What a provider such as Google reports about a user. */
 export interface Identity {
   provider: string;
   subject: string;
@@ -19,7 +19,7 @@ export interface Identity {
   photo?: string;
 }
 
-/** Who can sign in, and who is signed in. */
+/** The users' accounts, and the sessions of those who are signed in. */
 export class LocalAccounts implements Accounts {
   private readonly sqlite: DatabaseSync;
 
@@ -97,7 +97,7 @@ export class LocalAccounts implements Accounts {
     };
   }
 
-  /** The account of a number that has proven itself; the first time it is made. */
+  /** Returns the account of a phone number that was verified. Creates it the first time. */
   async withPhone(phoneNo: string): Promise<{ account: LocalAccount; isNew: boolean }> {
     const known = await this.findByPhone(phoneNo);
     if (known) return { account: known, isNew: false };
@@ -120,7 +120,7 @@ export class LocalAccounts implements Accounts {
     return { account: this.read(uid)!, isNew: true };
   }
 
-  /** Null takes a text away; one that isn't given stays. */
+  /** Changes the name and the picture. Null removes a value, undefined keeps it. */
   describe(uid: string, { name, photo }: { name?: string | null; photo?: string | null }): void {
     const set = (column: 'name' | 'photo', text?: string | null) => {
       if (text === undefined) return;
@@ -130,7 +130,7 @@ export class LocalAccounts implements Accounts {
     set('photo', photo);
   }
 
-  /** Answers the token by which the phone stays signed in. Only its hash is kept. */
+  /** Returns the token that keeps a phone signed in. Only its hash is stored. */
   openSession(uid: string, provider: string): string {
     const token = randomBytes(32).toString('base64url');
     this.sqlite.prepare('INSERT INTO sessions VALUES (?, ?, ?)').run(hashOf(token), uid, provider);

@@ -13,7 +13,7 @@ it('runs the reactions one after the other, whatever fails, and lets none wait f
   const goods: Reaction = {
     on: 'shops/{shop}/goods/{id}',
     async run(_, { params, path }) {
-      // The first takes longest, and still comes first.
+      // The first event takes longest, but must still be finished first.
       await new Promise((end) => setTimeout(end, params['id'] === 'a' ? 20 : 0));
       heard.push(`${params['shop']} ${params['id']}`);
       if (params['id'] === 'a') throw new Error(path);
@@ -61,7 +61,7 @@ it('lets nobody wait for the reactions of others, and draws papers after the qui
   };
   const background = new Background(host, [paper, quick], new DatabaseSync(':memory:'));
   background.written([{ path: 'shops/anitas' }], 'anita');
-  // Written by a function that she has called.
+  // This write is made by a function that Meera has called.
   await runFor('meera', () => background.written([{ path: 'shops/meeras' }]));
   await background.settled();
   expect(heard).toEqual(['meeras', 'meeras on paper', 'anitas', 'anitas on paper']);
@@ -83,7 +83,7 @@ it("lets nobody's picture wait for somebody else's turn", async () => {
   const ask = async () => {
     while (isAsking) await runFor('anita', () => {});
   };
-  // Something of hers always comes before what she has begun.
+  // Anita keeps sending requests, which are handled before her picture.
   const asked = Promise.all([ask(), ask(), ask()]);
   await upload('meera');
   await expect.poll(() => isShown('meera'), { timeout: 10_000 }).toBe(true);
@@ -100,13 +100,13 @@ it('makes up for what a stopped store has left undone, once', async () => {
   const stopped: Reaction = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
   const after = { path: 'shops/one', fields: { n: { integerValue: '1' } }, created: 1, updated: 1 };
   new Background(host, [stopped], sqlite).written([{ path: 'shops/one', after }], 'meera');
-  // Killed time after time, before it was done.
+  // The server is stopped again and again before the reaction is done.
   for (let start = 0; start < 5; start++) {
     new Background(host, [stopped], sqlite).resume();
     await new Promise(setImmediate);
   }
 
-  // As the version before has stored it.
+  // An earlier version didn't store for whom an event is handled.
   sqlite.exec("UPDATE news SET text = json_remove(text, '$.for')");
   const heard: unknown[] = [];
   const reaction: Reaction = {

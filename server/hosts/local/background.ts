@@ -7,7 +7,7 @@ import type { Values } from '../../database/values.ts';
 import { currentPerson, runFor } from '../../fair-turns.ts';
 import { docFrom } from './db.ts';
 
-/** What a reaction may wait for: a document was written (both sides as they are stored), or a file. */
+/** A write that reactions may respond to. `before` and `after` are the document's fields in their stored form. */
 interface Written {
   path: string;
   before?: Values;
@@ -17,40 +17,47 @@ interface Written {
 }
 type News = Written | NewFile;
 
-/** Pictures and papers take their time, and a new order's number doesn't wait for them. */
+/** Separate queues, because pictures and PDFs take long, and a new order's number must not wait for them. */
 const QUEUES = ['quick', 'long', 'files'] as const;
 type Queue = (typeof QUEUES)[number];
 const queueOf = (reaction: Reaction | FileReaction): Queue =>
   'onFile' in reaction ? 'files' : reaction.isLong ? 'long' : 'quick';
 
-/** What is stored with the news. */
+/** What is stored together with an event. */
 interface Kept {
   tries?: number;
   queue: Queue;
-  /** For whom; what an earlier version has stored doesn't say. */
+  /** The person for whom the event is handled. Missing in events that were stored by an earlier version. */
   for?: string;
 }
 
-/** What stops the store itself must end some day; but a store can also be killed from outside, time after time. */
+/**
+ * How often an event is started again after a stop of the server. An event that crashes the server must be given up at some
+ * point, but the server can also be stopped several times for other reasons.
+ */
 const mostTries = 20;
 
 /**
- * Runs the store's own reactions after the writes: those of one queue after the writes of one person one at a time and in their
- * order, beside those of others.
- * What is still to do is stored together with the write, so a stopped store makes up for it at the next start.
- * Then a reaction may run a second time, which reactions are made for.
+ * Runs the server's reactions to writes and uploads. In each queue, one person's events are handled one at a time and in order,
+ * and those of different people at the same time. Events are stored together with the write, so a server that was stopped
+ * continues with them at its next start. A reaction may then run a second time, which all reactions allow for.
  */
 export class Background {
   private readonly host: Host;
   private readonly reactions: (Reaction | FileReaction)[];
   private readonly sqlite: DatabaseSync;
-  /** What comes last for each person, by queue and name. */
+  /** The last event of each person in each queue, by the names of the queue and the person. */
   private readonly last = new Map<string, Promise<void>>();
-  /** So many seconds go by before a reaction hears of a write, as in a cloud whose functions have gone to sleep. */
+  /** Delay in seconds before reactions run, to imitate cloud functions that have to start first. */
   lateBy = 0;
-  /** Done, but still in the table: to write that down for each would take as long as the reactions themselves. */
+  /**
+   * Events that are done, but still in the table. Deleting each one separately would take as long as the reactions themselves.
+   */
   private done: number[] = [];
-  /** No id serves twice, also when a write has failed at last, on a full disk: its reactions then find nothing to do. */
+  /**
+   * The last id that was given to an event. Ids are never reused, even if the write fails in the end, for instance on a full
+   * disk: its event then isn't in the table, and is skipped.
+   */
   private lastId: number;
 
   constructor(host: Host, reactions: (Reaction | FileReaction)[], sqlite: DatabaseSync) {
@@ -69,7 +76,7 @@ export class Background {
         before: before?.fields,
         after: after?.fields,
         at: Date.now(),
-        // The machine's owner has no name, and writes for the store.
+        // The machine's owner has an empty name, and counts as the server itself.
         by: by || undefined,
       })),
     );
@@ -79,13 +86,13 @@ export class Background {
     this.add([file]);
   }
 
-  /** Goes on where the store was stopped. */
+  /** Continues with the events that were left when the server stopped. */
   resume(): void {
     const kept = "id, text ->> 'queue' AS queue, text ->> 'for' AS person";
     const rows = this.sqlite.prepare(`SELECT ${kept} FROM news ORDER BY id`).all();
     for (const { id, queue, person } of rows as { id: number; queue: Queue; person?: string }[]) {
       this.follow(id, queue, person ?? '', async () => {
-        // If this is what stops the store, it must not do so for ever.
+        // This event may be what stops the server, so the number of tries is limited.
         const { tries = 0 } = this.read(id)!;
         if (tries >= mostTries) return;
         this.sqlite
@@ -96,12 +103,12 @@ export class Background {
     }
   }
 
-  /** When nothing is left to do, including what the reactions themselves have caused. */
+  /** Waits until all events are done, including those that the reactions themselves cause. */
   async settled(): Promise<void> {
     while (this.last.size > 0) await Promise.all(this.last.values());
   }
 
-  /** Finishes what is under way, and forgets the rest. */
+  /** Waits until all events are done, then deletes those that are left in the table. */
   async clear(): Promise<void> {
     await this.settled();
     this.sqlite.exec('DELETE FROM news');
@@ -129,7 +136,7 @@ export class Background {
     const awake = this.lateBy && new Promise((wake) => setTimeout(wake, this.lateBy * 1000));
     const finished = Promise.all([
       this.last.get(line),
-      // Papers show what the quick reactions before them have entered.
+      // PDFs show what the quick reactions have entered, so they are created after them.
       queue === 'long' && this.last.get(`quick ${person}`),
       awake,
     ])
@@ -145,11 +152,11 @@ export class Background {
 
   private forgetDone(): void {
     const ids = `[${this.done.splice(0).join()}]`;
-    // In one go: each change by itself waits for the disk.
+    // Deletes all at once, because each separate change would wait for the disk.
     this.sqlite.prepare('DELETE FROM news WHERE id IN (SELECT value FROM json_each(?))').run(ids);
   }
 
-  /** Thousands may wait: until their turn comes they lie in the table alone. */
+  /** Reads an event when its turn comes. Thousands may be waiting, so they aren't kept in memory. */
   private read(id: number): (News & Kept) | undefined {
     const kept = this.sqlite.prepare('SELECT text FROM news WHERE id = ?').get(id);
     return kept && (JSON.parse(kept['text'] as string) as News & Kept);

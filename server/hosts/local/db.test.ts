@@ -18,7 +18,7 @@ it('gives back what only phones write', async () => {
 it('lets nobody disturb a long transaction', async () => {
   const db = store();
   await db.set('c/a', { n: 0 });
-  // A turn is over with the next look at the clock.
+  // Each time the clock is read, the time for the current request is up (see `fair-turns.ts`).
   let time = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => (time += 100));
   const short: Promise<void>[] = [];

@@ -1,4 +1,4 @@
-// The documents for the store's own functions and reactions, which pass no access rules.
+// Reads and writes documents for the server's own functions and reactions, without checking the access rules.
 import { randomInt } from 'node:crypto';
 import { isPlainObject } from '../../../common/plain-object.ts';
 import {
@@ -23,14 +23,14 @@ import type { Transform, Write } from '../../database/writes.ts';
 import { withoutYielding, yieldToOthers } from '../../fair-turns.ts';
 import { createQueue } from '../../queue.ts';
 
-/** Each failed attempt means that another transaction has succeeded. */
+/** Most attempts for a transaction. Each failed attempt means that another transaction has succeeded. */
 const ATTEMPTS = 25;
 
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
 export class LocalDb implements Db {
   private readonly documents: Documents;
-  /** For those who were disturbed: fifty people who want the same goods would disturb each other again. */
+  /** Retries conflicting transactions one at a time: fifty people who buy the same product would otherwise keep conflicting. */
   private readonly inTurn = createQueue();
 
   constructor(documents: Documents) {
@@ -99,7 +99,7 @@ export class LocalDb implements Db {
     throw new DatabaseError('ABORTED', 'Too many others changed the same documents.');
   }
 
-  /** Nothing when somebody else was faster. */
+  /** Returns undefined if another write was faster, and the transaction has to be repeated. */
   private async attempt<T>(
     work: (documents: Transaction) => Promise<T>,
   ): Promise<{ result: T } | undefined> {
@@ -110,14 +110,14 @@ export class LocalDb implements Db {
       this.documents.commit(attempted.writes, null);
       return { result };
     } catch (error) {
-      // What it had read may not have fitted together; then the failure says nothing.
+      // If documents have changed in the meantime, the error may only be due to that, so the transaction is repeated.
       if (attempted.isUpToDate()) throw error;
       return undefined;
     }
   }
 }
 
-/** One run of a transaction: remembers what was read, to see whether it still holds at the end. */
+/** One attempt to run a transaction. Remembers what was read, to check at the end whether it has changed. */
 class Attempt implements Transaction {
   readonly writes: Write[] = [];
   private readonly documents: Documents;
@@ -153,13 +153,13 @@ class Attempt implements Transaction {
   }
 
   isUpToDate(): boolean {
-    // Mostly nobody has written anything since.
+    // Usually, nobody has written anything since the transaction began.
     if (this.documents.time === this.begun) return true;
     return this.reads.every(({ again, seen }) => stateOf(again()) === seen);
   }
 
   private read(again: () => (StoredDocument | undefined)[]): (StoredDocument | undefined)[] {
-    // The hosted database allows it no other way.
+    // The hosted database doesn't allow it either.
     if (this.writes.length) throw new Error('A transaction reads before it writes.');
     const found = again();
     this.reads.push({ again, seen: stateOf(found) });
@@ -211,7 +211,7 @@ function updating(path: string, changes: Fields): Write {
   return { kind: 'set', path, ...parts.changes(), expect: { exists: true } };
 }
 
-/** Takes data apart into plain values, which are set, and marks, which the store works out. */
+/** Separates data into plain values and transforms, which the database calculates. */
 class Parts {
   readonly transforms: Transform[] = [];
   private fields: Values = {};
@@ -221,7 +221,7 @@ class Parts {
     return { fields: this.fields, mask: this.mask, transforms: this.transforms };
   }
 
-  /** Fields that a map doesn't name stay. */
+  /** Sets a value. Fields that a map doesn't name are kept. */
   merge(path: FieldPath, value: unknown): void {
     const isWhole = !isPlainObject(value) || (path.length > 0 && !Object.keys(value).length);
     if (isWhole) return this.put(path, value);

@@ -11,15 +11,15 @@ export const BUCKET = 'corner-shop.local';
 
 export interface StoredFile {
   path: string;
-  /** The file's name on the disk. Paths come from clients, and never become names. */
+  /** The file's name on disk. It is never made from the path, which comes from a client. */
   name: string;
   contentType: string;
   size: number;
   /** In milliseconds. */
   created: number;
-  /** Whoever knows it may read the file. */
+  /** Anybody who knows the token may read the file. */
   token: string;
-  /** What the client wanted to have kept with it. */
+  /** Metadata that the client has sent with the file. */
   notes: Record<string, string>;
 }
 
@@ -27,11 +27,11 @@ interface Beside extends Partial<Pick<StoredFile, 'notes' | 'token'>> {
   along?: () => void;
 }
 
-/** Files in a folder, found by a table. A file that is written again gets a new address. */
+/** Files in a folder, which are found by a table in the database. A file that is replaced gets a new URL. */
 export class LocalFiles implements Files {
   private readonly sqlite: DatabaseSync;
   private readonly folder: string;
-  /** Files that are still arriving: nobody's yet. */
+  /** Folder for uploads that aren't complete yet. */
   readonly arriving: string;
   private readonly origin: string;
 
@@ -40,7 +40,7 @@ export class LocalFiles implements Files {
     this.folder = folder;
     this.arriving = join(folder, 'arriving');
     this.origin = origin;
-    // Nobody goes on with what was arriving when the server ended.
+    // Clients can't continue uploads that were incomplete when the server stopped.
     rmSync(this.arriving, { recursive: true, force: true });
     mkdirSync(this.arriving, { recursive: true });
     sqlite.exec(`
@@ -56,7 +56,7 @@ export class LocalFiles implements Files {
     return row && fileFrom(row);
   }
 
-  /** In the order of their paths. */
+  /** Returns all files whose paths start with `prefix`, sorted by path. */
   findAll(prefix: string): StoredFile[] {
     return this.sqlite
       .prepare('SELECT * FROM files WHERE path >= ?1 AND path < ?1 || char(0x10ffff) ORDER BY path')
@@ -64,7 +64,7 @@ export class LocalFiles implements Files {
       .map(fileFrom);
   }
 
-  /** Adds a piece to a file that is still arriving: on the disk before anybody hears of it. */
+  /** Adds a piece to an incomplete upload. Resolves when the piece is safely on disk. */
   async append(name: string, piece: Uint8Array): Promise<void> {
     try {
       await appendFile(join(this.arriving, name), piece, { flush: true });
@@ -74,14 +74,14 @@ export class LocalFiles implements Files {
     }
   }
 
-  /** Forgets a file that was arriving. */
+  /** Deletes an incomplete upload. */
   async drop(name: string): Promise<void> {
     await rm(join(this.arriving, name), { force: true });
   }
 
   /**
-   * Takes the bytes of a file, or the name under which it has arrived. What `along` writes is stored with it: a store that is
-   * stopped now still knows what is to do with the file.
+   * Stores a file, given as its bytes or as the name of a complete upload. What `along` writes to the database is stored in the
+   * same transaction: if the server stops now, it still knows what to do with the file.
    */
   async store(
     path: string,
@@ -109,7 +109,7 @@ export class LocalFiles implements Files {
     return readFile(join(this.folder, name));
   }
 
-  /** Reads no more than is taken. */
+  /** Reads the file only as fast as the data is used. */
   stream({ name }: StoredFile): ReadStream {
     return createReadStream(join(this.folder, name));
   }
@@ -148,7 +148,7 @@ export class LocalFiles implements Files {
     for (const path of await this.list('')) await this.delete(path);
   }
 
-  /** As the SDK writes it. */
+  /** Returns the URL of a file in the same form as the SDK. */
   private addressOf({ path, token }: StoredFile): string {
     const address = `/v0/b/${BUCKET}/o/${encodeURIComponent(path)}`;
     return `${this.origin}${address}?alt=media&token=${token}`;

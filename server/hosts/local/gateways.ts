@@ -5,10 +5,10 @@ import type { SandboxRules } from '../../gateways/provider.ts';
 import { createGateways, readGatewayKeys, realGateways } from '../../gateways/real.ts';
 import type { Gateway, GatewayPayment, Host } from '../../host.ts';
 
-/** A payment with play money, kept as `sandboxPayments/{reference}`. */
+/** A payment with play money. It is stored as `sandboxPayments/{reference}`. */
 export interface SandboxPayment {
   gateway: GatewayName;
-  /** In the currency's main unit, for every gateway. */
+  /** In the currency's main unit (not in cents), for every gateway. */
   amount: number;
   currency: string;
   status: 'open' | 'approved' | 'paid' | 'declined';
@@ -16,8 +16,8 @@ export interface SandboxPayment {
 }
 
 /**
- * The sandbox stands in for gateways with a sandbox key, until the owner enters a key of their own for any gateway. From then on
- * the store takes real money, and nobody may pay with play money.
+ * Returns the sandbox for gateways that have a sandbox key, until the owner enters a real key for any gateway. From then on, the
+ * store takes real money, and nobody may pay with play money.
  */
 export function localGateways(db: Db, publicAddress: string, sandbox: Sandbox): Host['gateways'] {
   const real = realGateways(db, publicAddress);
@@ -32,16 +32,16 @@ export function localGateways(db: Db, publicAddress: string, sandbox: Sandbox): 
   });
 }
 
-/** What a card's only charge is called. */
+/** Returns the id of a card's charge. Each card source can be charged only once. */
 const chargeOf = (card: string) => card.replace(/^src/, 'ch');
 
-/** Stands in for the payment gateways: nothing is charged, and the answers have the gateways' own form. */
+/** Plays the payment gateways. Nothing is charged, and the responses have the same form as those of the gateways. */
 export class Sandbox {
   readonly gateways: Record<GatewayName, Gateway>;
   private readonly db: Db;
   private readonly address: string;
 
-  /** `address` is where the sandbox's pages answer. */
+  /** `address` is the URL of the sandbox's pages. */
   constructor(db: Db, address: string) {
     this.db = db;
     this.address = address;
@@ -51,7 +51,7 @@ export class Sandbox {
   }
 
   async read(reference: string): Promise<SandboxPayment | undefined> {
-    // References come from outside, and must not lead to other documents.
+    // References come from clients, and must not lead to other documents.
     if (!/^[\w-]{1,100}$/.test(reference)) return undefined;
     return (await this.db.get<SandboxPayment>(`sandboxPayments/${reference}`))?.data;
   }
@@ -68,7 +68,7 @@ export class Sandbox {
     };
   }
 
-  /** Keeps a payment, under its gateway's reference when it has one already. */
+  /** Stores a payment, and returns its reference. Creates a reference if the gateway hasn't given one. */
   async open(
     gateway: GatewayName,
     payment: Pick<SandboxPayment, 'amount' | 'currency'> & Partial<SandboxPayment>,
@@ -87,7 +87,7 @@ export class Sandbox {
     await this.db.update(`sandboxPayments/${reference}`, { status });
   }
 
-  /** A card as a payment source; only whether it will be declined is kept. */
+  /** Creates a payment source for a card. Only whether the card will be declined is stored. */
   async cardSource(declined: boolean): Promise<string> {
     const source = `src_sandbox_${randomUUID().slice(0, 13)}`;
     const status = declined ? 'declined' : 'open';
@@ -107,14 +107,14 @@ export class Sandbox {
         return { ...(await this.answer(name, id)), id };
       },
       createOrder: async ({ amount, currency, name: chosen }) => {
-        // Its page opens a payment that the store has named.
+        // The server has already named the payment. The gateway's page creates it under this name.
         if (chosen) return { id: chosen };
         const id = await this.open(name, { amount, currency });
         return { id, page: `${this.address}/sandbox/${name}?reference=${id}` };
       },
       charge: async (token, amount, currency) => {
         const source = await this.read(token);
-        // One charge for each source, however often it is asked for.
+        // Each source is charged only once, however often this is called.
         const id = chargeOf(token);
         if (source && !(await this.read(id))) {
           const status = source.status === 'declined' ? 'declined' : 'paid';

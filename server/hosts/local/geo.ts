@@ -4,7 +4,7 @@ import type { Geo, GeocodingReply, Position } from '../../host.ts';
 
 const FARTHEST_PLACE = 50;
 
-/** A geocoder that needs no network: it knows some 150 places, and puts every address near one of them. */
+/** A geocoder that works without a network. It knows about 150 places, and locates addresses near one of them. */
 export const builtInGeo: Geo = {
   async find(address) {
     const place = placeIn(address);
@@ -30,7 +30,10 @@ export const builtInGeo: Geo = {
 
 const positionOf = ([, , , , lat, lng]: Place): Position => ({ lat, lng });
 
-/** The pincode tells most; else the longest name does, so that "Greater Noida" isn't taken for "Noida". */
+/**
+ * Finds the place that an address names: by the pincode, otherwise by the longest matching name, so that "Greater Noida" isn't
+ * taken for "Noida".
+ */
 function placeIn(address: string): Place | undefined {
   const pincodes: string[] = address.match(/\b\d{6}\b/g) ?? [];
   const words = ` ${address.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, ' ')} `;
@@ -43,7 +46,10 @@ function placeIn(address: string): Place | undefined {
   );
 }
 
-/** The same few hundred metres for the same text, so that two addresses of a district differ. */
+/**
+ * Returns an offset of a few hundred metres, in degrees, so that two addresses in a district differ. It is always the same for
+ * the same address.
+ */
 function offsetOf(address: string): [north: number, east: number] {
   const hash = createHash('sha256').update(address.trim().toLowerCase()).digest();
   return [(hash[0] - 128) / 40_000, (hash[1] - 128) / 40_000];

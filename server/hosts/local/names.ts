@@ -5,14 +5,14 @@ const addresses = () =>
     .flatMap((found) => found ?? [])
     .filter(({ family }) => family === 'IPv4');
 
-/** The name by which phones reach the machine, since it gets into links and the addresses of pictures. */
+/** Returns the host name by which phones reach this machine. It becomes part of links and of the URLs of pictures. */
 export function hostNameFor(bound: string): string {
   if (['127.0.0.1', '::1', 'localhost'].includes(bound)) return 'localhost';
   if (!['0.0.0.0', '::'].includes(bound)) return bound;
   return addresses().find(({ internal }) => !internal)?.address ?? 'localhost';
 }
 
-/** A pattern for all names by which a phone may have reached this machine, each of which gets into addresses too. */
+/** Returns a pattern for all host names by which phones may have reached this machine. All of them can occur in stored URLs. */
 export function ownHostNames(publicAddress: string): string {
   const own = addresses().map(({ address }) => address);
   const names = ['localhost', new URL(publicAddress).hostname, hostname(), ...own];

@@ -2,18 +2,21 @@ import { createHash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import type { Push } from '../../host.ts';
 
-/** Tokens stand in people's records, where others can read them: they don't tell the secret by which a phone listens. */
+/**
+ * Returns the token for sending notifications to a phone. Others can read it in the user's record, so it doesn't reveal the
+ * secret with which the phone listens.
+ */
 export const pushTokenOf = (secret: string): string =>
   `local-${createHash('sha256').update(secret).digest('hex')}`;
 
 type Notice = Parameters<Push['send']>[1];
 
-/** Push notices for phones on this machine: each keeps an answer of the server open, and the notices are written to it. */
+/** Sends notifications without an outside service: each phone keeps a response of the server open, and receives them on it. */
 export class LocalPush implements Push {
   private readonly phones = new Map<string, ServerResponse>();
 
   listen(token: string, answer: ServerResponse): void {
-    // A client that connects anew has given up its earlier answer.
+    // A client that connects again no longer reads its earlier response.
     this.phones.get(token)?.end();
     this.phones.set(token, answer);
     answer.on('close', () => {
@@ -25,7 +28,7 @@ export class LocalPush implements Push {
     for (const answer of this.phones.values()) answer.end();
   }
 
-  /** A phone that isn't listening may come back, so its token stays good. */
+  /** Returns the tokens that are invalid. Phones that aren't connected may come back, so their tokens stay valid. */
   async send(tokens: string[], notice: Notice): Promise<string[]> {
     const known = tokens.filter((token) => token.startsWith('local-'));
     for (const token of known) {

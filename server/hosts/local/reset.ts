@@ -2,10 +2,10 @@ import { seed } from '../../seed/seed.ts';
 import type { LocalHost } from './host.ts';
 import { ownStoreName } from './store-owner.ts';
 
-/** Puts the sample store, or another beginning, in the place of everything that there is. */
+/** Deletes everything, and creates the sample store, or whatever `begin` creates. */
 export async function reset(host: LocalHost, begin = seed): Promise<void> {
   await host.background.clear();
-  // Until all is there, the next start begins anew.
+  // If this is interrupted, the next start of the server creates the store again.
   host.notes.set('seeded', '');
   host.documents.clear();
   host.accounts.clear();
@@ -17,7 +17,10 @@ export async function reset(host: LocalHost, begin = seed): Promise<void> {
   host.notes.set('seeded', 'yes');
 }
 
-/** For `npm run reset`. A shop of somebody's own goes only with its name, which is answered until it is given. */
+/**
+ * Handles `npm run reset`. Deletes a store of the owner's own only if `name` is its name. Otherwise returns the name, so that the
+ * script can ask for it.
+ */
 export async function resetSample(
   host: LocalHost,
   { name }: { name?: string },

@@ -14,7 +14,7 @@ const goods = [
 
 async function shop(): Promise<LocalSearch> {
   const search = new LocalSearch(new DatabaseSync(':memory:'));
-  // The later in the list, the newer.
+  // Later products in the list are newer.
   for (const [day, record] of goods.entries()) {
     await search.save([{ ...record, sortedAt: Date.UTC(2026, 0, day + 1) }]);
   }

@@ -11,15 +11,15 @@ import { docFrom } from './db.ts';
 
 export interface SearchQuery {
   text: string;
-  /** One of the words is enough, but a whole one; the records with most of them come first. */
+  /** Whether one matching word is enough. Words must then match completely, and the records with most of them come first. */
   anyWord?: boolean;
-  /** Terms joined by AND, OR and brackets. */
+  /** Search terms, joined by AND, OR and brackets. */
   filter?: string;
-  /** Between which numbers some fields lie. */
+  /** Limits for numbers in some fields. */
   ranges?: Range[];
-  /** In place of how well they fit, and of their age. */
+  /** Sorts by this instead of by relevance and age. */
   order?: ProductSorting;
-  /** From 0. */
+  /** The first page is 0. */
   page: number;
   pageSize: number;
 }
@@ -35,7 +35,7 @@ export interface SearchResult {
   records: SearchRecord[];
 }
 
-/** The fields of a product that a text is looked for in, and its place in lists. */
+/** The fields of a product in which text is searched, and `sortedAt`, by which results are sorted. */
 interface Searched {
   prodName?: string;
   searchKeywords?: string[];
@@ -55,7 +55,7 @@ const FACETS = [
   'brandRegions',
 ];
 
-/** The words of a text without case and accents; marks that other scripts need stay. */
+/** Returns the words of a text in lower case and without accents. Marks that other scripts need are kept. */
 export const splitIntoWords = (text: string): string[] =>
   text
     .normalize('NFD')
@@ -63,32 +63,34 @@ export const splitIntoWords = (text: string): string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
-/** The term for a field's whole value: written so that it begins like no word, and holds no sign of a question. */
+/**
+ * Encodes a field's whole value as one search term. The prefix and the hex digits keep it apart from words and query operators.
+ */
 const termOf = (field: string, value: unknown) =>
   `":${Buffer.from(`${field}:${String(value)}`).toString('hex')}"`;
 
-/** What a filter asks for in one field; nothing when products can't be filtered by it. */
+/** Returns the search term for a filter, or undefined if products can't be filtered by this field. */
 export const facetTerm = (field: string, value: string) =>
   FACETS.includes(field) ? termOf(field, value) : undefined;
 
 const nameTerm = (words: string[]) => termOf('prodName', words.join(' '));
 
-/** Every record has this term. */
+/** A search term that every record has. */
 export const EVERY_RECORD = '":"';
 
-/** More words of a question count for nothing. */
+/** Most words of a query that are used. The others are ignored. */
 const MOST_WORDS = 20;
 
-/** The beginnings of words are looked up as fast as whole ones only up to the longest length that is listed. */
+/** `prefix` lists the lengths for which the beginnings of words are indexed. Longer beginnings take longer to find. */
 const TERMS = `CREATE VIRTUAL TABLE search_terms USING fts5 (
   terms, content='', contentless_delete=1, detail=none, prefix='1 2 3 4 5 6 7 8',
   tokenize="ascii tokenchars ':'"
 )`;
 
-/** So many records are stored within some milliseconds. */
+/** How many records are stored at a time. This takes a few milliseconds. */
 const AT_ONCE = 100;
 
-/** So many records fit into one second. */
+/** How many values of `place` are reserved for the products of one second. */
 const SECOND = 2 ** 20;
 
 interface Row {
@@ -97,15 +99,15 @@ interface Row {
 }
 
 /**
- * The product search of the local store. Its index lies in the data, where the reactions after each write keep it up to
- * date: the start has nothing to read, and 100,000 products are asked in some milliseconds.
+ * The product search of the local server. Its index is stored with the data, and reactions update it after each write. So nothing
+ * has to be loaded at the start, and a search in 100,000 products takes a few milliseconds.
  */
 export class LocalSearch implements Search {
   private readonly sqlite: DatabaseSync;
 
   constructor(sqlite: DatabaseSync) {
     this.sqlite = sqlite;
-    // A record's place is its product's time, so that the newest are found first without being sorted.
+    // `place` is calculated from the product's time, so that the newest products are found first without sorting.
     sqlite.exec(`
       CREATE TABLE IF NOT EXISTS search_records (
         place INTEGER PRIMARY KEY, id TEXT UNIQUE NOT NULL, record TEXT NOT NULL
@@ -114,7 +116,7 @@ export class LocalSearch implements Search {
     if (!this.terms()) sqlite.exec(TERMS);
   }
 
-  /** Makes the index for data that has none yet, or one of an earlier version; all or nothing. */
+  /** Creates the index if there is none yet, or only one of an earlier version. Creates it completely or not at all. */
   async load(db: Db, documents: Documents): Promise<void> {
     const isFilled = this.sqlite.prepare('SELECT 1 FROM search_records LIMIT 1').get();
     if (isFilled && this.terms() === TERMS) return;
@@ -124,7 +126,7 @@ export class LocalSearch implements Search {
       try {
         this.put(searchRecord(docFrom(found), regions));
       } catch (error) {
-        // Vendors write their products themselves: a senseless one must not keep the store closed.
+        // Vendors write their products themselves. An invalid one must not keep the server from starting.
         console.error(`${found.path} can't be searched for:`, error);
       }
     };
@@ -163,14 +165,14 @@ export class LocalSearch implements Search {
   find(question: SearchQuery): SearchResult {
     const { text, anyWord, filter, ranges = [], order, page, pageSize } = question;
     const words = splitIntoWords(text);
-    // Such as a picture sign, of which no name is made.
+    // The text contains no letters or digits, for instance only an emoji, so no name can match.
     if (text.trim() && !words.length) return { total: 0, records: [] };
     const asked = [...new Set(words)]
       .slice(0, MOST_WORDS)
       .map((word) => (anyWord ? `"${word}"` : `"${word}"*`));
     const wanted = asked.length ? `(${asked.join(anyWord ? ' OR ' : ' AND ')})` : EVERY_RECORD;
     const match = filter ? `${wanted} AND (${filter})` : wanted;
-    // The whole name comes first, then who has most of the words, then the newest.
+    // Products with exactly this name come first, then those with the most matching words, then the newest.
     const ranks = asked.length && !order ? [nameTerm(words), ...(anyWord ? asked : [])] : [];
     const rank = ranks.map(() => `(rowid IN (SELECT rowid ${MATCHING}))`).join(' + ');
     const first = order ? `${VALUE} ${order.order},` : rank && `${rank} DESC,`;
@@ -183,7 +185,7 @@ export class LocalSearch implements Search {
       .all(match, ...limits, ...(order ? [`$.${order.by}`] : ranks), pageSize, page * pageSize);
     const read = this.sqlite.prepare('SELECT record FROM search_records WHERE place = ?');
     return {
-      // Behind the last page nothing tells it.
+      // A page after the last one has no rows, so the total is read from the first page.
       total: Number(places[0]?.['total'] ?? (page && this.find({ ...question, page: 0 }).total)),
       records: places.map(
         ({ place }) => JSON.parse(read.get(place!)!['record'] as string) as SearchRecord,
@@ -199,7 +201,7 @@ export class LocalSearch implements Search {
     const { terms, second } = entryOf(record);
     if (old) {
       const before = entryOf(old);
-      // A sale changes only the stock.
+      // Only other fields have changed, for instance the stock after a sale.
       if (before.terms === terms && before.second === second) {
         this.sqlite
           .prepare('UPDATE search_records SET record = ? WHERE place = ?')
@@ -224,7 +226,7 @@ export class LocalSearch implements Search {
     this.sqlite.prepare('DELETE FROM search_terms WHERE rowid = ?').run(place);
   }
 
-  /** How the index was made. */
+  /** Returns the SQL with which the index was created. */
   private terms(): unknown {
     const made = this.sqlite.prepare("SELECT sql FROM sqlite_master WHERE name = 'search_terms'");
     return made.get()?.['sql'];

@@ -1,4 +1,4 @@
-// The sample store is for everybody to try; another one is somebody's own.
+// Tells the sample store, which anybody may try, from a store of the owner's own.
 import { StartError } from '../../database/file.ts';
 import type { Db } from '../../db.ts';
 import type { Host } from '../../host.ts';
@@ -9,7 +9,7 @@ const SAMPLE = `Sign in with one of these numbers; the code appears in this wind
   90000 00001  Anita, administrator     90000 00005  Vikram, a vendor
   90000 00002  Manoj, a manager         any other    a new customer`;
 
-/** Undefined in the sample store. */
+/** Returns the name of the owner's own store, or undefined for the sample store. */
 export async function ownStoreName(db: Db): Promise<string | undefined> {
   const { storeName } = await readFields<StoreSettings>(db, 'settings/store');
   const isSample = storeName === 'Corner Shop' && !(await db.get('secrets/services'));
@@ -17,8 +17,9 @@ export async function ownStoreName(db: Db): Promise<string | undefined> {
 }
 
 /**
- * For who asks for a new shop where one lies already. The sample isn't opened again in its place. A folder that is put aside
- * loses nothing, and the new shop is the one that all commands find by themselves.
+ * Returns a warning for somebody who wants to create a store in a folder that already holds one. Throws the warning if that is
+ * the sample store, which nobody wants to open then. It suggests to rename the folder: nothing is lost, and all commands find the
+ * new store in the usual folder.
  */
 export async function existingStoreWarning(db: Db, folder: string): Promise<string> {
   const name = await ownStoreName(db);
@@ -31,10 +32,10 @@ export async function existingStoreWarning(db: Db, folder: string): Promise<stri
   return text(`"${name}"`, 'stop the store, put the folder aside');
 }
 
-/** For the window in which the store runs. */
+/** Returns what the server prints at its start: how to sign in, and the store's time zone. */
 export async function signInHint({ db, zone }: Pick<Host, 'db' | 'zone'>): Promise<string> {
   if (!(await ownStoreName(db))) return SAMPLE;
-  // Rented machines count in UTC, wherever their people live.
+  // Rented machines usually have UTC as their time zone, wherever their users live.
   const another = zone.includes('/')
     ? ''
     : `. To set another: npm run settings -- settings/environment timeZone=Europe/Berlin`;

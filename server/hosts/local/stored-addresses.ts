@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import type { LocalHost } from './host.ts';
 
-/** Pictures and links are stored with the server's address: when that has changed, they follow. */
+/** Pictures and links are stored with the server's address. Updates them if the address has changed. */
 export function updateStoredAddresses(
   { notes, documents, publicAddress }: LocalHost,
   sqlite: DatabaseSync,
@@ -15,7 +15,7 @@ export function updateStoredAddresses(
      WHERE instr(data, :from)`,
     'UPDATE search_records SET record = replace(record, :from, :to) WHERE instr(record, :from)',
   ].map((sql) => sqlite.prepare(sql));
-  // The new address of one port can be the old one of another: that one goes first.
+  // The new address of one port can be the old address of another one, which then has to be replaced first.
   for (const step of isUpwards ? [4, 3, 0] : [0, 3, 4]) {
     const on = ({ hostname, port }: URL) => `http://${hostname}:${Number(port) + step}`;
     for (const change of changes) change.run({ from: on(from), to: on(to) });

@@ -12,19 +12,19 @@ const folder = mkdtempSync(join(tmpdir(), 'store-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 /**
- * An empty store in memory, for the tests of functions and reactions:
+ * An empty store in memory, for tests of functions and reactions:
  *
  *     const host = new TestHost();
  *     await host.db.set('orders/o1', { status: 'Pending' });
- *     await host.settled();      // all reactions have run; throws when one of them failed
+ *     await host.settled();      // waits for all reactions, and throws if one has failed
  */
 export class TestHost extends LocalHost {
-  /** Makes another place for the documents: the same tests run on Cloud Firestore too. */
+  /** Creates another database for the documents. Set if the tests run on Cloud Firestore. */
   static documentsElsewhere?: () => WatchedDb;
   private readonly elsewhere?: WatchedDb;
-  /** What `now()` answers; set it to let time pass. */
+  /** What `now()` returns. Change it to let time pass. */
   time = new Date('2026-03-05T06:30:00Z');
-  /** What `zone` answers. */
+  /** What `zone` returns. */
   place = 'Asia/Kolkata';
   readonly failures: unknown[] = [];
 
@@ -37,7 +37,7 @@ export class TestHost extends LocalHost {
     elsewhere.tell = (changes, by) => this.background.written(changes, by);
   }
 
-  /** Writes or deletes a whole document as this person, past the access rules. */
+  /** Writes or deletes a complete document as this user, without checking the access rules. */
   async writeAs(uid: string, path: string, data?: Fields): Promise<void> {
     if (this.elsewhere) return this.elsewhere.writeAs(uid, path, data);
     const write = data

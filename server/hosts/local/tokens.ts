@@ -5,14 +5,17 @@ import type { LocalAccount, LocalAccounts } from './accounts.ts';
 
 const PROJECT = 'corner-shop';
 
-/** In seconds. */
+/** How long a token is valid, in seconds. */
 export const TOKEN_AGE = 3600;
 
 export class TokenError extends Error {}
 
-/** The signed word of the store on who somebody is. The secret is kept, so nobody is signed out by a restart. */
+/**
+ * Creates and checks the signed tokens that say who a user is. The secret for signing is stored, so that a restart signs nobody
+ * out.
+ */
 export class Tokens {
-  /** For the scripts, which find it in the data folder: another one at each start. */
+  /** The key of the machine's owner. Scripts read it from the data folder; it changes with each start. */
   readonly ownersKey = randomBytes(32).toString('base64url');
   private readonly secret: string;
   private readonly accounts: LocalAccounts;
@@ -55,7 +58,7 @@ export class Tokens {
     return isEqualInConstantTime(Buffer.from(token), Buffer.from(this.ownersKey));
   }
 
-  /** Null for a guest. */
+  /** Returns the user of a token, or null for a guest. */
   identify = (token?: string): Requester => {
     if (!token) return null;
     if (this.isOwners(token)) return { uid: '', token: {}, owner: true };
@@ -79,6 +82,6 @@ export class Tokens {
   }
 }
 
-/** Takes the same time for each wrong one. */
+/** Compares two secrets. Takes the same time for every wrong one, so that nobody can guess them step by step. */
 export const isEqualInConstantTime = (given: Buffer, wanted: Buffer): boolean =>
   given.length === wanted.length && timingSafeEqual(given, wanted);
