@@ -1,4 +1,4 @@
-// What the app needs of the Firebase SDK, tried against the server. Runs in a browser, and in Node as if in one.
+// Checks all features of the Firebase SDK that the app uses against our server. Runs in a browser, and in Node as if it were one.
 import { initializeApp, setLogLevel } from 'firebase/app';
 import {
   type ApplicationVerifier,
@@ -79,7 +79,7 @@ function client(name: string, port: number) {
   );
   const auth = initializeAuth(app, { persistence: inMemoryPersistence });
   connectAuthEmulator(auth, `http://${HOST}:${port + 1}`, { disableWarnings: true });
-  // This cache remembers what it has seen, so that a second question only asks for what is new.
+  // This cache keeps documents after a query has ended, so that the same query only requests changes the next time.
   const localCache = memoryLocalCache({ garbageCollector: memoryLruGarbageCollector() });
   const db = initializeFirestore(app, { localCache });
   connectFirestoreEmulator(db, HOST, port);
@@ -93,7 +93,7 @@ function client(name: string, port: number) {
 interface Scene {
   a: ReturnType<typeof client>;
   b: ReturnType<typeof client>;
-  /** Ends the server and starts it again with the same data. */
+  /** Stops the server, and starts it again with the same data. */
   restart: () => Promise<unknown>;
 }
 
@@ -117,7 +117,7 @@ async function fails(work: Promise<unknown>, code: string): Promise<void> {
   same(outcome, code);
 }
 
-/** Waits until a live query shows this. */
+/** Waits until `read` returns the expected value, for instance from a live query. */
 async function until(read: () => unknown, expected: unknown): Promise<void> {
   const end = Date.now() + 15_000;
   while (text(read()) !== text(expected)) {
@@ -129,7 +129,9 @@ async function until(read: () => unknown, expected: unknown): Promise<void> {
 const idsOf = async (asked: Query) => (await getDocs(asked)).docs.map(({ id }) => id).join(' ');
 const dataOf = async (document: DocumentReference) => (await getDocFromServer(document)).data();
 
-/** Shows what a live query knows from the server, document by document. */
+/**
+ * Starts a live query. `now` holds what `show` returns for each document, without local changes that the server hasn't confirmed.
+ */
 function watch(asked: Query, show: (data: DocumentData, id: string) => unknown = (_, id) => id) {
   const seen = { now: [] as unknown[], stop: () => {} };
   seen.stop = onSnapshot(asked, { includeMetadataChanges: true }, ({ docs, metadata }) => {
@@ -140,7 +142,7 @@ function watch(asked: Query, show: (data: DocumentData, id: string) => unknown =
   return seen;
 }
 
-/** What the local server takes in place of a provider's token. */
+/** Returns what the local server accepts instead of a provider's token. */
 const tokenOf = (name: string, email?: string) =>
   JSON.stringify({ sub: name.padEnd(32, '-'), email });
 
@@ -159,7 +161,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
     await setDoc(doc(a.db, 'values/v'), { ...data, other });
     const { other: found, ...rest } = (await dataOf(doc(b.db, 'values/v')))!;
     same((found as DocumentReference).path, other.path);
-    // The server gives maps back with their fields in another order.
+    // The server returns maps with their fields in another order.
     for (const [name, value] of Object.entries(data)) same(rest[name], value);
   },
 
@@ -372,7 +374,7 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
   },
 
   async 'people sign in, and the server knows them'({ a: { auth, db, functions } }) {
-    // A browser's own verifier shows a question here; the local server asks none.
+    // The SDK's own verifier shows a captcha in browsers. The local server doesn't require one.
     const verifier = {
       type: 'recaptcha',
       verify: async () => 'local',
@@ -420,9 +422,9 @@ const CHECKS: Record<string, (scene: Scene) => Promise<void>> = {
   },
 };
 
-/** Answers each check with an empty text, or with what was wrong. */
+/** Runs all checks. Returns an empty text for each one that passes, and the error for each one that fails. */
 export async function checkStore(port: number, control: string): Promise<Record<string, string>> {
-  // The SDK reports each refusal that the checks ask for.
+  // The SDK would log every refusal that the checks provoke.
   setLogLevel('silent');
   const restart = () => fetch(`${control}/restart`);
   const scene = { a: client('a', port), b: client('b', port), restart };

@@ -1,4 +1,4 @@
-// How long a page waits: until another client sees its write, and for a function that does nothing.
+// Measures how long a page waits until another client sees its write, and for a function that does nothing.
 import { initializeApp } from 'firebase/app';
 import {
   connectFirestoreEmulator,
@@ -9,7 +9,7 @@ import {
 } from 'firebase/firestore';
 import { connectFunctionsEmulator, getFunctions, httpsCallable } from 'firebase/functions';
 
-/** All times in milliseconds. */
+/** Returns times in milliseconds. */
 export async function measureSpeed(
   port: number,
   times: number,

@@ -1,5 +1,5 @@
-// A server with rules and functions of its own, for the proof that it speaks with the Firebase SDK.
-// Arguments: the data folder, and the first of four ports.
+// A server with its own rules and functions, to check that it works with the Firebase SDK. Arguments: the data folder, and the
+// first of four ports.
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { CallError } from '../calls/function.ts';
@@ -37,7 +37,7 @@ service firebase.storage { match /b/{bucket}/o { match /{path=**} { allow read, 
 
 const [folder = '', port = '0'] = process.argv.slice(2);
 const sqlite = openDatabase(folder);
-// The table of queries needs many indexes that no screen asks for.
+// Allows queries without an index, because the checks use many that the app doesn't need.
 const documents = new Documents(sqlite, { demand: () => {} });
 const accounts = new LocalAccounts(sqlite);
 const tokens = new Tokens(new ServerMemory(sqlite), accounts);

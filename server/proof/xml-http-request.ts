@@ -1,4 +1,4 @@
-// The part of a browser's XMLHttpRequest that the Firebase SDK uses, so that its browser edition runs in Node.
+// Implements the part of a browser's XMLHttpRequest that the Firebase SDK uses, so that its browser edition runs in Node.
 import { type ClientRequest, request } from 'node:http';
 
 type Headers = Record<string, string>;

@@ -8,7 +8,7 @@ type Options = Parameters<typeof algoliasearch>[2];
 
 const DAY = 24 * 3600;
 
-/** What a record may weigh in the plan that costs nothing. */
+/** Largest record that Algolia accepts without payment, in bytes. */
 const HEAVIEST = 10_000;
 
 export function algolia(
@@ -30,7 +30,7 @@ export function algolia(
           attributesForFaceting: filters.map((field) => `filterOnly(${field})`),
           attributesToHighlight: ['prodName'],
           customRanking: ['desc(sortedAt)'],
-          // A customer who scrolls on gets them all.
+          // Customers can scroll through all results.
           paginationLimitedTo: 20_000,
           replicas: PRODUCT_SORTINGS.map((one) => sortedIndexName(indexName, one)),
         },
@@ -67,7 +67,10 @@ export function algolia(
   };
 }
 
-/** Cards show the beginning of a product's description; its own page reads the whole one from the store. */
+/**
+ * Shortens the description of a product whose record is too large. Only its beginning is shown in search results; the product's
+ * own page reads the complete text from the database.
+ */
 function light(record: SearchRecord): SearchRecord {
   const { prodDesc } = record;
   if (typeof prodDesc !== 'string' || Buffer.byteLength(JSON.stringify(record)) < HEAVIEST) {

@@ -5,7 +5,7 @@ import type { Keys } from './keys.ts';
 
 const PLACES = 'https://maps.googleapis.com/maps/api/geocode/json';
 
-/** Google's maps. Without a key nobody knows where an address is, but distances can still be estimated. */
+/** Google Maps. Without a key, addresses can't be located, but distances can still be estimated. */
 export function googleMaps(keys: Keys): Geo {
   async function ask(question: Record<string, string>): Promise<GeocodingReply> {
     const { maps: key } = await keys();
@@ -18,7 +18,7 @@ export function googleMaps(keys: Keys): Geo {
     );
     const reply = (await answer.json()) as GeocodingReply & { error_message?: string };
     const { status, results, error_message = '' } = reply;
-    // It refuses in a friendly answer, such as when the key is wrong.
+    // The service reports errors, such as a wrong key, in an ordinary response.
     if (status !== 'OK' && status !== 'ZERO_RESULTS') {
       throw new Error(`The maps don't answer: ${status} ${error_message}`);
     }
@@ -32,7 +32,7 @@ export function googleMaps(keys: Keys): Geo {
     async distance(from, to) {
       const { maps: key } = await keys();
       const [km] = key ? await roadDistances(from, [to], key) : [];
-      // Where no road leads, a boat may.
+      // If there is no road, there may be a ferry, so the distance is estimated.
       return km ?? roadKm(from, to);
     },
   };

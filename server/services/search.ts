@@ -6,18 +6,18 @@ import { algolia } from './algolia.ts';
 import type { Keys } from './keys.ts';
 import { typesense } from './typesense.ts';
 
-/** A search engine that clients ask themselves: the store only tells it of its products. */
+/** A search engine that clients query directly. The server only sends it the products. */
 export interface Engine extends Search {
-  /** Makes the index. */
+  /** Creates or updates the search engine's index. */
   prepare(): Promise<void>;
-  /** Where and how clients ask it: fields of `settings/environment`. */
+  /** How clients reach the search engine: fields of `settings/environment`. */
   forPhones: Fields;
 }
 
-/** So many records go into one message. */
+/** How many records are sent at a time. */
 const BATCH = 500;
 
-/** The engines whose keys the store has: one, both or none. */
+/** The search engines for which the store has keys: one, both or none. */
 export class Engines implements Search {
   private readonly keys: Keys;
   private readonly project: string;
@@ -41,7 +41,7 @@ export class Engines implements Search {
     return engine.searchKey(uid);
   }
 
-  /** Tells the engines of all products, and then the clients of the engines. False when there are none. */
+  /** Sends all products to the search engines, then tells clients how to reach the engines. Returns false if there are none. */
   async fill(host: Host): Promise<boolean> {
     const engines = await this.all();
     if (engines.length === 0) return false;
@@ -49,12 +49,12 @@ export class Engines implements Search {
     const records = await recordsOf(host.db, await host.db.query('products'));
     for (let start = 0; start < records.length; start += BATCH) {
       const batch = records.slice(start, start + BATCH);
-      // One that an engine refuses is logged, and not kept from the others.
+      // If an engine refuses a batch, sends its records one by one. Only those that are refused are missing then, and logged.
       await this.save(batch).catch(() =>
         forEachLoggingErrors(batch, host, (record) => this.save([record])),
       );
     }
-    // The store may have had another one.
+    // Resets the settings of an engine that the store may have used before.
     const none: Fields = { ALGOLIA_APP_ID: '', useTypesense: false };
     const forPhones = Object.assign(none, ...engines.map((engine) => engine.forPhones)) as Fields;
     await host.db.set('settings/environment', forPhones, { merge: true });

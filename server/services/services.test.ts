@@ -1,4 +1,4 @@
-// The outside services, played by small servers that answer as the services' papers say.
+// Small servers play the outside services, as the services' documentation describes them.
 import { createHmac } from 'node:crypto';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
@@ -16,7 +16,7 @@ interface Asked {
   body: string;
 }
 
-/** Answers by the beginning of "METHOD /path", and notes what it was asked. */
+/** Starts a server that finds its response by the beginning of "METHOD /path", and records all requests. */
 async function play(answers: Record<string, (body: string) => unknown>) {
   const asked: Asked[] = [];
   const address = await openPort((request, response) => {
@@ -50,7 +50,7 @@ async function shop(): Promise<TestHost> {
 
 test('Typesense is filled, and phones are told of it only then', async () => {
   const { address, asked } = await play({
-    // As an earlier version has left it.
+    // The index of an earlier version.
     'GET /collections/shop-products': () => ({ fields: [{ name: 'prodName' }] }),
     'DELETE /collections/shop-products': () => ({}),
     'POST /collections/shop-products/documents/import': (body) =>
@@ -126,7 +126,7 @@ test('Algolia gets records that it takes, and gives keys that can only search', 
   ]);
   expect(saved.body.length).toBeLessThan(10_000);
 
-  // Anybody who has the key's parent can test it: this is how the service does.
+  // Checks the key in the same way as Algolia, which knows its parent key.
   const key = Buffer.from(await engine.searchKey('meera'), 'base64').toString();
   const [proof, limits] = [key.slice(0, 64), key.slice(64)];
   expect(createHmac('sha256', 'looks').update(limits).digest('hex')).toBe(proof);

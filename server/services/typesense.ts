@@ -5,7 +5,7 @@ import type { Engine } from './search.ts';
 
 const DAY = 24 * 3600;
 
-/** What clients search and filter by. All other fields are only kept. */
+/** The fields that clients search and filter by. All other fields are only stored. */
 const FIELDS = [
   { name: 'prodName', type: 'string', optional: true },
   { name: 'sortedAt', type: 'int64' },
@@ -24,7 +24,7 @@ const FIELDS = [
   { name: 'nameToSearch', type: 'string', sort: true, optional: true },
 ];
 
-/** Asked without the service's own package, whose errors hold the key. */
+/** Doesn't use Typesense's own package, because its errors contain the key. */
 export function typesense(
   { address, adminKey, searchKey }: ServiceKeys['typesense'],
   project: string,
@@ -33,7 +33,7 @@ export function typesense(
   const name = `${project}-products`;
   const documents = `/collections/${name}/documents`;
 
-  /** `known` is a status that means that all is as wanted already. */
+  /** `known` is an error status that is accepted, because it means that there is nothing to do. */
   async function ask(method: string, path: string, body?: string, known?: number): Promise<string> {
     const reply = await fetch(`${origin}${path}`, {
       method,
@@ -62,7 +62,8 @@ export function typesense(
       const { fields = [] } = JSON.parse(answer) as { fields?: { name: string }[] };
       const known = new Set(fields.map((field) => field.name));
       if (FIELDS.every((field) => known.has(field.name))) return;
-      // One of an earlier version can't learn to look into a record; it is filled again right after this.
+      // An index of an earlier version can't be changed to support nested fields, so it is deleted. It is filled again right
+      // after this.
       if (known.size > 0) await ask('DELETE', `/collections/${name}`);
       const schema = { name, fields: FIELDS, default_sorting_field: 'sortedAt' };
       await ask('POST', '/collections', JSON.stringify({ ...schema, enable_nested_fields: true }));
@@ -72,7 +73,7 @@ export function typesense(
       const lines = records.map((record) => JSON.stringify(flat(record))).join('\n');
       const how = 'action=emplace&dirty_values=coerce_or_drop';
       const answer = await ask('POST', `${documents}/import?${how}`, lines);
-      // It answers for each record, and kindly whatever it thinks of them.
+      // The request succeeds even if records are refused: each line of the response reports on one record.
       const refusal = answer.split('\n').find((line) => line.includes('"success":false'));
       if (refusal) throw new Error(`Typesense refuses a product: ${refusal}`);
     },
