@@ -46,7 +46,7 @@ it('changes thousands of fields at once', () => {
   ]);
 });
 
-it('the check may refuse, and sees the documents as before', () => {
+it('stores nothing if the check throws, and shows it the old documents', () => {
   const documents = empty();
   documents.commit([set('c/a', { n: 1 })], null);
   const commit = () =>
@@ -68,8 +68,8 @@ it('the check may refuse, and sees the documents as before', () => {
 it.each([
   ['exists:true', { exists: true }, 'c/none'],
   ['exists:false', { exists: false }, 'c/a'],
-  ['another time', { updated: 5 }, 'c/a'],
-])('a write that expects %s fails', (_, expected, path) => {
+  ['changed at another time', { updated: 5 }, 'c/a'],
+])('refuses a write if the document does not meet the condition "%s"', (_, expected, path) => {
   const documents = empty();
   documents.commit([set('c/a', {})], null);
   expect(() => documents.commit([{ kind: 'verify', path, expect: expected }], null)).toThrow(path);
@@ -92,7 +92,7 @@ it.each([
     encode({ n: [1, 2] })['n'],
   ],
   ['difference', { n: [1, 2, 1] }, { to: 'difference', by: [int(1)] }, encode({ n: [2] })['n']],
-])('%s', (_, stored, how, result) => {
+])('applies the transform "%s"', (_, stored, how, result) => {
   const documents = empty();
   documents.commit([set('c/a', stored)], null);
   const transforms = [{ field: ['n'], ...how } as Transform];
@@ -100,7 +100,7 @@ it.each([
   expect(documents.read('c/a')!.fields['n']).toEqual(result);
 });
 
-it('a write that changes nothing is no change', () => {
+it('does not tell listeners of a write that changes nothing', () => {
   const documents = empty();
   let changes = 0;
   documents.onCommit(() => changes++);
@@ -108,7 +108,7 @@ it('a write that changes nothing is no change', () => {
   expect(changes).toBe(1);
 });
 
-it('what must be stored with a commit is stored with it, or neither is', () => {
+it('stores nothing if a function that runs within the commit throws', () => {
   const documents = empty();
   documents.storeWith(([change]) => {
     if (change!.path === 'c/b') throw new Error('disk full');
@@ -121,7 +121,7 @@ it('what must be stored with a commit is stored with it, or neither is', () => {
   ]);
 });
 
-it('everybody hears of commits in their order, also of those that a listener makes', () => {
+it('tells all listeners of commits in the same order, even if a listener commits', () => {
   const documents = empty();
   const heard: unknown[] = [];
   documents.onCommit(([change]) => {
@@ -135,7 +135,7 @@ it('everybody hears of commits in their order, also of those that a listener mak
   ]);
 });
 
-it('a document may have 1 MiB, whatever its form takes on disk', () => {
+it('allows documents of 1 MiB, even if they take more space on disk', () => {
   const documents = empty();
   const commit = (size: number) => () =>
     documents.commit([set('c/a', { text: 'ä'.repeat(size / 2) })], null);
@@ -152,7 +152,7 @@ it.each(['c', 'c//a', 'c/a/', 'c/..', 'c/__id__', 'c/a\u0001', 'c/a/d'])(
   },
 );
 
-it('a loaded copy counts as newer than everything that clients remember', () => {
+it('marks the documents of a loaded copy as newer than those that clients have cached', () => {
   const documents = empty();
   documents.commit([set('c/a', { n: 1 })], null);
   const { id, time } = documents;
@@ -163,7 +163,7 @@ it('a loaded copy counts as newer than everything that clients remember', () => 
   expect(documents.read('c/a')).toBeUndefined();
 });
 
-it('no mixture of fields makes an index of its own', () => {
+it('does not create an index for each combination of fields', () => {
   const sqlite = new DatabaseSync(':memory:');
   const documents = new Documents(sqlite);
   const fields = ['a', 'b', 'c', 'd', 'e', 'f'];
@@ -184,7 +184,7 @@ it('no mixture of fields makes an index of its own', () => {
   expect(known.all()).toHaveLength(fields.length);
 });
 
-it('odd questions leave no more than a few hundred indexes behind', () => {
+it('keeps 300 indexes at most, whatever clients query', () => {
   const sqlite = new DatabaseSync(':memory:');
   const documents = new Documents(sqlite);
   const odd = Object.fromEntries(Array.from({ length: 400 }, (_, i) => [`odd${i}`, i]));
@@ -205,7 +205,7 @@ it('odd questions leave no more than a few hundred indexes behind', () => {
   expect(known.all().length).toBeLessThanOrEqual(300);
 });
 
-it('what was acknowledged survives the killing of the process', async () => {
+it('keeps all confirmed writes when the process is killed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'store-'));
   const file = join(folder, 'data.sqlite');
   // Prints each number only after the database has confirmed the write.

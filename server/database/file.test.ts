@@ -10,14 +10,14 @@ let folder: string;
 beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'store-'))));
 afterEach(() => rmSync(folder, { recursive: true }));
 
-it('lets one server at a time use the data', () => {
+it('lets only one server at a time use the data', () => {
   const first = openDatabase(folder);
   expect(() => openDatabase(folder)).toThrow(InUseError);
   first.close();
   openDatabase(folder).close();
 });
 
-it('reads a file through that may be torn, and not after a mere kill', () => {
+it('checks a copied file for damage, but not the file of a killed server', () => {
   const readThrough = vi.spyOn(DatabaseSync.prototype, 'prepare');
   const checks = () => readThrough.mock.calls.filter(([sql]) => sql.includes('quick_check')).length;
   const file = JSON.stringify(new URL('file.ts', import.meta.url).href);
@@ -42,7 +42,7 @@ it('reads a file through that may be torn, and not after a mere kill', () => {
   expect(checks()).toBe(1);
 });
 
-it('leaves the data of a newer version alone', () => {
+it('refuses to open the data of a newer version', () => {
   const sqlite = openDatabase(folder);
   sqlite.exec('CREATE TABLE later (x); PRAGMA user_version = 99');
   sqlite.close();
@@ -50,9 +50,9 @@ it('leaves the data of a newer version alone', () => {
 });
 
 it.each([
-  ['the file is no database', 0],
-  ['a part of the file is', 4096],
-])('says that the data is damaged when %s, and leaves it as it is', (_, place) => {
+  ['the file is not a database', 0],
+  ['a part of the file is overwritten', 4096],
+])('reports damaged data if %s, and does not change the file', (_, place) => {
   const sqlite = openDatabase(folder);
   sqlite.exec(`CREATE TABLE goods (name); INSERT INTO goods VALUES ('tea')`);
   sqlite.close();

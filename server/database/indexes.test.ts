@@ -34,21 +34,24 @@ function demand(conditions: Condition[], field?: string, direction = 'down') {
 }
 
 it.each([
-  ['no filter, one order', demand([], 'createdAt')],
-  ['equalities alone', demand([is('a'), is('b'), is('c')])],
-  ['a range in its own order', demand([is('total', '>')], 'total', 'up')],
-  ['the index itself', demand([is('userId')], 'createdAt')],
-  ['two indexes together', demand([is('userId'), is('status')], 'createdAt')],
-  ['a list and an equality', demand([is('tags', 'array-contains'), is('status')], 'createdAt')],
-])('served: %s', (_, query) => expect(query).not.toThrow());
+  ['one sort field and no filter', demand([], 'createdAt')],
+  ['only equality filters', demand([is('a'), is('b'), is('c')])],
+  ['a range on the sort field', demand([is('total', '>')], 'total', 'up')],
+  ['an index of its own', demand([is('userId')], 'createdAt')],
+  ['two indexes that serve it together', demand([is('userId'), is('status')], 'createdAt')],
+  [
+    'an array filter and an equality filter',
+    demand([is('tags', 'array-contains'), is('status')], 'createdAt'),
+  ],
+])('accepts a query with %s', (_, query) => expect(query).not.toThrow());
 
 it.each([
-  ['another direction', demand([is('userId')], 'createdAt', 'up')],
-  ['another field', demand([is('total')], 'createdAt')],
-  ['only some of the filters', demand([is('userId'), is('city')], 'createdAt')],
-  ['an equality where the list is indexed', demand([is('tags')], 'createdAt')],
-  ['a range beside an equality', demand([is('userId'), is('total', '>')])],
-  ['two orders', demand([is('total', '>'), is('weight', '<')])],
-])('missing: %s', (_, query) =>
+  ['another sort direction than the index', demand([is('userId')], 'createdAt', 'up')],
+  ['a filter on a field without an index', demand([is('total')], 'createdAt')],
+  ['an index for only some of its filters', demand([is('userId'), is('city')], 'createdAt')],
+  ['an equality filter on a field that is indexed as an array', demand([is('tags')], 'createdAt')],
+  ['a range and an equality filter on different fields', demand([is('userId'), is('total', '>')])],
+  ['ranges on two fields', demand([is('total', '>'), is('weight', '<')])],
+])('refuses a query with %s', (_, query) =>
   expect(query).toThrow(/requires an index.*"collectionGroup":"orders"/),
 );

@@ -51,7 +51,7 @@ const SORTED: Value[] = [
   map({ ab: text('a') }),
 ];
 
-it('keys sort as the values do', () => {
+it('sorts keys in the same order as their values', () => {
   const keys = SORTED.map(keyOf);
   const wrong = keys.findIndex((key, i) => i > 0 && compareKeys(keys[i - 1]!, key) >= 0);
   expect(SORTED[wrong]).toBeUndefined();
@@ -65,9 +65,11 @@ it.each([
     { timestampValue: '2026-01-01T00:00:00.500000000Z' },
   ],
   [map({ a: text('1'), b: text('2') }), map({ b: text('2'), a: text('1') })],
-] as [Value, Value][])('%j equals %j', (a, b) => expect(keyOf(a)).toBe(keyOf(b)));
+] as [Value, Value][])('returns the same key for %j and %j', (a, b) =>
+  expect(keyOf(a)).toBe(keyOf(b)),
+);
 
-it('long texts that differ at the end only are told apart', () => {
+it('returns different keys for long texts that only differ at the end', () => {
   const [a, b] = ['a', 'b'].map((end) => keyOf(text('😀'.repeat(3000) + end)));
   expect(a).not.toBe(b);
   expect(a!.length).toBeLessThan(500);

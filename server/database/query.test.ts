@@ -142,7 +142,7 @@ it('finds exactly the matching documents, in order', () => {
   expect(found).toBeGreaterThan(2000);
 });
 
-it('live queries always show what a new query would find', () => {
+it('keeps live queries up to date with what a new query would find', () => {
   const { documents, set } = filled();
   const live = new LiveQueries(documents);
   const queries = Array.from({ length: 60 }, () => anyQuery(documents.query(whole)));
@@ -166,7 +166,7 @@ it('live queries always show what a new query would find', () => {
 });
 
 it.each([undefined, 450, 700])(
-  'a long answer (limit %s) is right, whatever changes while its pieces are read',
+  'returns a correct long result (limit %s), even if documents change while its batches are read',
   (limit) => {
     const documents = new Documents(new DatabaseSync(':memory:'), open);
     const change = (): Write => {

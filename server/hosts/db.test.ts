@@ -5,7 +5,7 @@ import { TestHost } from './local/test-host.ts';
 
 const store = () => new TestHost().db;
 
-it('gives back what was stored', async () => {
+it('returns the data that was stored', async () => {
   const db = store();
   const data = {
     text: 'ä😀',
@@ -21,7 +21,7 @@ it('gives back what was stored', async () => {
 
 it.each([
   [
-    'update replaces the named fields whole',
+    'update replaces only the named fields',
     'update',
     { 'm.x': 5, l: [9] },
     { n: 1, m: { x: 5, y: 2 }, l: [9] },
@@ -35,20 +35,20 @@ it.each([
   ],
   ['set replaces the document', 'set', { a: { b: 1 } }, { a: { b: 1 } }],
   [
-    'marks in update',
+    'update applies transforms',
     'update',
     { n: increment(2), 'm.x': increment(1), l: addToList(1, 2) },
     { n: 3, m: { x: 2, y: 2 }, l: [1, 2] },
   ],
   [
-    'marks in merge',
+    'merge applies transforms',
     'merge',
     { m: { x: increment(1) }, l: removeFromList(1) },
     { n: 1, m: { x: 2, y: 2 }, l: [] },
   ],
-  ['marks in set', 'set', { m: { x: increment(1), y: 1 } }, { m: { x: 1, y: 1 } }],
+  ['set applies transforms', 'set', { m: { x: increment(1), y: 1 } }, { m: { x: 1, y: 1 } }],
   [
-    'marks inside of a map in update',
+    'update applies transforms inside a map',
     'update',
     { m: { x: increment(1), z: 1 } },
     { n: 1, m: { x: 1, z: 1 }, l: [1] },
@@ -61,18 +61,18 @@ it.each([
   expect((await db.get('c/a'))!.data).toEqual(result);
 });
 
-it('the server time is that of the write', async () => {
+it('replaces the server time by the time of the write', async () => {
   const db = store();
   await db.set('c/a', { at: serverTime() });
   const { at } = (await db.get<{ at: Date }>('c/a'))!.data;
   expect(Math.abs(at.getTime() - Date.now())).toBeLessThan(1000);
 });
 
-it('a change of a missing document fails', async () => {
+it('refuses to update a missing document', async () => {
   await expect(store().update('c/a', { n: 1 })).rejects.toThrow(/No document to update|NOT_FOUND/);
 });
 
-it('asks with filters, order and limit', async () => {
+it('supports filters, sorting, paging and limits', async () => {
   const db = store();
   for (let n = 0; n < 6; n++) await db.set(`c/${n}`, { n, even: n % 2 === 0, m: { n } });
   const ids = async (query: Parameters<typeof db.query>[1]) =>
@@ -86,7 +86,7 @@ it('asks with filters, order and limit', async () => {
   expect(await db.count('c', { where: [['even', '==', true]] })).toBe(3);
 });
 
-it('transactions that read the same count one after the other', async () => {
+it('repeats conflicting transactions until all have counted', async () => {
   const db = store();
   await db.set('c/a', { n: 0 });
   const one = () =>
@@ -102,7 +102,7 @@ it('transactions that read the same count one after the other', async () => {
   expect(await db.count('log')).toBe(10);
 });
 
-it('a failed transaction writes nothing', async () => {
+it('writes nothing if a transaction throws', async () => {
   const db = store();
   const failing = db.transaction(async (documents) => {
     documents.set('c/a', {});

@@ -40,7 +40,7 @@ async function prove(run: (call: string, address: string) => Promise<Results>): 
   }
 }
 
-it('in Node', { timeout: 90_000 }, () =>
+it('works with the Firebase SDK in Node', { timeout: 90_000 }, () =>
   prove(async (call) => {
     const node = spawn(process.execPath, ['--import', fileOf('xml-http-request.ts'), '-'], {
       stdio: ['pipe', 'pipe', 'inherit'],
@@ -52,7 +52,7 @@ it('in Node', { timeout: 90_000 }, () =>
   }),
 );
 
-it('in Chromium', { timeout: 90_000 }, () =>
+it('works with the Firebase SDK in Chromium', { timeout: 90_000 }, () =>
   prove(async (call, address) => {
     const browser = await browsers.launch({ executablePath: chromium() });
     try {

@@ -45,7 +45,7 @@ const signIn = async () => call('signInWithPhoneNumber', await askForCode());
 
 const other = (code: string) => (code === '111111' ? '222222' : '111111');
 
-it('signs a person in by the code in the log, and knows them the next time', async () => {
+it('signs in a user with the code from the log, and finds the same account the next time', async () => {
   const first = await signIn();
   expect(log.mock.lastCall![0]).toMatch(/^SMS to \+919000000006: \d{6} is your code$/);
   expect(first['isNewUser']).toBe(true);
@@ -56,7 +56,7 @@ it('signs a person in by the code in the log, and knows them the next time', asy
   expect(await signIn()).toMatchObject({ isNewUser: false, localId: first['localId'] });
 });
 
-it('takes a code once, for five minutes and five tries', async () => {
+it('accepts a code only once, within five minutes and five tries', async () => {
   const used = await askForCode();
   await call('signInWithPhoneNumber', used);
   await expect(call('signInWithPhoneNumber', used)).rejects.toThrow('SESSION_EXPIRED');
@@ -73,7 +73,7 @@ it('takes a code once, for five minutes and five tries', async () => {
   await expect(call('signInWithPhoneNumber', late)).rejects.toThrow('SESSION_EXPIRED');
 });
 
-it('sends a caller five codes for a number in ten minutes, and twenty in all', async () => {
+it('sends one caller at most five codes for a number in ten minutes, and twenty in total', async () => {
   for (let i = 0; i < 5; i++) await askForCode();
   await expect(askForCode()).rejects.toThrow('TOO_MANY_ATTEMPTS_TRY_LATER');
   for (let i = 10; i < 25; i++) await askForCode(`+9190000000${i}`);
@@ -87,7 +87,7 @@ it('sends a caller five codes for a number in ten minutes, and twenty in all', a
 });
 
 it.each(['', '9000000006', '+91 9000', '+91900000000\n6 is'])(
-  'sends nothing to "%s"',
+  'sends no code to the invalid number "%s"',
   async (phoneNumber) => {
     await expect(call('sendVerificationCode', { phoneNumber })).rejects.toThrow(
       'INVALID_PHONE_NUMBER',
@@ -95,7 +95,7 @@ it.each(['', '9000000006', '+91 9000', '+91900000000\n6 is'])(
   },
 );
 
-it('a blocked person is signed out and stays out', async () => {
+it('signs out a blocked user, who can only sign in again once unblocked', async () => {
   const { localId, idToken, refreshToken } = await signIn();
   expect(await renew(refreshToken!)).toMatchObject({ user_id: localId });
   await host.accounts.disable(localId!);
@@ -106,7 +106,7 @@ it('a blocked person is signed out and stays out', async () => {
   expect(await signIn()).toMatchObject({ localId });
 });
 
-it('believes only its own tokens, for an hour', async () => {
+it('accepts only its own tokens, for one hour', async () => {
   const { idToken } = await signIn();
   const [head, body, signature] = idToken!.split('.') as [string, string, string];
   const claims = JSON.parse(Buffer.from(body, 'base64url').toString()) as object;
@@ -124,7 +124,7 @@ it('believes only its own tokens, for an hour', async () => {
   expect(() => host.tokens.identify(idToken)).toThrow('TOKEN_EXPIRED');
 });
 
-it('keeps a social account apart by its provider', async () => {
+it('creates different accounts for the same id at two providers', async () => {
   const ann = { sub: 'g1'.repeat(16), email: 'ann@example.com', name: 'Ann' };
   const signInWith = (providerId: string, person = ann) => {
     const token = { id_token: JSON.stringify(person), providerId };

@@ -82,7 +82,7 @@ const append = (n: number) => ({
   ],
 });
 
-it('messages that overtake each other or come twice count once, in their order', async () => {
+it('handles messages once and in order, even if they arrive too early or twice', async () => {
   const { channel, back } = await openChannel('Write', {});
   const answers = pieces(await back(0));
   await post(channel, 3, append(3));
@@ -136,13 +136,13 @@ it.each([
       ],
     },
   ],
-])('%s takes nothing endless', async (method, body) => {
+])('refuses requests that are too large: %s', async (method, body) => {
   const call = new URL(`/v1/projects/p/databases/(default)/documents:${method}`, address);
   const response = await fetch(call, { method: 'POST', body: JSON.stringify(body) });
   expect(await response.json()).toMatchObject({ error: { status: 'INVALID_ARGUMENT' } });
 });
 
-it('no unseen mark turns the numbers of a stored text round', async () => {
+it('removes invisible characters that reverse the digits in a text', async () => {
   const name = 'projects/p/databases/(default)/documents/c/a';
   const write = (text: string) => ({
     writes: [{ update: { name, fields: { text: { stringValue: text } } } }],
@@ -159,7 +159,7 @@ it('no unseen mark turns the numbers of a stored text round', async () => {
   expect(stored()).toEqual({ stringValue: '34' });
 });
 
-it('what was not confirmed is sent again', async () => {
+it('sends messages again that the client has not confirmed', async () => {
   const { back } = await openChannel('Write', {});
   const first = pieces(await back(0));
   await first.next();
@@ -168,12 +168,12 @@ it('what was not confirmed is sent again', async () => {
   expect(again).toEqual(handshake);
 });
 
-it('a channel from before a restart is sent away', async () => {
+it('refuses requests on a channel from before a restart', async () => {
   const response = await post('Write/channel?SID=old', 5, append(1));
   expect([response.status, await response.text()]).toEqual([400, 'Unknown SID']);
 });
 
-it('a refused message ends the channel: what came after it is sent again on the next one', async () => {
+it('ends the channel after an invalid message, and ignores the messages that follow', async () => {
   const { channel, back } = await openChannel('Write', {});
   const answers = pieces(await back(0));
   await post(channel, 1, { writes: [{ nonsense: true }] }, append(1));
@@ -206,7 +206,7 @@ async function listen(target: object) {
 const set = (id: string, data: Record<string, unknown> = {}) =>
   documents.commit([{ kind: 'set', path: `c/${id}`, fields: encode(data) }], null);
 
-it('hears all of many messages that arrive before the client listens', async () => {
+it('handles all messages that arrive before the client opens a request for responses', async () => {
   const message = (removeTarget: number) => ({ database: DATABASE, removeTarget });
   const { channel, back } = await openChannel('Listen', message(0));
   for (const first of [1, 1001]) {
@@ -218,7 +218,7 @@ it('hears all of many messages that arrive before the client listens', async () 
   throw new Error('The last message was lost.');
 });
 
-it('a long answer waits for a slow client, and lets changes in between', async () => {
+it('sends a long result only as fast as the client reads it, with changes in between', async () => {
   const text = 'x'.repeat(5000);
   for (let n = 0; n < 1000; n++) set(`${n}`, { text });
   const addTarget = { targetId: 2, ...query({}) };
@@ -245,7 +245,7 @@ it('a long answer waits for a slow client, and lets changes in between', async (
   expect(place('c/between"')).toBeLessThan(place('"CURRENT"'));
 });
 
-it('who takes nothing of what is written again and again is let go, and nobody else', async () => {
+it('closes only the channels of clients that never read their messages', async () => {
   const follow = async (id: string) => {
     const addTarget = { targetId: 2, documents: { documents: [`${DATABASE}/documents/c/${id}`] } };
     const { channel, back } = await openChannel('Listen', { database: DATABASE, addTarget });
@@ -263,7 +263,7 @@ it('who takes nothing of what is written again and again is let go, and nobody e
   expect(await Promise.all(statuses)).toEqual([200, ...slow.map(() => 400)]);
 });
 
-it('a live query sees replaced documents anew', async () => {
+it('sends the result of a live query again after all documents were replaced', async () => {
   set('old');
   const seen = await listen(query({}));
   await seen('c/old');
@@ -272,7 +272,7 @@ it('a live query sees replaced documents anew', async () => {
   expect(await seen('c/new')).toMatch(/"RESET".*"CURRENT"/);
 });
 
-it('nobody learns what became of a document that is hidden from him now', async () => {
+it('does not send the new content of a document that the user may no longer read', async () => {
   set('a', { hidden: false, text: 'open' });
   const [field, value] = [{ fieldPath: 'hidden' }, { booleanValue: false }];
   const inList = await listen(query({ where: { fieldFilter: { field, op: 'EQUAL', value } } }));
@@ -286,7 +286,7 @@ it('nobody learns what became of a document that is hidden from him now', async 
   expect(await alone('"cause"')).toMatch(/"REMOVE".*"code":7/);
 });
 
-it('a live list ends for who has lost the right to it', async () => {
+it('ends a live query when the user loses the right to it', async () => {
   set('a', { text: 'open' });
   const list = await listen(query({}));
   await list('"open"');
@@ -297,7 +297,7 @@ it('a live list ends for who has lost the right to it', async () => {
   expect(told).not.toContain('secret');
 });
 
-it('a query without its index is refused by name', async () => {
+it('refuses a query without an index, and names the missing index', async () => {
   const where = { unaryFilter: { op: 'IS_NULL', field: { fieldPath: 'a' } } };
   const seen = await listen(query({ where, orderBy: [{ field: { fieldPath: 'b' } }] }));
   expect(await seen('"cause"')).toMatch(
@@ -305,7 +305,7 @@ it('a query without its index is refused by name', async () => {
   );
 });
 
-it('writes so much for one person in a day, in place of what stands there as often as they like', async () => {
+it('limits how much one person can store in a day, but not how often they overwrite it', async () => {
   const port = firestoreHandler(
     documents,
     access,

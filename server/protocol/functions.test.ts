@@ -54,7 +54,7 @@ async function call(
   return [response.status, text && JSON.parse(text)];
 }
 
-it('calls a function by its name, for whoever the token names', async () => {
+it('calls a function by its name, for the user of the token', async () => {
   await host.accounts.create({ uid: 'meera', phoneNo: '+919000000006' });
   const token = host.tokens.issue(host.accounts.read('meera')!, 'phone');
   expect(await call('shop-echo', { a: 1 }, token)).toEqual([
@@ -65,7 +65,7 @@ it('calls a function by its name, for whoever the token names', async () => {
   expect(await call('shop-nothing')).toEqual([200, { result: null }]);
 });
 
-it('answers a short call while a long one is at work', async () => {
+it('answers a short call while a long one is still running', async () => {
   const long = call('shop-long');
   await host.db.get('c/a');
   await call('shop-short');
@@ -75,26 +75,26 @@ it('answers a short call while a long one is at work', async () => {
 it.each([
   ['shop-refuse', 404, { status: 'NOT_FOUND', message: 'There is no such order.' }],
   ['shop-break', 500, { status: 'INTERNAL', message: 'INTERNAL' }],
-])('answers the failure of %s', async (name, status, error) => {
+])('returns the error of %s', async (name, status, error) => {
   expect(await call(name)).toEqual([status, { error }]);
   // Only internal errors are logged.
   expect(host.failures).toHaveLength(status === 500 ? 1 : 0);
 });
 
-it('refuses a false token, and knows only its functions', async () => {
+it('refuses an invalid token and unknown functions', async () => {
   expect(await call('shop-echo', 1, 'a.b.c')).toMatchObject([401, { error: {} }]);
   expect((await call('constructor'))[0]).toBe(404);
   expect((await fetch(`${address}/shop-echo`)).status).toBe(404);
   expect(await (await fetch(`${address}/search-getSearchKey/`)).json()).toEqual({ key: 'k' });
 });
 
-it('takes no more than an order needs, and says so', async () => {
+it('refuses calls that are too large', async () => {
   const [status, body] = await call('shop-echo', 'x'.repeat(3_000_000));
   expect([status, body]).toMatchObject([400, { error: { status: 'INVALID_ARGUMENT' } }]);
   expect((await call('shop-nothing'))[0]).toBe(200);
 });
 
-it('takes out the marks that turn a text, however they are spelled', async () => {
+it('removes invisible characters that change the direction of a text, also in their escaped form', async () => {
   const data = '"\\u202e12 \u2067Road\\\\u202e \\"A\\""';
   const response = await fetch(`${address}/shop-echo`, {
     method: 'POST',
@@ -103,14 +103,14 @@ it('takes out the marks that turn a text, however they are spelled', async () =>
   expect(await response.json()).toMatchObject({ result: { argument: '12 Road\\u202e "A"' } });
 });
 
-it('lets one address ask for 20 numbers a minute', async () => {
+it('allows 20 checks of phone numbers per minute from one address', async () => {
   const statuses: number[] = [];
   for (let i = 0; i < 21; i++) statuses.push((await call('users-checkUserExistenceByPhone'))[0]);
   expect(statuses.lastIndexOf(200)).toBe(19);
   expect(statuses[20]).toBe(429);
 });
 
-it('writes so much for one person in a day, with all that follows from it', async () => {
+it('limits how much functions write for one person in a day', async () => {
   const allowance = new Allowance(150).follow(host.documents);
   let count = 0;
   const write: StoreFunction = ({ db }) => db.set(`notes/${++count}`, { text: 'x'.repeat(100) });

@@ -6,7 +6,7 @@ const queued = Array.from(
   (_, i) => `req${i}___data__=${encodeURIComponent('"ä+b=c&"')}`,
 );
 
-it('reads as many messages as the SDK sends in a form, and refuses what it never sends', () => {
+it('parses a form with as many messages as the SDK sends, and refuses more fields or malformed ones', () => {
   const form = ['headers=', 'count=1000', 'ofs=7', ...queued].join('&');
   expect(parseForm(form).get('req999___data__')).toBe('"ä+b=c&"');
   expect(() => parseForm(`${form}&more=1`)).toThrow('too many fields');
@@ -17,7 +17,7 @@ it.each([
   ['fields', () => parseForm('a&'.repeat(2_000_000))],
   ['lists', () => parseJson('['.repeat(4_000_000))],
   ['escape sequences', () => parseJson(`"${'\\n'.repeat(2_000_000)}"`)],
-])('refuses millions of %s before they take long', (_, read) => {
+])('refuses millions of %s before parsing them takes long', (_, read) => {
   const begun = performance.now();
   expect(read).toThrow('too many');
   expect(performance.now() - begun).toBeLessThan(500);

@@ -5,7 +5,7 @@ import { readBytes } from './http.ts';
 import { Ports } from './ports.ts';
 import { toClose } from './memory-limit.ts';
 
-it('closes what is kept for the person who takes up most, but for small things', () => {
+it('closes what is kept for the person who takes up most, except small things', () => {
   const keep = (person: string, size: number) => ({ person: () => person, size: () => size });
   const anitas = Array.from({ length: 50 }, () => keep('anita', 2_000_000));
   const all = [...anitas, keep('anita', 9), keep('meera', 5_000_000)];
@@ -13,7 +13,7 @@ it('closes what is kept for the person who takes up most, but for small things',
   expect(toClose(all.slice(10))).toEqual([]);
 });
 
-it('hangs up on clients that read no responses or end no bodies, and serves them again', async () => {
+it('disconnects clients that do not read responses or do not finish requests, and serves them again later', async () => {
   const ports = new Ports();
   // Below the ports that the operating system uses for outgoing connections.
   const port = 30_000 + randomInt(2000);

@@ -22,7 +22,7 @@ const ask = (path: string, question: object) =>
   fetch(`${address}${path}`, { method: 'POST', body: JSON.stringify(question) });
 const several = (count: number) => Array<object>(count).fill({ query: 'tea', hitsPerPage: 1e9 });
 
-it('answers a few questions at once, with a page of records each', async () => {
+it('answers several queries in one request, with at most 100 records each', async () => {
   const reply = await ask('/1/indexes/*/queries', { requests: several(5) });
   const { results } = (await reply.json()) as { results: { hits: object[]; nbHits: number }[] };
   expect(results.map(({ hits, nbHits }) => [hits.length, nbHits])).toEqual(
@@ -30,7 +30,7 @@ it('answers a few questions at once, with a page of records each', async () => {
   );
 });
 
-it('finds nothing by a sign that stands in no name, and everything without a text', async () => {
+it('finds nothing for an emoji, and everything for an empty text', async () => {
   const found = async (query: string) => {
     const reply = await ask('/1/indexes/shop/query', { query });
     return ((await reply.json()) as { nbHits: number }).nbHits;
@@ -39,10 +39,10 @@ it('finds nothing by a sign that stands in no name, and everything without a tex
 });
 
 it.each([
-  ['too many questions', '/1/indexes/*/queries', { requests: several(6) }, 400],
-  ['too many in the other form', '/multi_search', { searches: several(6) }, 400],
-  ['no list of questions', '/1/indexes/*/queries', { requests: { length: 1e9 } }, 400],
-  ['a question without end', '/1/indexes/shop/query', { query: 'a '.repeat(100_000) }, 413],
+  ['too many queries', '/1/indexes/*/queries', { requests: several(6) }, 400],
+  ['too many queries in the other format', '/multi_search', { searches: several(6) }, 400],
+  ['queries that are not an array', '/1/indexes/*/queries', { requests: { length: 1e9 } }, 400],
+  ['a query that is too long', '/1/indexes/shop/query', { query: 'a '.repeat(100_000) }, 413],
   [
     'too many conditions',
     '/1/indexes/shop/query',

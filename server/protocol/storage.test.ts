@@ -31,7 +31,7 @@ beforeEach(async () => {
   files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
 });
 
-it('stores so much of one person in a day, and goes on with others', async () => {
+it('limits how much one person can upload in a day, but not the uploads of others', async () => {
   const port = storageHandler(
     host.files,
     new FileRules(RULES, () => undefined),
@@ -70,7 +70,7 @@ function upload(path: string, content: string, contentType = 'text/plain', token
   });
 }
 
-it('stores no file without the note of what is to do with it', async () => {
+it('does not store a file if its event for the reactions cannot be stored', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   uploaded.push = () => {
     throw new Error('The store is stopped.');
@@ -79,7 +79,7 @@ it('stores no file without the note of what is to do with it', async () => {
   expect(host.files.find('closed/a.txt')).toBeUndefined();
 });
 
-it('stores a file, tells of it, and hands it to whoever has its address', async () => {
+it('stores a file, reports it, and sends it to anybody who has its token', async () => {
   const content = 'a\r\n--lim\r\nä';
   const reply = await upload('closed/a b.txt', content);
   const { downloadTokens, ...facts } = (await reply.json()) as Record<string, unknown>;
@@ -100,14 +100,14 @@ it.each([
   ['text/html', 'attachment'],
   ['application/xhtml+xml', 'attachment'],
   ['image/svg+xml', 'attachment'],
-])('lets a browser open %s as %s, and nobody frame it', async (type, use) => {
+])('serves %s as %s, and never in a frame', async (type, use) => {
   await upload('open/a', '<form>', type);
   const { headers } = await fetch(`${at('open/a')}?alt=media`);
   expect(headers.get('content-disposition')).toMatch(new RegExp(`^${use};`));
   expect(headers.get('content-security-policy')).toContain("frame-ancestors 'none'");
 });
 
-it('puts a large file together from its pieces, which wait on the disk', async () => {
+it('joins the pieces of a large file, which are kept on disk', async () => {
   const post = (address: string, command: string, body = '', offset = 0) =>
     fetch(address, {
       method: 'POST',
@@ -127,7 +127,7 @@ it('puts a large file together from its pieces, which wait on the disk', async (
   expect(arriving()).toEqual([]);
 });
 
-it('lets nobody end the uploads of others by beginning many', async () => {
+it("ends only the same user's uploads if there are too many", async () => {
   const token = await tokenOf('meera');
   const begin = async (headers = {}) => {
     const sent = { method: 'POST', headers: { 'X-Goog-Upload-Command': 'start', ...headers } };
@@ -149,13 +149,13 @@ it.each([
   ['a file that is too large', 'open/a', 'x'.repeat(2_000_000), 403],
   ['an odd path', 'open//a', 'x', 400],
   ['a path with control characters', 'open/a\u0000', 'x', 400],
-])('refuses %s and keeps nothing', async (_, path, content, status) => {
+])('refuses %s and stores nothing', async (_, path, content, status) => {
   const type = path.endsWith('.html') ? 'text/html' : 'text/plain';
   expect((await upload(path, content, type)).status).toBe(status);
   expect(await host.files.list('')).toEqual([]);
 });
 
-it('never makes a file name of a path', async () => {
+it('never uses the path as the name on disk', async () => {
   const path = 'open/../../../escaped';
   expect((await upload(path, 'x')).status).toBe(200);
   expect(await host.files.list('')).toEqual([path]);
@@ -164,7 +164,7 @@ it('never makes a file name of a path', async () => {
   expect((await host.files.read(path))?.bytes.toString()).toBe('x');
 });
 
-it('lists and deletes for those who may', async () => {
+it('lists and deletes files for users who have the right', async () => {
   for (const name of ['open/1', 'open/2/a', 'open/2/b', 'open/3']) await upload(name, 'x');
   const list = async (more: string) =>
     (await fetch(`${files}?prefix=open/&delimiter=/${more}`, owner)).json();

@@ -3,7 +3,7 @@ import { Channel } from './web-channel.ts';
 
 afterEach(() => vi.useRealTimers());
 
-it('leaves a slow client the time to receive what was written, and forgets one that has gone', () => {
+it('gives a slow client time to receive its data, and closes the channel of one that has gone', () => {
   vi.useFakeTimers();
   const [quiet, slow] = [new Channel(), new Channel()];
   slow.send([{ text: 'x'.repeat(2_000_000) }]);

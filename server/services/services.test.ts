@@ -48,7 +48,7 @@ async function shop(): Promise<TestHost> {
   return host;
 }
 
-test('Typesense is filled, and phones are told of it only then', async () => {
+test('sends all products to Typesense before clients are told to use it', async () => {
   const { address, asked } = await play({
     // The index of an earlier version.
     'GET /collections/shop-products': () => ({ fields: [{ name: 'prodName' }] }),
@@ -96,7 +96,7 @@ test('Typesense is filled, and phones are told of it only then', async () => {
   });
 });
 
-test('Algolia gets records that it takes, and gives keys that can only search', async () => {
+test('shortens large records for Algolia, and creates keys that can only search', async () => {
   const { address, asked } = await play({
     'PUT /1/indexes/shop': () => ({ taskID: 1, updatedAt: '' }),
     'GET /1/indexes/shop/task/1': () => ({ status: 'published' }),
@@ -140,16 +140,16 @@ const agra = { lat: 27.2, lng: 78 };
 const withKey = googleMaps(async () => ({ maps: 'K' }));
 
 test.each([
-  ['a road', { condition: 'ROUTE_EXISTS', distanceMeters: 233_400 }, 233.4],
-  ['the same place', { condition: 'ROUTE_EXISTS' }, 0],
-  ['no road: an estimate', { condition: 'ROUTE_NOT_FOUND' }, 227],
-])('the maps know %s', async (_, answer, km) => {
+  ['the length of the road', { condition: 'ROUTE_EXISTS', distanceMeters: 233_400 }, 233.4],
+  ['0 km for the same place', { condition: 'ROUTE_EXISTS' }, 0],
+  ['an estimate if there is no road', { condition: 'ROUTE_NOT_FOUND' }, 227],
+])('returns as the distance %s', async (_, answer, km) => {
   const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json([answer]));
   expect(await withKey.distance(delhi, agra)).toBeCloseTo(km, 0);
   expect(ask.mock.lastCall![1]!.headers).toMatchObject({ 'X-Goog-Api-Key': 'K' });
 });
 
-test('what the maps refuse is no answer', async () => {
+test('throws if the maps service refuses a request', async () => {
   const refusal = { status: 'REQUEST_DENIED', results: [], error_message: 'Wrong key.' };
   const ask = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(refusal));
   await expect(withKey.find('12 Market Road & Co')).rejects.toThrow('REQUEST_DENIED Wrong key.');

@@ -17,7 +17,7 @@ beforeAll(async () => {
   files = new FirebaseFiles(getStorage(app).bucket());
 });
 
-it('a file that is written again keeps its address, also when several write it at once', async () => {
+it('keeps the URL of a file that is replaced, even by several writes at once', async () => {
   const bill = (text: string) => files.write('orders/o1/bill 1.pdf', Buffer.from(text), 'text/x');
 
   const addresses = new Set(await Promise.all([bill('a'), bill('b'), bill('c')]));
@@ -36,7 +36,7 @@ it('a file that is written again keeps its address, also when several write it a
   expect(await files.address('orders/o1/bill 1.pdf')).toBeUndefined();
 });
 
-it('lets the app read papers from its own address', async () => {
+it('allows pages of other origins to read files', async () => {
   const paper = await files.write('orders/o2/bill.pdf', Buffer.from('%PDF'), 'application/pdf');
   const ask = () =>
     fetch(paper.replace('https://firebasestorage.googleapis.com', address), {

@@ -25,7 +25,7 @@ const written = (status: string, more: Partial<WriteEvent> = {}) =>
     ...more,
   }) as WriteEvent;
 
-it('hears of each write in turn, with the document as it is by now', async () => {
+it('runs reactions for one write at a time, with the current document', async () => {
   await host.db.set('orders/o1', { status: 'Delivered' });
   const heard: string[] = [];
   const reaction = (name: string, more: Partial<Reaction> = {}): Reaction => ({
@@ -61,7 +61,7 @@ it('hears of each write in turn, with the document as it is by now', async () =>
   ]);
 });
 
-it('follows many documents at once where that is allowed, and the writes of each in turn', async () => {
+it('runs parallel reactions for several documents at once, but for one write of each at a time', async () => {
   const { promise: second, resolve: comes } = Promise.withResolvers<void>();
   const heard: string[] = [];
   const reaction: Reaction = {
@@ -88,7 +88,7 @@ it('follows many documents at once where that is allowed, and the writes of each
   ]);
 });
 
-it('asks to hear again of what has failed, for an hour', async () => {
+it('lets the cloud repeat a failed event for an hour', async () => {
   const reaction: Reaction = { on: 'orders/{id}', run: () => Promise.reject(new Error('no line')) };
   const { orders } = writeTriggers(() => host, [reaction], writerOf);
   await expect(orders!.run(written('Pending'))).rejects.toThrow('no line');
@@ -98,7 +98,7 @@ it('asks to hear again of what has failed, for an hour', async () => {
   expect(host.failures).toHaveLength(2);
 });
 
-it('counts calls by the address that the cloud names, and can refuse all other programs', async () => {
+it('limits calls by the address that the cloud reports, and can refuse other apps', async () => {
   const answer = answerCalls(() => host);
   const address = await openPort((request, response) => void answer(request, response));
   const ask = async (from: string, name = 'users-checkUserExistenceByPhone') => {

@@ -7,7 +7,7 @@ import { runFor } from '../../fair-turns.ts';
 import { Background } from './background.ts';
 import { TestHost } from './test-host.ts';
 
-it('runs the reactions one after the other, whatever fails, and lets none wait for long ones', async () => {
+it('runs reactions one after the other, even after a failure, without waiting for long ones', async () => {
   const host = new TestHost();
   const heard: string[] = [];
   const goods: Reaction = {
@@ -40,7 +40,7 @@ it('runs the reactions one after the other, whatever fails, and lets none wait f
   expect(host.failures).toEqual([new Error('shops/one/goods/a')]);
 });
 
-it('lets nobody wait for the reactions of others, and draws papers after the quick reactions', async () => {
+it('handles the events of different people separately, and runs long reactions after quick ones', async () => {
   const host = new TestHost();
   const heard: string[] = [];
   const meeras = Promise.withResolvers<void>();
@@ -67,7 +67,7 @@ it('lets nobody wait for the reactions of others, and draws papers after the qui
   expect(heard).toEqual(['meeras', 'meeras on paper', 'anitas', 'anitas on paper']);
 });
 
-it("lets nobody's picture wait for somebody else's turn", async () => {
+it("processes a user's picture while another user's picture has to wait", async () => {
   const host = new TestHost();
   const create = { width: 9, height: 9, channels: 3, background: 'red' } as const;
   const bytes = await sharp({ create }).png().toBuffer();
@@ -94,7 +94,7 @@ it("lets nobody's picture wait for somebody else's turn", async () => {
   expect(isShown('anita')).toBe(true);
 });
 
-it('makes up for what a stopped store has left undone, once', async () => {
+it('continues after a restart with the events that were left, and runs them once', async () => {
   const host = new TestHost();
   const sqlite = new DatabaseSync(':memory:');
   const stopped: Reaction = { on: 'shops/{shop}', run: () => new Promise(() => {}) };
@@ -125,7 +125,7 @@ it('makes up for what a stopped store has left undone, once', async () => {
   ]);
 });
 
-it('follows no write that the disk had no room for, and each later one once', async () => {
+it('runs no reaction for a write that failed, and runs one for each later write', async () => {
   const host = new TestHost();
   const heard: string[] = [];
   const goods: Reaction = { on: 'goods/{id}', run: async (_, { path }) => void heard.push(path) };

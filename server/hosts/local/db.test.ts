@@ -8,14 +8,14 @@ import { LocalDb } from './db.ts';
 
 const store = () => new LocalDb(new Documents(new DatabaseSync(':memory:')));
 
-it('gives back what only phones write', async () => {
+it('returns values of types that only clients write', async () => {
   const db = store();
   const data = { bytes: new Uint8Array([0, 255]), other: new Reference('c/b') };
   await db.set('c/a', data);
   expect((await db.get('c/a'))!.data).toEqual(data);
 });
 
-it('lets nobody disturb a long transaction', async () => {
+it('runs a long transaction without letting other writes in between', async () => {
   const db = store();
   await db.set('c/a', { n: 0 });
   // Each time the clock is read, the time for the current request is up (see `fair-turns.ts`).
@@ -32,7 +32,7 @@ it('lets nobody disturb a long transaction', async () => {
   expect([short.length, (await db.get('c/a'))!.data]).toEqual([1, { n: 2 }]);
 });
 
-it('wants the index that the hosted database would want', async () => {
+it('refuses a query for which the hosted database needs an index', async () => {
   const asked = store().query('c', { where: [['even', '==', true]], orderBy: [['n', 'asc']] });
   await expect(asked).rejects.toThrow('requires an index');
 });

@@ -10,7 +10,7 @@ const sandbox = new Sandbox(
   'http://shop',
 );
 
-test('an order is paid only once the customer has paid it, and only at its own gateway', async () => {
+test('reports an order as paid only after the customer has paid, and only at its own gateway', async () => {
   const { id, page } = await sandbox.gateways.cashfree.createOrder({
     amount: 99.5,
     currency: 'INR',
@@ -29,7 +29,7 @@ test('an order is paid only once the customer has paid it, and only at its own g
   expect(await sandbox.gateways.razorpay.payment(id, 'INR')).toMatchObject({ paid: false });
 });
 
-test('a card source is charged once, whatever is asked later', async () => {
+test('charges a card source only once, even if another amount is requested later', async () => {
   const source = await sandbox.cardSource(false);
   const first = await sandbox.gateways.stripe.charge(source, 20, 'INR', 'meera');
   const second = await sandbox.gateways.stripe.charge(source, 5000, 'INR', 'meera');
@@ -41,13 +41,13 @@ test.each([
   ['a declined card', () => sandbox.cardSource(true)],
   ['a made-up source', async () => 'src_sandbox_nobody'],
   ['a path', async () => '../users/meera'],
-])('%s pays nothing', async (_, source) => {
+])('charges nothing for %s', async (_, source) => {
   expect(await sandbox.gateways.stripe.charge(await source(), 20, 'INR', 'meera')).toMatchObject({
     paid: false,
   });
 });
 
-test('a Paytm checksum holds for its parameters and its key only', () => {
+test('accepts a Paytm checksum only with the same parameters and key', () => {
   const key = 'sixteen_letters_';
   const parameters = { ORDER_ID: '1001', TXN_AMOUNT: '250', MID: 'shop' };
   const checksum = checksumFor(parameters, key);

@@ -4,14 +4,14 @@ import { builtInGeo as geo } from './geo.ts';
 const firstOf = async (address: string) => (await geo.find(address)).results[0];
 
 test.each([
-  ['the pincode decides over a name', '3 Mumbai Street, 110017', /Malviya Nagar/],
-  ['the longest name is meant', 'Tower 2, Greater Noida', /Near Greater Noida,/],
-  ['a city without a district', '12 Market Road, new delhi', /New Delhi/],
+  ['prefers the pincode to a name', '3 Mumbai Street, 110017', /Malviya Nagar/],
+  ['prefers the longest name', 'Tower 2, Greater Noida', /Near Greater Noida,/],
+  ['finds a city without a district', '12 Market Road, new delhi', /New Delhi/],
 ])('%s', async (_, address, place) => {
   expect((await firstOf(address))?.formatted_address).toMatch(place);
 });
 
-test('two addresses of a district differ, and the same one stays where it is', async () => {
+test('locates two addresses of a district differently, but always the same address alike', async () => {
   const [rose, lake, again] = await Promise.all(
     ['8 Rose Street 110001', '9 Lake View 110001', '8 Rose Street 110001'].map(firstOf),
   );
@@ -21,7 +21,7 @@ test('two addresses of a district differ, and the same one stays where it is', a
   expect(await geo.distance(location, lake!.geometry.location)).toBeLessThan(2);
 });
 
-test('a position gets the name of the nearest place, the open sea none', async () => {
+test('names the nearest place to a position, but none for the open sea', async () => {
   const { results } = await geo.name({ lat: 18.95, lng: 72.83 });
   expect(results[0]?.address_components.map((part) => part.long_name)).toEqual([
     'Mumbai',

@@ -26,26 +26,30 @@ const ids = (search: LocalSearch, text: string, more = {}) =>
 
 test.each([
   [
-    'a word begins with it; the whole name comes first, then the newest',
+    'finds beginnings of words, the complete name first, then the newest',
     'tea',
     ['plain', 'pot', 'tea'],
   ],
-  ['all words must match, in any order', 'TE assam', ['tea']],
-  ['a keyword counts', 'cha', ['tea']],
-  ['the product code counts', 't 77', ['tea']],
-  ['the middle of a word does not', 'pot', []],
-  ['accents are no matter', 'cafe creme', ['cafe']],
-  ['other scripts are found', 'चाव', ['rice']],
-  ['nothing asked: everything, newest first', '', ['rice', 'cafe', 'plain', 'pot', 'tea']],
+  ['needs all words, in any order', 'TE assam', ['tea']],
+  ['searches keywords', 'cha', ['tea']],
+  ['searches the product code', 't 77', ['tea']],
+  ['does not find the middle of a word', 'pot', []],
+  ['ignores accents', 'cafe creme', ['cafe']],
+  ['finds other scripts', 'चाव', ['rice']],
+  [
+    'finds everything for an empty text, the newest first',
+    '',
+    ['rice', 'cafe', 'plain', 'pot', 'tea'],
+  ],
 ])('%s', async (_, text, found) => {
   expect(ids(await shop(), text)).toEqual(found);
 });
 
-test('with any word, the record with most of them comes first', async () => {
+test('puts the record with the most matching words first if one word is enough', async () => {
   expect(ids(await shop(), 'assam tea crème', { anyWord: true })).toEqual(['tea', 'cafe', 'plain']);
 });
 
-test('tells behind the last page too how many there are', async () => {
+test('returns the total number also for a page after the last one', async () => {
   const search = await shop();
   expect(search.find({ text: 'tea', page: 1, pageSize: 10 })).toEqual({ total: 3, records: [] });
 });
@@ -68,11 +72,11 @@ test.each([
   ['categories:home OR categories:grocery AND status:false', ['pot']],
   ['(categories:home OR categories:grocery) AND status:true', ['cafe', 'plain']],
   ['vendorId:"hill farm" || status:false', ['rice', 'pot']],
-])('filter %s', async (filter, found) => {
+])('filters by %s', async (filter, found) => {
   expect(ids(await shop(), '', parseFilter(filter))).toEqual(found);
 });
 
-test('finds what lies between two numbers; who has none has 0', async () => {
+test('filters by ranges of numbers, and counts a missing number as 0', async () => {
   const search = await shop();
   await search.save([
     { objectID: 'tea', discountedPrice: 40, rating: { average: 4.5 } },
@@ -92,11 +96,9 @@ test.each([
   'AND',
   "discount>=0') --",
   'status:true OR discount>=10 AND status:false',
-])('the filter "%s" is refused, not ignored', (filter) =>
-  expect(() => parseFilter(filter)).toThrow(),
-);
+])('refuses the invalid filter "%s"', (filter) => expect(() => parseFilter(filter)).toThrow());
 
-test('a renamed product is found by its new name only, a removed one not at all', async () => {
+test('finds a renamed product only by its new name, and a removed one not at all', async () => {
   const search = await shop();
   await search.save([{ objectID: 'tea', prodName: 'Darjeeling' }]);
   await search.remove('pot');
@@ -107,7 +109,7 @@ test('a renamed product is found by its new name only, a removed one not at all'
   ]);
 });
 
-test('a senseless product keeps neither the others nor the store away', async () => {
+test('skips an invalid product when it creates the index', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { db, documents } = new TestHost();
   await db.set('products/broken', { prodName: 7, categories: 'grocery' });
@@ -117,7 +119,7 @@ test('a senseless product keeps neither the others nor the store away', async ()
   expect(ids(search, '')).toEqual(['tea']);
 });
 
-test('an index of an earlier version is made anew at the start, and only then', async () => {
+test('creates the index again at the start only if an earlier version made it', async () => {
   const { db, documents } = new TestHost();
   await db.set('products/tea', { prodName: 'Tea' });
   const sqlite = new DatabaseSync(':memory:');
