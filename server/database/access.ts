@@ -21,7 +21,7 @@ export interface ListQuery {
 type Kind = 'get' | 'list' | 'create' | 'update' | 'delete';
 type Read = (path: string) => Fields | undefined;
 
-/** The last part of a query's path. It stands for the id of any document in the collection. */
+/** Stands for the id of any document, as the last part of a query's path. */
 const ANY = Symbol('any document');
 type Path = (string | typeof ANY)[];
 

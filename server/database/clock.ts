@@ -1,9 +1,6 @@
 // Timestamps are numbers of microseconds, since clients see them with that precision.
 
-/**
- * Returns a timestamp later than `last`, even if the machine's clock was set back: clients discard data that is older than
- * theirs.
- */
+/** Returns a timestamp after `last`, even if the clock was set back: clients discard data that is older than theirs. */
 export const nextTimestamp = (last: number) => Math.max(Date.now() * 1000, last + 1);
 
 /** Formats a timestamp for clients, with all six decimal places. */

@@ -205,10 +205,7 @@ export class Documents {
     this.replacedListeners.push(listener);
   }
 
-  /**
-   * Marks all documents as just changed, so that clients reload them. Needed after a copy of the database was loaded, because
-   * clients may remember a later state.
-   */
+  /** Marks all documents as just changed, so that clients reload them. Called after a direct change in SQLite. */
   restamp(): void {
     this.replace('UPDATE documents SET updated = ?');
   }
@@ -310,10 +307,7 @@ export function checkPath(path: string, kind: 'document' | 'collection' = 'docum
   }
 }
 
-/**
- * Returns a document's size as the hosted database counts it: names and texts take one extra byte, numbers and timestamps eight
- * bytes.
- */
+/** Returns a size as the hosted database counts it: names and texts take one extra byte, numbers and times eight. */
 function sizeOf({ path, fields }: StoredDocument): number {
   const text = (value: string) => Buffer.byteLength(value) + 1;
   const map = (values: Values): number =>

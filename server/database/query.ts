@@ -142,10 +142,7 @@ export interface Bound {
   isOpen?: boolean;
 }
 
-/**
- * Returns the range of keys that a condition allows. `<` and `>` only match values of the same type, whose keys lie next to each
- * other.
- */
+/** Returns the keys that a condition allows. `<` and `>` only match values of the same type, whose keys are adjacent. */
 export function keyRange({ field, op, value }: Condition): { low?: Bound; high?: Bound } {
   const key = keyFor(field, value);
   const isOpen = op === '<' || op === '>';

@@ -24,9 +24,7 @@ export interface Scope {
 }
 type Term = (scope: Scope) => unknown;
 
-/**
- * One part of a path: a fixed name, or a placeholder for any name. With `rest`, the placeholder stands for any number of parts.
- */
+/** One part of a path: a fixed name, or a placeholder for any name (with `rest`, for any number of parts). */
 export type Step = { literal: string } | { name: string; rest: boolean };
 
 export interface Block {
@@ -42,10 +40,7 @@ const GROUPS: Record<string, string[]> = {
   write: ['create', 'update', 'delete'],
 };
 
-/**
- * From the lowest precedence to the highest. `||` and `&&` aren't included: they come before these, and may decide by one side
- * only.
- */
+/** From the lowest precedence to the highest. `||` and `&&` are parsed separately, since one side may decide alone. */
 const OPERATORS: [RegExp, Record<string, (a: unknown, b: unknown) => unknown>][] = [
   [/==|!=/y, { '==': isSame, '!=': (a, b) => !isSame(a, b) }],
   [/in\b/y, { in: isIn }],

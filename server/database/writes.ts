@@ -19,9 +19,7 @@ export type Write = {
   | {
       kind: 'set';
       fields: Values;
-      /**
-       * Only these fields change; those that `fields` lacks are removed. Without a mask, `fields` replaces the whole document.
-       */
+      /** Only these fields change, or are removed if `fields` lacks them. Without a mask, `fields` replaces the document. */
       mask?: FieldPath[];
       transforms?: Transform[];
     }

@@ -129,9 +129,7 @@ async function until(read: () => unknown, expected: unknown): Promise<void> {
 const idsOf = async (asked: Query) => (await getDocs(asked)).docs.map(({ id }) => id).join(' ');
 const dataOf = async (document: DocumentReference) => (await getDocFromServer(document)).data();
 
-/**
- * Starts a live query. `now` holds what `show` returns for each document, without local changes that the server hasn't confirmed.
- */
+/** Starts a live query. `now` holds what `show` returns for each document, as last confirmed by the server. */
 function watch(asked: Query, show: (data: DocumentData, id: string) => unknown = (_, id) => id) {
   const seen = { now: [] as unknown[], stop: () => {} };
   seen.stop = onSnapshot(asked, { includeMetadataChanges: true }, ({ docs, metadata }) => {

@@ -2,10 +2,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import sirv from 'sirv';
 
-/**
- * How long browsers may use a cached file without asking the server. They ask for all other files each time. `firebase.json` must
- * say the same.
- */
+/** How long browsers may use some files from their cache without asking the server. `firebase.json` must agree. */
 const KEPT: [files: RegExp, how: string][] = [
   // The build renames these files whenever they change.
   [/^\/[\w-]+-[\w-]{8}\.(js|css)$/, 'public, max-age=31536000, immutable'],

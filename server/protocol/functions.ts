@@ -25,10 +25,7 @@ const PAGES = ['search-getSearchKey'];
 /** Most calls per minute from one address. Without this limit, guests could test which phone numbers have an account. */
 const LIMITS: Record<string, number> = { 'users-checkUserExistenceByPhone': 20 };
 
-/**
- * Largest call, in bytes. It is twice the size of a record, because phones send complete orders, with more than the server
- * stores.
- */
+/** Largest call, in bytes: twice the size of a record, since phones send orders with more data than the server stores. */
 const LARGEST_CALL = 2 * 1024 * 1024;
 
 export function functionsHandler(

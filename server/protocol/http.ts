@@ -19,10 +19,7 @@ export function send(response: ServerResponse, status: number, body: unknown): v
   response.writeHead(status, JSON_TYPE).end(JSON.stringify(body));
 }
 
-/**
- * Sends a long list as JSON, one batch after the other. Between them, others are served. No batch is read before the network has
- * taken the one before.
- */
+/** Sends a long list as JSON, in batches. Between them, others are served, and the network can catch up. */
 export async function sendPieces(
   response: ServerResponse,
   pieces: Iterator<unknown[], void>,
@@ -154,10 +151,7 @@ export function allowOrigin(request: IncomingMessage, response: ServerResponse):
 
 const isLocal = (address: string) => /^(::1|(::ffff:)?127\..*)$/.test(address);
 
-/**
- * Returns the address of the caller. A proxy on this machine adds it as the last one in the header; a client may have made up the
- * others.
- */
+/** Returns the caller's address: the one that a proxy on this machine adds last. Clients can make up the ones before it. */
 export function addressOf(request: IncomingMessage): string {
   const { remoteAddress = '' } = request.socket;
   const named = String(request.headers['x-forwarded-for'] ?? '').split(',');

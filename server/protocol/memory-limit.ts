@@ -21,9 +21,7 @@ export function freeMemory(): void {
   for (const one of toClose(kept.values())) one.close();
 }
 
-/**
- * If the limit is reached, returns what is kept for the person who takes up most, except small things, which may be on their way.
- */
+/** Returns what is kept for the person who takes up most, if the limit is reached. Small things stay: they may be on their way. */
 export function toClose<T extends Pick<Kept, 'person' | 'size'>>(all: Iterable<T>): T[] {
   const total = (list: T[]) => list.reduce((sum, one) => sum + one.size(), 0);
   const some = [...all].filter((one) => one.size() > 0);

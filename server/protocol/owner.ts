@@ -29,10 +29,7 @@ export const ownerHandler =
     return true;
   };
 
-/**
- * Returns the hash of the owner's key. The cloud only stores this hash, so that nobody who can see the settings there can use the
- * key.
- */
+/** Returns the hash of the owner's key. The cloud stores only this, so people who see its settings can't use the key. */
 export const hashOf = (key: string) => createHash('sha256').update(key).digest('hex');
 
 /** What the scripts store to reach a server as its owner. */

@@ -25,10 +25,7 @@ interface Upload {
   begunAt: number;
 }
 
-/**
- * File types that browsers may show directly. SVG drawings aren't included: they can contain a whole page, such as a fake sign-in
- * form.
- */
+/** File types that browsers may show directly. Not SVG: a drawing can contain a whole page, such as a fake sign-in form. */
 const SHOWN = /^(image\/(avif|bmp|gif|hei[cf]|jpe?g|png|webp)|application\/pdf|video\/[\w.-]+)$/;
 
 const LARGEST_FILE = 32 * 1024 * 1024;

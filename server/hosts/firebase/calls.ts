@@ -38,9 +38,7 @@ const originOf = ({ headers }: IncomingMessage): string =>
     .at(-1)!
     .trim();
 
-/**
- * Whether the request comes from the store's own app. A GET request can't prove that, so only the signed-in user counts for it.
- */
+/** Whether the store's own app sent the request. A GET request can't prove that, so only its user's sign-in counts. */
 async function isOwnApp({ headers, method }: IncomingMessage): Promise<boolean> {
   if (!appCheck.value() || method === 'GET') return true;
   try {

@@ -28,9 +28,7 @@ export class FirebaseDb implements Db {
   private readonly store: Firestore;
   /** Retries conflicting transactions one at a time: fifty people who buy the same product would otherwise keep conflicting. */
   private readonly inTurn = createQueue();
-  /**
-   * Runs transactions with the same busy path one after the other. After a conflict, Firestore would wait for a second or more.
-   */
+  /** Runs transactions with the same busy path in turn: after a conflict, Firestore would wait for a second or more. */
   private readonly inTurnAt = createQueues();
 
   constructor(store: Firestore) {

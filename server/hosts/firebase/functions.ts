@@ -12,8 +12,8 @@ import { retryForAnHour, writeTriggers, writerOf } from './follow.ts';
 import { filesRegion, region, zone } from './settings.ts';
 
 export function cloudFunctions(open: () => Host, writer = writerOf) {
-  // One machine for each function: events that could conflict take turns there, and new projects may only have a few machines.
-  // Creating PDFs with Asian scripts needs 400 MB.
+  // By default, each function has only one machine: events that could conflict take turns there, and new projects may only have
+  // a few machines. Creating PDFs with Asian characters needs 400 MB.
   setGlobalOptions({ region, memory: '1GiB', maxInstances: 1 });
   let opened: Host | undefined;
   // Opened with the first event, because settings can't be read earlier.

@@ -50,9 +50,7 @@ export class Background {
   private readonly last = new Map<string, Promise<void>>();
   /** Delay in seconds before reactions run, to imitate cloud functions that have to start first. */
   lateBy = 0;
-  /**
-   * Events that are done, but still in the table. Deleting each one separately would take as long as the reactions themselves.
-   */
+  /** Events that are done, but still in the table. Deleting each by itself would take as long as the reactions. */
   private done: number[] = [];
   /**
    * The last id that was given to an event. Ids are never reused, even if the write fails in the end, for instance on a full

@@ -55,7 +55,7 @@ const FACETS = [
   'brandRegions',
 ];
 
-/** Returns the words of a text in lower case and without accents. Marks that other scripts need are kept. */
+/** Returns the words of a text in lower case and without accents. Keeps the marks that other writing systems need. */
 export const splitIntoWords = (text: string): string[] =>
   text
     .normalize('NFD')
@@ -63,9 +63,7 @@ export const splitIntoWords = (text: string): string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
-/**
- * Encodes a field's whole value as one search term. The prefix and the hex digits keep it apart from words and query operators.
- */
+/** Encodes a field's whole value as one search term. Prefix and hex digits keep it apart from words and operators. */
 const termOf = (field: string, value: unknown) =>
   `":${Buffer.from(`${field}:${String(value)}`).toString('hex')}"`;
 
