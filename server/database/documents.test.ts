@@ -152,7 +152,7 @@ it.each(['c', 'c//a', 'c/a/', 'c/..', 'c/__id__', 'c/a\u0001', 'c/a/d'])(
   },
 );
 
-it('marks the documents of a loaded copy as newer than those that clients have cached', () => {
+it('marks all documents as newer than those that clients have cached', () => {
   const documents = empty();
   documents.commit([set('c/a', { n: 1 })], null);
   const { id, time } = documents;
