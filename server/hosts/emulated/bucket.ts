@@ -1,4 +1,4 @@
-// Plays Cloud Storage for the admin SDK, with the files of the local server. The package of the official emulators has none for it.
+// Plays Cloud Storage for the admin SDK, with the local server's files, because the emulators' package has no emulator for it.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RequestError, readBytes, readText, send } from '../../protocol/http.ts';
 import { splitUpload } from '../../protocol/storage.ts';
