@@ -1,7 +1,7 @@
 const NEWS: Record<string, string> = {
-  PaymentMsg: 'paid',
-  PaymentRequest: 'please pay',
-  deliveryStarted: 'on its way',
+  PaymentMsg: 'Paid',
+  PaymentRequest: 'Please pay',
+  deliveryStarted: 'On its way',
 };
 
 /** An order notice in one line, for push notices and the store's inbox. */
@@ -12,6 +12,8 @@ export const notificationText = (orderId: number | string | undefined, status = 
 export function readNotice(line: string): { orderId: string; status: string } | undefined {
   const [, orderId, news] = /^Order (\d+): ([\w ]+)$/.exec(line) ?? [];
   if (!orderId || !news) return undefined;
-  const status = Object.keys(NEWS).find((known) => NEWS[known] === news) ?? news;
+  // Older records write "paid", newer ones "Paid".
+  const isNews = (known: string) => NEWS[known].toLowerCase() === news.toLowerCase();
+  const status = Object.keys(NEWS).find(isNews) ?? news;
   return { orderId, status };
 }

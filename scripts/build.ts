@@ -67,7 +67,7 @@ export async function buildIfOld(): Promise<void> {
     statSync(done).mtimeMs > Math.max(...sources.map(newest))
   )
     return;
-  console.log('Building the app (some 30 seconds) …');
+  console.log('Building the app (about 30 seconds)…');
   if (!(await build(['--progress=false'], 'ignore'))) process.exit(1);
 }
 

@@ -166,7 +166,7 @@ test('opens the store, and asks nothing again', async () => {
   await host.db.update('users/asha', { role: 'user' });
   vi.spyOn(host.gateways.razorpay, 'missing').mockResolvedValue(['keySecret']);
   const second = await run({ 'apps:list': good([{ appId: '1:2:web:3' }]) });
-  expect(second.missing.at(-1)).toMatch(/pay by razorpay: .* lack keySecret/);
+  expect(second.missing.at(-1)).toMatch(/pay by razorpay yet\. Fill in keySecret/);
   expect(second).toMatchObject({ questions: 0, asked: expect.not.stringContaining('apps:create') });
   expect((await host.db.get('settings/store'))!.data['storeName']).toBe('Hill & Dale');
   expect((await host.db.get('users/asha'))!.data['role']).toBe('admin');
@@ -287,7 +287,7 @@ test('makes a place for the app where there is none, under a name that is free',
     newOwner,
   );
   expect(address).toBe('https://my-shop-4f2.web.app');
-  expect(missing[0]).toMatch(/^Nobody can sign in: add my-shop-4f2\.web\.app to .*settings$/);
+  expect(missing[0]).toMatch(/^Nobody can sign in yet\. Add my-shop-4f2\.web\.app to .*settings$/);
   const [, config] = /deploy --only functions.* --config (\S+)/.exec(asked)!;
   expect(JSON.parse(readFileSync(config!, 'utf8'))).toMatchObject({
     hosting: { site: 'my-shop-4f2', public: 'dist/app/browser' },
@@ -332,19 +332,19 @@ test.each<[string, Says, RegExp]>([
         { name: 'projects/my-shop/databases/(default)', databaseEdition: 'ENTERPRISE' },
       ]),
     },
-    /make it anew as "Standard edition"/,
+    /create it again as "Standard edition"/,
   ],
   [
     'no plan',
     { 'deploy --only functions': [blaze, 1] },
-    /Choose the plan "Blaze" .*usage\/details$/,
+    /Choose the "Blaze" plan .*usage\/details$/,
   ],
   [
     'no storage',
     {
       'deploy --only functions': ["Firebase Storage has not been set up on project 'my-shop'.", 1],
     },
-    /Switch on the storage .*storage$/,
+    /Switch on file storage .*storage$/,
   ],
   [
     'no right to build, told behind the preparations',
@@ -359,19 +359,19 @@ test.each<[string, Says, RegExp]>([
   [
     'rights that never come',
     refused('Permission denied while using the Eventarc Service Agent.'),
-    /run the same again in ten minutes/,
+    /Run this command again in ten minutes/,
   ],
   [
     'too small a quota',
     refused('Quota exceeded for total allowable CPU per project per region.'),
-    /too few machines: .*quotas\?project=my-shop$/,
+    /quota at Google is too low\. .*quotas\?project=my-shop$/,
   ],
   [
     'a region that the organisation forbids',
     refused("'asia-south1' violates constraint 'constraints/gcp.resourceLocations'"),
-    /Your organisation forbids this region/,
+    /Your organisation doesn't allow this region/,
   ],
-  ['something new', refused('Build failed.'), /^Firebase refuses: see above/],
+  ['something new', refused('Build failed.'), /^Firebase reports an error: see above/],
 ])('says what to do in one sentence: %s', async (_, says, advice) => {
   await expect(run(says, newOwner)).rejects.toThrow(advice);
   expect(await host.db.get('settings/store')).toBeUndefined();
@@ -383,7 +383,7 @@ test('opens the store when its owner has done that', async () => {
 });
 
 test.each([
-  ['CONFIGURATION_NOT_FOUND', 'Switch on the sign-in by phone first'],
+  ['CONFIGURATION_NOT_FOUND', 'Switch on phone sign-in first'],
   [
     'OPERATION_NOT_ALLOWED : SMS unable to be sent until this region enabled by the app developer.',
     'Allow text messages to your country first',

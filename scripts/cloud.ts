@@ -34,7 +34,7 @@ export async function openStore(
   tool = new FirebaseTool(project),
 ) {
   // Whatever may be missing is looked for first: nobody should wait for a build in vain.
-  console.log('Looking at the project: a minute or two the first time …');
+  console.log('Checking the project: a minute or two the first time…');
   await expectLine();
   const app = await webApp(tool);
   const region = await regionOf(project, tool);
@@ -47,7 +47,7 @@ export async function openStore(
   settings.TIME_ZONE ||= known?.zone ?? (await askForZone(ask));
   keepZone(project, settings);
 
-  console.log('Building the app and the server …');
+  console.log('Building the app and the server…');
   const isBuilt = await buildForCloud({
     ...app,
     region: settings.REGION,
@@ -58,7 +58,7 @@ export async function openStore(
   const owner = shareKey(project, settings);
   install();
 
-  console.log('Putting everything in its place: some ten minutes the first time …');
+  console.log('Uploading the store: about ten minutes the first time…');
   // Indexes that somebody made by hand stay.
   await tool.deploy('firestore', '--non-interactive');
   await deployStore(project, settings, tool, name.split('/').at(-1)!);
@@ -72,7 +72,7 @@ export async function openStore(
   const { hostname } = new URL(address);
   if (!(await isSignInAllowed(hostname, app))) {
     missing.unshift(
-      `Nobody can sign in: add ${hostname} to the "Authorized domains": ${page(project, 'authentication/settings')}`,
+      `Nobody can sign in yet. Add ${hostname} to the "Authorized domains": ${page(project, 'authentication/settings')}`,
     );
   }
   return { address, shop, missing };
@@ -104,7 +104,7 @@ async function deployStore(
     const [, place] = /bucket in region ([\w-]+)/.exec(String((error as Error).cause)) ?? [];
     if (!place) throw error;
     const FILES_REGION = REGIONS[place] ?? place;
-    console.log(`\nThe shop's files lie in ${place}. Trying again with that …\n`);
+    console.log(`\nThe store's files are in the region ${place}. Trying again with that region…\n`);
     appendFileSync(settingsFile(project), asEnv({ FILES_REGION }));
     shareKey(project, { ...settings, FILES_REGION });
     await deploy();
@@ -121,7 +121,7 @@ async function whenAwake<T>(tool: FirebaseTool, ask: () => Promise<T>): Promise<
       await tool.rest();
     }
   }
-  throw new OwnerError("The store doesn't answer yet: run the same again in some minutes.");
+  throw new OwnerError("The store doesn't answer yet. Run this command again in a few minutes.");
 }
 
 interface WebApp {
@@ -167,7 +167,7 @@ async function regionOf(project: string, tool: FirebaseTool): Promise<string> {
   if (!found) throw new OwnerError(noDatabase(project));
   if (found.databaseEdition === 'ENTERPRISE' || found.type === 'DATASTORE_MODE') {
     throw new OwnerError(
-      `The store can't use this kind of database: delete "(default)" and make it anew as "Standard edition" in "Native mode": ${page(project, 'firestore')}`,
+      `The store can't use this type of database. Delete "(default)" and create it again as "Standard edition" in "Native mode": ${page(project, 'firestore')}`,
     );
   }
   return REGIONS[found.locationId] ?? found.locationId;
@@ -208,7 +208,7 @@ async function expectSignIn(project: string, { apiKey }: WebApp, owner: string):
   throw new OwnerError(
     text.includes('region')
       ? `Allow text messages to your country first: ${page(project, 'authentication/settings')}`
-      : `Switch on the sign-in by phone first: ${page(project, 'authentication/providers')}`,
+      : `Switch on phone sign-in first: ${page(project, 'authentication/providers')}`,
   );
 }
 
@@ -252,7 +252,7 @@ async function shopThere(
 }
 
 async function askForShop(ask: typeof askHere): Promise<Required<Shop>> {
-  const name = await askFor(ask, "The shop's name: ", (text) => text);
+  const name = await askFor(ask, "The store's name: ", (text) => text);
   return { name, owner: await askForNumber(ask) };
 }
 
@@ -261,8 +261,8 @@ function askForZone(ask: typeof askHere): Promise<string> {
   const isCity = (zone: string) => zone.includes('/') && isZone(zone);
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   const here = isCity(timeZone) ? timeZone : '';
-  const hint = here ? `just Enter for ${here}` : 'such as Europe/Berlin';
-  return askFor(ask, `The shop's time zone, ${hint}: `, (text) =>
+  const hint = here ? `press Enter for ${here}` : 'such as Europe/Berlin';
+  return askFor(ask, `The store's time zone (${hint}): `, (text) =>
     isCity(text) ? text : text ? '' : here,
   );
 }
@@ -276,7 +276,7 @@ function keepZone(project: string, { TIME_ZONE }: Settings): void {
   }
   const isKept = parseEnv(readFileSync(file, 'utf8'))['TIME_ZONE'];
   if (!isKept) appendFileSync(file, asEnv({ TIME_ZONE }));
-  console.log(`The shop's days go by the clock of ${TIME_ZONE} (TIME_ZONE in ${file}).`);
+  console.log(`The store's time zone is ${TIME_ZONE} (TIME_ZONE in ${file}).`);
 }
 
 const SETTINGS = [
@@ -307,7 +307,7 @@ function settingsOf(
     APP_CHECK: 'false',
   };
   if (!existsSync(file)) {
-    const hint = `# What you change here counts after the next "npm run cloud -- ${project}".\n`;
+    const hint = `# Changes in this file take effect after the next "npm run cloud -- ${project}".\n`;
     writeFileSync(file, hint + asEnv({ ...first, ...running }));
   }
   const settings = { ...first, ...parseEnv(readFileSync(file, 'utf8')) };
@@ -335,12 +335,12 @@ function install(): void {
 
 if (import.meta.main) {
   const [project, ...more] = process.argv.slice(2);
-  if (!project || more.length > 0) complain('Say which Firebase project: npm run cloud -- my-shop');
+  if (!project || more.length > 0) complain('Name a Firebase project: npm run cloud -- my-shop');
   try {
     const { address, shop, missing } = await openStore(project, askHere);
     console.log(`\nThe store is open: ${address}`);
-    if (shop.owner) console.log(`Sign in there with ${shop.owner}: you are its administrator.`);
-    if (missing.length > 0) console.log(`\nNot set up yet (docs/settings.md tells how):`);
+    if (shop.owner) console.log(`Sign in there with ${shop.owner}: you are its admin.`);
+    if (missing.length > 0) console.log(`\nNot set up yet (docs/settings.md explains how):`);
     for (const text of missing) console.log(`- ${text}`);
     const waiting = untranslated();
     if (waiting.length > 0) {

@@ -7,7 +7,7 @@ export const TOOL = 'firebase-tools@14.27.0';
 
 /** Also for a project whose database nobody has made yet. */
 export const noDatabase = (project: string) =>
-  `Switch on the database first, as "Standard edition" in the region nearest to the shop: ${page(project, 'firestore')}`;
+  `Switch on the database first, as "Standard edition" in the region nearest to the store: ${page(project, 'firestore')}`;
 
 export const page = (project: string, name: string) =>
   `https://console.firebase.google.com/project/${project}/${name}`;
@@ -21,12 +21,12 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
   [
     /Blaze/,
     (project) =>
-      `Choose the plan "Blaze" for the project first: https://console.firebase.google.com/project/${project}/usage/details`,
+      `Choose the "Blaze" plan for the project first: https://console.firebase.google.com/project/${project}/usage/details`,
   ],
   [/Firestore API has not been used|firestore.*is disabled/i, noDatabase],
   [
     /Storage has not been set up/,
-    (project) => `Switch on the storage of files first: ${page(project, 'storage')}`,
+    (project) => `Switch on file storage first: ${page(project, 'storage')}`,
   ],
   [
     /missing permission on the build service account/,
@@ -36,32 +36,32 @@ const ADVICE: [sign: RegExp, advice: (project: string) => string][] = [
   [
     /cannot run builds in this region/,
     () =>
-      'Google builds nothing in this region for some new projects: ask its support to allow it, then run the same again: https://cloud.google.com/build/docs/locations#restricted_regions_for_some_projects',
+      "Google doesn't allow builds in this region for some new projects. Ask Google's support to allow them, then run this command again: https://cloud.google.com/build/docs/locations#restricted_regions_for_some_projects",
   ],
   [
     /Unable to set the invoker/,
     (project) =>
-      `Your organisation keeps strangers out, so that no customer could order: switch off "Domain restricted sharing" for this project, then run the same again: https://console.cloud.google.com/iam-admin/orgpolicies/list?project=${project}`,
+      `Your organisation blocks access from outside, so customers couldn't order. Switch off "Domain restricted sharing" for this project, then run this command again: https://console.cloud.google.com/iam-admin/orgpolicies/list?project=${project}`,
   ],
   [
     /maxScale may not exceed|Quota exceeded for total allowable/,
     (project) =>
-      `Google lets this project run too few machines: ask for more of what is named above, then run the same again: https://console.cloud.google.com/iam-admin/quotas?project=${project}`,
+      `This project's quota at Google is too low. Request more of what is named above, then run this command again: https://console.cloud.google.com/iam-admin/quotas?project=${project}`,
   ],
   [
     /constraints\/gcp\.resourceLocations/,
     (project) =>
-      `Your organisation forbids this region: allow it under "Resource Location Restriction" for this project, then run the same again: https://console.cloud.google.com/iam-admin/orgpolicies/list?project=${project}`,
+      `Your organisation doesn't allow this region. Allow it under "Resource Location Restriction" for this project, then run this command again: https://console.cloud.google.com/iam-admin/orgpolicies/list?project=${project}`,
   ],
   [
     /failed to modify the IAM policy/,
     (project) =>
-      `This Google account may not give the store its rights: let the project's owner give it the role "Owner" first: https://console.cloud.google.com/iam-admin/iam?project=${project}`,
+      `This Google account can't give the store its permissions. Ask the project's owner to give this account the role "Owner" first: https://console.cloud.google.com/iam-admin/iam?project=${project}`,
   ],
   [
     /Failed to list Firebase/,
     (project) =>
-      `This Google account has no Firebase project "${project}": make one at https://console.firebase.google.com, or change the account with npx ${TOOL} login --reauth`,
+      `This Google account has no Firebase project "${project}". Create one at https://console.firebase.google.com, or switch to another account: npx ${TOOL} login --reauth`,
   ],
 ];
 
@@ -99,13 +99,13 @@ export class FirebaseTool {
       const { text, succeeded } = await this.run(order, process.stdout);
       if (succeeded) return;
       if (adviceOn(text) || !NOT_READY.test(text))
-        throw this.complaint(text, 'see above. Often it helps to run the same again.');
+        throw this.complaint(text, 'see above. It often helps to run this command again.');
       if (attempt === PATIENCE) {
         throw new OwnerError(
-          'Google is still preparing the new project: run the same again in ten minutes.',
+          'Google is still preparing the new project. Run this command again in ten minutes.',
         );
       }
-      console.log('\nGoogle is still preparing the new project. Trying again in a moment …\n');
+      console.log('\nGoogle is still preparing the new project. Trying again in a moment…\n');
       await this.rest();
     }
   }
@@ -137,7 +137,7 @@ export class FirebaseTool {
   }
 
   private complaint(text: string, otherwise = text.trim()): OwnerError {
-    const message = adviceOn(text)?.(this.project) ?? `Firebase refuses: ${otherwise}`;
+    const message = adviceOn(text)?.(this.project) ?? `Firebase reports an error: ${otherwise}`;
     return new OwnerError(message, { cause: text });
   }
 }

@@ -7,11 +7,11 @@ import { chosen, complain } from './owner.ts';
 
 chosen();
 const data = process.env['DATA'];
-if (!data) complain('Name the folder that it shall lie in: DATA=<folder> npm run grow');
+if (!data) complain('Name a folder for the large sample store: DATA=<folder> npm run grow');
 const sqlite = openDatabase(data);
 const host = new LocalHost(sqlite, data, `http://localhost:${process.env['PORT'] ?? 4300}`);
 const { ownName } = await resetSample(host, {});
-if (ownName) complain(`This is your own shop, "${ownName}": nothing was deleted.`);
+if (ownName) complain(`This is your own store, "${ownName}": nothing was deleted.`);
 await grow(host, sqlite);
 sqlite.close();
-console.log(`The shop has grown. Open it with DATA=${data} npm start`);
+console.log(`The large sample store is ready. To start it: DATA=${data} npm start`);

@@ -20,7 +20,7 @@ export function complainOf(error: unknown): never {
   throw error;
 }
 
-export const CUT_OFF = "Google can't be reached: look at this machine's network.";
+export const CUT_OFF = "Google can't be reached: check this computer's internet connection.";
 
 /** Ends the script when one of the words is none of those known. */
 export function expectWords(words: string[], known: string[]): void {
@@ -39,7 +39,7 @@ export function chosen(...known: string[]): string[] {
 }
 
 export async function askHere(question: string): Promise<string> {
-  if (!process.stdin.isTTY) complain('Nobody can answer here: run the same in a terminal.');
+  if (!process.stdin.isTTY) complain('This command asks questions: run it in a terminal.');
   const input = createInterface(process.stdin, process.stdout);
   // Ctrl+C is an answer too.
   const leave = () => process.exit(1);
@@ -64,7 +64,7 @@ export async function askFor(
 }
 
 export const askForNumber = (ask: typeof askHere): Promise<string> =>
-  askFor(ask, 'Your own phone number with its country, such as +91 90000 00009: ', (text) =>
+  askFor(ask, 'Your phone number with country code, such as +91 90000 00009: ', (text) =>
     accountNumber(text, ''),
   );
 
@@ -98,11 +98,13 @@ async function carryOut<T>(
   if (project) {
     const owner = ownerOf(project);
     if (owner) return askServer(owner, name, order);
-    throw new OwnerError(`This machine has no key to it yet: npm run cloud -- ${project}`);
+    throw new OwnerError(
+      `This computer has no key to "${project}" yet. To get one, run: npm run cloud -- ${project}`,
+    );
   }
   const data = process.env['DATA'] ?? 'data';
   if (name !== 'reset' && !hasStore(data)) {
-    throw new OwnerError(`There is no shop in "${data}" yet: npm start begins one.`);
+    throw new OwnerError(`There is no store in "${data}" yet. To create one, run: npm start`);
   }
   try {
     const sqlite = openDatabase(data);
@@ -129,7 +131,7 @@ export async function askServer<T>(owner: Owner, name: string, order: object): P
   const result = (await reply.json()) as T & { message?: string };
   if (!reply.ok) {
     throw new OwnerError(
-      result.message ?? 'The store has failed at this: what it has logged tells why.',
+      result.message ?? "The store couldn't do this. See its log for the reason.",
     );
   }
   return result;

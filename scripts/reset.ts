@@ -6,11 +6,11 @@ const reset = (order: { name?: string }) =>
   asOwner('reset', order, (host) => resetSample(host, order));
 
 chosen();
-if (process.env['PROJECT']) complain('Only the sample store on this machine can be put back.');
+if (process.env['PROJECT']) complain('Only the sample store on this computer can be reset.');
 const { ownName } = await reset({});
 if (ownName) {
-  if (!process.stdin.isTTY) complain(`This is your own shop, "${ownName}": nothing was deleted.`);
-  console.log('This deletes your own shop for good, with its goods, orders and customers.');
+  if (!process.stdin.isTTY) complain(`This is your own store, "${ownName}": nothing was deleted.`);
+  console.log('This deletes your own store for good, with its products, orders and customers.');
   const name = (await askHere(`To go on, type "${ownName}": `)).trim();
   if (name !== ownName) complain('Nothing was deleted.');
   await reset({ name });

@@ -4,8 +4,8 @@ import { asOwner, complain } from './owner.ts';
 
 const [phone, role, ...pages] = process.argv.slice(2);
 if (!phone || !role) {
-  complain(`Say who and what: npm run role -- "+919000000006" manager admin-orders admin-products
-The roles are user, admin, manager, deliveryAgent and vendor; a manager may open the pages named.`);
+  complain(`Name a phone number and a role: npm run role -- "+919000000006" manager admin-orders admin-products
+The roles are user, admin, manager, deliveryAgent and vendor. A manager can open only the pages that you name.`);
 }
 const order: RoleCommand = { phone, role, pages };
 const { name } = await asOwner('role', order, async (host) => ({

@@ -7,10 +7,10 @@ import { asOwner, complain, expectWords } from './owner.ts';
 
 const [path, ...words] = process.argv.slice(2);
 if (!path) {
-  complain(`Say which document, and what to change in it:
+  complain(`Name a document, and what to change in it:
   npm run settings -- settings/environment currencyCode=EUR taxType=VAT timeZone=Europe/Berlin
   npm run settings -- settings/states states.json
-docs/settings.md names all of them. A field without a value is taken away.
+docs/settings.md lists all documents. A field without a value is removed.
 To find an ID, name the collection, and a word of the name if you like:
   npm run settings -- products tea`);
 }
@@ -75,7 +75,7 @@ function expectRead(fields: Record<string, unknown>): void {
     files.flatMap((file) => readFileSync(join(root, file), 'utf8').match(/\w+/g) ?? []),
   );
   const slip = Object.keys(fields).find((name) => fields[name] !== null && !read.has(name));
-  if (slip) complain(`"${slip}" is unknown: docs/settings.md names what there is.`);
+  if (slip) complain(`"${slip}" is unknown. See docs/settings.md for all fields.`);
 }
 
 async function ask(changes?: object) {

@@ -77,8 +77,8 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
 
   // A copy has all that was there, and none of what comes after it.
   const copy = join(data, 'copy');
-  expect(await run('scripts/backup.ts', port, copy).said()).toMatch(/^The store is copied/);
-  expect(await run('scripts/backup.ts', port, copy).said()).toMatch(/already/);
+  expect(await run('scripts/backup.ts', port, copy).said()).toMatch(/^Backup finished/);
+  expect(await run('scripts/backup.ts', port, copy).said()).toMatch(/isn't empty/);
   const copied = openDatabase(copy);
   expect(copied.prepare("SELECT data FROM documents WHERE path = 'notes/n'").get()).toMatchObject({
     data: expect.stringContaining('kept'),
@@ -96,7 +96,7 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect(await second.said()).toMatch(/^The data in .* is in use by another server: .*\n$/);
   expect(second.child.exitCode).toBe(1);
   expect(await run('scripts/role.ts', port, '9000000006', 'agent').said()).toMatch(
-    /^"agent" is unknown. There are user, /,
+    /^"agent" is unknown. Choose one of: user, /,
   );
   const slip = run('scripts/settings.ts', port, 'payment/info', 'codPercentag=30');
   expect(await slip.said()).toMatch(/^"codPercentag" is unknown/);
@@ -136,7 +136,7 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect(again.exitCode).toBe(0);
   vi.stubEnv('SAMPLE', 'no');
   const own = run('server/main.ts');
-  expect(await own.said()).toMatch(/ holds the sample store already.*\n\n {2}mv /);
+  expect(await own.said()).toMatch(/ already holds the sample store.*\n\n {2}mv /);
   expect(own.child.exitCode).toBe(1);
   expect(await run('scripts/role.ts', port, '9000000006', 'vendor').said()).toMatch(/^Meera now/);
 });

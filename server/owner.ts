@@ -47,7 +47,7 @@ export async function openStore(
   return [
     maps
       ? ''
-      : 'No address is found on the map, and distances are estimates: "maps" is empty in secrets/services.',
+      : 'No address can be found on the map, and distances are estimates. To change this, fill in "maps" in secrets/services.',
     await fill(host),
     ...(await Promise.all(Object.keys(host.gateways).map((name) => keysFor(host, name)))),
   ].filter(Boolean);
@@ -57,15 +57,15 @@ async function keysFor({ db, gateways }: Host, name: string): Promise<string> {
   const { active } = await readFields<{ active: boolean }>(db, `payment/${name}`);
   const missing = active ? await gateways[name as GatewayName].missing() : [];
   return missing.length > 0
-    ? `Nobody can pay by ${name}: the payment settings in the app lack ${missing.join(' and ')}.`
+    ? `Nobody can pay by ${name} yet. Fill in ${missing.join(' and ')} in the app's payment settings.`
     : '';
 }
 
 async function fill(host: Host & { search: Engines }): Promise<string> {
   try {
     if (await host.search.fill(host)) return '';
-    return 'Goods are found by the beginning of their names only: secrets/services names neither all of "algolia" nor all of "typesense".';
+    return 'Customers find products only by the beginning of their names. For a full search, fill in "algolia" or "typesense" in secrets/services.';
   } catch (error) {
-    return `The search engine could not be filled: ${(error as Error).message}`;
+    return `The products couldn't be sent to the search engine: ${(error as Error).message}`;
   }
 }

@@ -45,7 +45,7 @@ it.each([
   ['settings/environment', { currencyCode: 'EURO' }, 'currencyCode'],
   ['settings/environment', { timeZone: 'Berlin' }, 'timeZone'],
   ['settings/environment', { defaultCountryCode: '49' }, 'defaultCountryCode'],
-  ['settings//environment', {}, 'names no document'],
+  ['settings//environment', {}, "isn't the name of a document"],
 ])('refuses for %s %o', async (path, changes, reason) => {
   await expect(set(new TestHost(), path, changes)).rejects.toThrow(reason);
 });
@@ -79,10 +79,10 @@ it('lists a collection by name, and takes what is not there for a slip', async (
   expect(await set(host, 'products', {})).toEqual({ p1: 'Tea' });
   expect(await set(host, 'users', {})).toEqual({ u1: 'Asha, +919000000009' });
   expect(await set(host, 'templates', {})).toEqual({});
-  await expect(set(host, 'prodcts', {})).rejects.toThrow('There are products, ');
-  await expect(set(host, 'products/p2', { isCod: false })).rejects.toThrow("isn't there");
+  await expect(set(host, 'prodcts', {})).rejects.toThrow('Choose one of: products, ');
+  await expect(set(host, 'products/p2', { isCod: false })).rejects.toThrow("doesn't exist");
   const slip = set(host, 'settings/enviroment', { currencyCode: 'EUR' });
-  await expect(slip).rejects.toThrow('There are settings/environment, ');
+  await expect(slip).rejects.toThrow('Choose one of: settings/environment, ');
   expect(await host.db.get('settings/enviroment')).toBeUndefined();
 });
 

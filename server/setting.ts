@@ -81,8 +81,8 @@ function missing(path: string): OwnerError {
   const beside = BEGUN.filter((one) => one.startsWith(`${collection}/`));
   return new OwnerError(
     LISTED.includes(collection)
-      ? `"${path}" isn't there. To see what is: npm run settings -- ${collection}`
-      : `"${path}" is unknown. There are ${(beside.length > 0 ? beside : BEGUN).join(', ')}.`,
+      ? `"${path}" doesn't exist. To see what does: npm run settings -- ${collection}`
+      : `"${path}" is unknown. Choose one of: ${(beside.length > 0 ? beside : BEGUN).join(', ')}.`,
   );
 }
 
@@ -106,7 +106,7 @@ export async function readOrChangeSetting(
 ): Promise<Fields> {
   const place = path.split('/');
   if (place.includes('')) {
-    throw new OwnerError(`"${path}" names no document: "settings/environment" would.`);
+    throw new OwnerError(`"${path}" isn't the name of a document, such as "settings/environment".`);
   }
   if (place.length % 2 === 1) return namesIn(db, path);
   const changed = JSON.parse(changes ?? '{}', reviveDate) as Fields;

@@ -7,7 +7,7 @@ export function expectKnown(words: string[], known: string[]): void {
   if (strange === undefined) return;
   throw new OwnerError(
     known.length > 0
-      ? `"${strange}" is unknown. There are ${known.join(', ')}.`
-      : `Leave "${strange}" out: nothing more is needed there.`,
+      ? `"${strange}" is unknown. Choose one of: ${known.join(', ')}.`
+      : `"${strange}" isn't needed here: leave it out.`,
   );
 }

@@ -2,7 +2,7 @@ import type { BookingRecord } from '../../common/records.ts';
 import { ledgerPath } from '../ledger.ts';
 import { drawBill } from '../papers/bill.ts';
 import type { Host } from '../host.ts';
-import { readLetterhead } from '../papers/letterhead.ts';
+import { joinParts, readLetterhead } from '../papers/letterhead.ts';
 import { prepareNextNumber } from '../orders/register.ts';
 import type { PaidLedger } from './payment.ts';
 
@@ -26,6 +26,7 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
   const { bill, money, day } = await readLetterhead(host);
   const { charge = 0, name = '' } = payment?.extraChargeOnPayment ?? {};
   const options = (item.addOns?.selectedOptions ?? []).flatMap((chosen) => chosen.options);
+  const addOns = joinParts(options.map((option) => option.name));
   const url = await host.files.write(
     `${path}/invoice/invoice.pdf`,
     await drawBill({
@@ -43,7 +44,7 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
       ],
       rows: [
         [item.name ?? '', money(item.price)],
-        ...options.map((option) => [`with ${option.name}`, '']),
+        ...(addOns ? [[`Add-ons: ${addOns}`, '']] : []),
         ...(charge ? [[name || 'Payment charge', money(charge)]] : []),
       ],
       totals: [

@@ -126,7 +126,7 @@ export function openDatabase(folder: string): DatabaseSync {
 
 const damaged = (folder: string) =>
   new StartError(
-    `The data in "${folder}" is damaged: put a copy of the folder back, or move it away to start with the sample store.`,
+    `The data in "${folder}" is damaged: restore the folder from a backup, or move it away to start with the sample store.`,
   );
 
 /** Texts that the server keeps for its own use across restarts, by name. */

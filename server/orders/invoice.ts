@@ -216,13 +216,13 @@ function goods(
       String(units),
       money(units && worth / units),
       money(off.list + off.coupon + off.membership + off.staff),
-      ...taxNames.map(() => (tax ? `\u2068${share}\u2069 (${number(rate)}\u00a0%)` : share)),
+      ...taxNames.map(() => (tax ? `\u2068${share}\u2069 (${number(rate)}%)` : share)),
       money(total - addOns),
     ];
     if (!addOns) return [row];
     const sets = Object.values(line.addOns?.options ?? {}).flat();
     const names = new Set(sets.flatMap(({ options }) => options.map(({ name }) => name)));
-    return [row, [`with ${joinParts([...names])}`, ...row.slice(2).fill(''), money(addOns)]];
+    return [row, [`Add-ons: ${joinParts([...names])}`, ...row.slice(2).fill(''), money(addOns)]];
   });
   return { columns, rows };
 }

@@ -88,7 +88,7 @@ async function settle(
   sendPage(
     response,
     200,
-    `<h1>${answer === 'pay' ? 'Paid' : 'Not paid'}</h1><p>You can go back to the shop.</p>
+    `<h1>${answer === 'pay' ? 'Paid' : 'Not paid'}</h1><p>You can go back to the store.</p>
     <script>(opener ?? parent).postMessage(${message}, '*'); if (opener) close();</script>`,
   );
 }

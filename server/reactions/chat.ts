@@ -25,7 +25,7 @@ const nameOf = async (host: Host, order: Parameters<typeof orderName>[1]): Promi
 async function textOf(host: Host, message: MessageRecord): Promise<string> {
   if (message.type === 'order')
     return notificationText(await nameOf(host, message), message.status);
-  return message.message || 'Pictures';
+  return message.message || 'Sent a picture';
 }
 
 /** A browser that was closed can't say that it has left; but whoever reads leaves nothing unread. */
@@ -87,7 +87,10 @@ const orderThread: Reaction = {
 
 async function deliveryNotice(host: Host, path: string): Promise<Notification> {
   const order = await readFields<Order>(host.db, path);
-  return { title: `Order ${await nameOf(host, order)}`, body: order.address?.address ?? '' };
+  return {
+    title: `New delivery: order ${await nameOf(host, order)}`,
+    body: order.address?.address ?? '',
+  };
 }
 
 /** An agent hears of every order that is theirs or could be. */

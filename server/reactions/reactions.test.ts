@@ -135,7 +135,7 @@ it('notices name an order as the screens do; what is stored has its number alone
   await shop.writeAs('anita', 'orders/o1/messages/m1', { author: 'admin', msg: 'Hello' });
   await shop.settled();
   expect(send.mock.calls.map(([, { title, body }]) => [title, body])).toEqual([
-    ['Order ORD1001', '8 Rose Street'],
+    ['New delivery: order ORD1001', '8 Rose Street'],
     ['Corner Shop', 'Order ORD1001: Dispatched'],
     ['Order ORD1001', 'Hello'],
   ]);

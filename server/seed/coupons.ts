@@ -20,7 +20,7 @@ export function coupons(calendar: Calendar): Records {
       name: 'WELCOME10',
       amount: 10,
       maxDiscount: 50,
-      description: '10 % off your first order, up to 50',
+      description: '10% off your first order, up to 50',
       createdAt: calendar.day(-60),
     },
     'features/coupons/codes/flat75': {
@@ -42,7 +42,7 @@ export function coupons(calendar: Calendar): Records {
       perUser: 5,
       notApplicableProducts: [listed('assam-tea', calendar)],
       applicableStatus: 'selected',
-      description: '20 % off tea',
+      description: '20% off tea',
       createdAt: calendar.day(-10),
     },
     'features/coupons/codes/summer': {
@@ -51,7 +51,7 @@ export function coupons(calendar: Calendar): Records {
       amount: 15,
       maxDiscount: 80,
       validUpto: calendar.day(-20).toISOString(),
-      description: '15 % off in summer',
+      description: '15% off in summer',
       createdAt: calendar.day(-120),
     },
   };

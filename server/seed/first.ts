@@ -22,7 +22,7 @@ const NO_KEYS: ServiceKeys = {
 
 /** Nobody else becomes the first administrator, and all customers begin with that country: none is guessed. */
 export const lacksCountry = (typed: string): string =>
-  `"${typed}" is no phone number with its country, such as "+49 151 23456789".`;
+  `"${typed}" isn't a phone number with a country code, such as "+49 151 23456789".`;
 
 /** What no screen can set, and no store does without. */
 export async function firstRecords(calendar: Calendar, { name, owner }: Shop): Promise<Records> {

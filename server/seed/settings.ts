@@ -301,7 +301,7 @@ function programmes(calendar: Calendar): Records {
     'features/membership': {
       active: true,
       name: 'Corner Club',
-      description: '<p>10 % off every order, and free delivery from 300.</p>',
+      description: '<p>10% off every order, and free delivery from 300.</p>',
       ...MEMBER_BENEFITS,
       plans: MEMBER_PLANS,
     },

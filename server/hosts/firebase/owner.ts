@@ -34,7 +34,9 @@ export function ownerFunction(openHost: () => CloudHost) {
       if (!(await answer(request, response))) send(response, 404, { message: 'No such order.' });
     } catch (error) {
       host.log(error, 'owner');
-      send(response, 500, { message: 'The store has failed: see its log at Google.' });
+      send(response, 500, {
+        message: "The store couldn't do this. See its log at Google for the reason.",
+      });
     }
   });
 }

@@ -11,7 +11,7 @@ import { OwnerError } from '../../tool-error.ts';
 export async function backUp(sqlite: DatabaseSync, from: string, to: string): Promise<object> {
   const there = await readdir(to).catch(() => []);
   if (there.length > 0) {
-    throw new OwnerError(`There is something in "${to}" already: name a new folder.`);
+    throw new OwnerError(`The folder "${to}" isn't empty: name a new one.`);
   }
   // Files never change, but some may be added or deleted until the database is copied. So the files are copied both before and
   // after it.
@@ -29,7 +29,7 @@ export async function backUp(sqlite: DatabaseSync, from: string, to: string): Pr
     for (const part of [files, unfinished]) {
       await rm(part, { recursive: true, force: true }).catch(() => {});
     }
-    throw new OwnerError(`The store can't be copied there: ${(error as Error).message}`);
+    throw new OwnerError(`The backup failed: ${(error as Error).message}`);
   }
   return {};
 }

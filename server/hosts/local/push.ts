@@ -34,7 +34,7 @@ export class LocalPush implements Push {
     for (const token of known) {
       const phone = this.phones.get(token);
       if (phone) phone.write(`data: ${JSON.stringify(notice)}\n\n`);
-      else console.log(`Notice for a phone that is off: ${notice.title}: ${notice.body}`);
+      else console.log(`Notification for a phone that is off: ${notice.title}: ${notice.body}`);
     }
     return tokens.filter((token) => !known.includes(token));
   }

@@ -6,14 +6,14 @@ import { readFields, type StoreSettings } from '../../records.ts';
 
 const SAMPLE = `Sign in with one of these numbers; the code appears in this window:
   90000 00006  Meera, a customer        90000 00003  Dev, a delivery agent
-  90000 00001  Anita, administrator     90000 00005  Vikram, a vendor
+  90000 00001  Anita, an admin          90000 00005  Vikram, a vendor
   90000 00002  Manoj, a manager         any other    a new customer`;
 
 /** Returns the name of the owner's own store, or undefined for the sample store. */
 export async function ownStoreName(db: Db): Promise<string | undefined> {
   const { storeName } = await readFields<StoreSettings>(db, 'settings/store');
   const isSample = storeName === 'Corner Shop' && !(await db.get('secrets/services'));
-  return isSample ? undefined : storeName || 'my shop';
+  return isSample ? undefined : storeName || 'my store';
 }
 
 /**
@@ -25,11 +25,11 @@ export async function existingStoreWarning(db: Db, folder: string): Promise<stri
   const name = await ownStoreName(db);
   const place = folder.replace(/\/+$/, '');
   const text = (shop: string, how: string) =>
-    `The folder "${place}" holds ${shop} already. To begin another shop, ${how} and start again:
+    `The folder "${place}" already holds ${shop}. To create another store, ${how} and start again:
 
   mv "${place}" "${place}-before"`;
-  if (!name) throw new StartError(text('the sample store', 'put the folder aside'));
-  return text(`"${name}"`, 'stop the store, put the folder aside');
+  if (!name) throw new StartError(text('the sample store', 'move the folder away'));
+  return text(`"${name}"`, 'stop this one, move the folder away');
 }
 
 /** Returns what the server prints at its start: how to sign in, and the store's time zone. */
@@ -38,15 +38,15 @@ export async function signInHint({ db, zone }: Pick<Host, 'db' | 'zone'>): Promi
   // Rented machines usually have UTC as their time zone, wherever their users live.
   const another = zone.includes('/')
     ? ''
-    : `. To set another: npm run settings -- settings/environment timeZone=Europe/Berlin`;
-  return `${await whoIsOwner(db)}\nThe shop's days go by the clock of ${zone}${another}`;
+    : `. To change it: npm run settings -- settings/environment timeZone=Europe/Berlin`;
+  return `${await whoIsOwner(db)}\nThe store's time zone is ${zone}${another}`;
 }
 
 async function whoIsOwner(db: Db): Promise<string> {
   const { phoneNo } = await readFields<{ phoneNo: string }>(db, 'secrets/owner');
-  if (phoneNo) return `Its administrator signs in as ${phoneNo}; the code appears in this window.`;
+  if (phoneNo) return `The store's admin signs in as ${phoneNo}; the code appears in this window.`;
   const admins = await db.count('users', { where: [['role', '==', 'admin']] });
   return admins > 0
-    ? 'Codes for signing in appear in this window.'
-    : 'Its administrator signs up in the app, and gets the role "admin" by npm run role.';
+    ? 'Sign-in codes appear in this window.'
+    : 'The first admin signs up in the app, and then gets the role "admin" with: npm run role';
 }

@@ -23,7 +23,7 @@ it.each<[string, Author | undefined, object, string, boolean]>([
 it.each<[Partial<ChatMessage>, string]>([
   [{ type: 'txt', message: 'Hello' }, 'Hello'],
   [{ type: 'order', orderId: 1042, status: 'Delivered' }, 'Order 1042: Delivered'],
-  [{ type: 'order', orderId: 1042, status: 'PaymentMsg' }, 'Order 1042: paid'],
+  [{ type: 'order', orderId: 1042, status: 'PaymentMsg' }, 'Order 1042: Paid'],
   [
     { type: 'image', message: null, imageCount: 2 },
     'Uploaded an image, click here to see details.',
@@ -34,6 +34,8 @@ it.each<[Partial<ChatMessage>, string]>([
 
 it.each([
   ['Order 1042: Delivered', { orderId: '1042', status: 'Delivered' }],
+  ['Order 1042: On its way', { orderId: '1042', status: 'deliveryStarted' }],
+  // As older records have it.
   ['Order 1042: on its way', { orderId: '1042', status: 'deliveryStarted' }],
   ['Order 1042: where is it?', undefined],
 ])('knows what "%s" tells of an order', (line, notice) => {
