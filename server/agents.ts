@@ -1,11 +1,11 @@
-// Customers see who brings their order, and where that person is. The account itself is closed to them, so the store keeps
-// a record beside it with what they may know.
+// Customers see who delivers their order, and where that agent is. They can't read the agent's account, so the server keeps a
+// public record with what they may know.
 import { isDeepStrictEqual } from 'node:util';
 import type { AgentRecord } from '../common/records.ts';
 import type { Db } from './db.ts';
 import type { User } from './records.ts';
 
-/** Writes the record as the account stands by now, or takes it away with the role. */
+/** Updates an agent's public record from their account, or deletes it if they are no longer an agent. */
 export const updateAgentRecord = (db: Db, uid: string): Promise<void> =>
   db.transaction(async (documents) => {
     const path = `agents/${uid}`;
@@ -20,6 +20,6 @@ export const updateAgentRecord = (db: Db, uid: string): Promise<void> =>
     const { name = '', phoneNo = '', dP = '', latitude, longitude } = user.data;
     const isPlaced = latitude !== undefined && longitude !== undefined;
     const record = { name, phoneNo, dP, ...(isPlaced && { latitude, longitude }) };
-    // Most writes of an account change nothing here, and phones follow this record.
+    // Write only real changes: phones listen to this record, and most changes of an account don't concern it.
     if (!isDeepStrictEqual(known?.data, record)) documents.set(path, record);
   });

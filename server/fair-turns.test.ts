@@ -8,7 +8,7 @@ beforeEach(() => {
   vi.spyOn(performance, 'now').mockImplementation(() => time);
 });
 
-/** Each takes longer than a turn. */
+/** Each part takes longer than a turn. */
 const parts = (names: string, each: number) => async () => {
   for (const name of names.split(' ')) {
     await yieldToOthers();

@@ -25,7 +25,7 @@ beforeEach(async () => {
     'products/tea': { prodName: 'Tea', status: true },
     'products/lamp': { prodName: 'Lamp', status: true },
     'products/cup': { prodName: 'Cup', status: false },
-    // The store itself copies the goods.
+    // Reactions copy the products into the widget.
     'widgets/shelf/products/tea': { sortedAt: new Date('2026-03-01') },
     'widgets/shelf/products/lamp': { sortedAt: new Date('2026-03-02') },
     'widgets/shelf/products/cup': { sortedAt: new Date('2026-03-03') },
@@ -76,7 +76,7 @@ it.each<[what: string, path: string, fields: Fields, shown: string]>([
   ['the name of the shop', 'settings/store', { storeName: 'Pantry' }, 'Pantry'],
   ['the currency', 'settings/environment', { currencyCode: 'EUR' }, 'EUR'],
 ])('they find %s as the store has them by now', async (_, path, fields, shown) => {
-  // Times are told apart by milliseconds.
+  // Changes are told apart by their time in milliseconds.
   await new Promise((resolve) => setTimeout(resolve, 2));
   await shop.db.set(path, fields, { merge: true });
   await shop.settled();
@@ -96,7 +96,7 @@ it('only what has no room is left out, and not read again for what else changes'
     'categories/drinks',
     'categories/gone',
   ]);
-  // Phones ask for it themselves, and know from this when to ask again.
+  // Phones request the missing record themselves, and this time tells them when to do so again.
   expect(homeChanges['widgets/shelf/products']).toBeDefined();
   expect(asked.mock.calls.filter(([path]) => path === 'widgets/shelf/products')).toEqual([]);
 });
@@ -109,9 +109,10 @@ it('it is made once for a whole list that is sorted anew, and not for what stand
   });
   await shop.settled();
   const times = made.mock.calls.length;
-  // Once for the list, and once for the home. Watched from outside, each record has a time of its own.
+  // One transaction for the list, and one for the home page. The Firestore emulator reports the records one by one, so there it
+  // takes more.
   expect(times).toBeLessThanOrEqual(TestStore.documentsElsewhere ? 20 : 2);
-  // It takes some until their time differs from that of the list.
+  // A change is noted until the noted time is later than the time of the writes, so it takes several notes.
   expect(noted.mock.calls.length).toBeLessThan(100);
   await shop.db.set('widgets/elsewhere', { description: 'Of another page' });
   await shop.settled();

@@ -1,4 +1,4 @@
-// What a phone remembers of the home, the store keeps too: a new phone reads it in one answer, and then starts like any other.
+// Keeps a copy of the home page's data, as phones cache it. A new phone reads it in one request, and then starts like any other.
 import {
   type PageSection,
   type WidgetPage,
@@ -14,16 +14,19 @@ import type { Db, Doc } from './db.ts';
 import type { Host } from './host.ts';
 import { readFields } from './records.ts';
 
-/** The others are read when somebody scrolls to them. */
+/** How many sections of the home page are included. Phones load the others when somebody scrolls to them. */
 const nearSections = 12;
-/** In letters: phones wait for them, on a slow line too. What has no room is asked for by itself. */
+/**
+ * The most data to include, in characters, because phones wait for it on slow networks too. They request separately what doesn't
+ * fit.
+ */
 const mostText = 200_000;
 
 export const homeSettings = ['settings/environment', 'settings/store', 'features/multiRegion'];
 
 type Found = { id: string }[];
 
-/** By the names under which phones keep it. */
+/** The data, under the names that phones use in their own storage. */
 interface Memory {
   homeRecords: Record<string, Found>;
   homeChanges: Record<string, string>;
@@ -34,14 +37,14 @@ interface Memory {
 
 interface Kept {
   text: string;
-  /** When the last change had been noted that this knows of. */
+  /** The time of the latest change that `text` includes. */
   changedAt: Date;
 }
 
-/** Brings `settings/home` up to date. The cloud has each record paid: only what has changed is read. */
+/** Updates `settings/home`. Reads only the records that have changed, because the cloud charges for each read. */
 export async function updateHomeRecord(host: Pick<Host, 'db' | 'now'>): Promise<void> {
   const { db } = host;
-  // Before the records: what changes meanwhile counts as changed.
+  // Read the times of the changes before the records, so that a change made meanwhile counts as new.
   const noted = await readFields<Record<string, Date>>(db, changesPath);
   const known = await db.get<Kept>(homePath);
   const before: Partial<Memory> = known ? JSON.parse(known.data.text) : {};
@@ -55,7 +58,7 @@ export async function updateHomeRecord(host: Pick<Host, 'db' | 'now'>): Promise<
   const add = async (path: string): Promise<Found> => {
     paths.push(path);
     const kept = before.homeRecords?.[path];
-    // What had no room isn't read again before it changes.
+    // The record didn't fit last time: don't read it again until it changes.
     if (isSame(path) && !kept) return [];
     const found = kept && isSame(path) ? kept : await find(db, path);
     const { length } = asText(found);
@@ -83,7 +86,7 @@ export async function updateHomeRecord(host: Pick<Host, 'db' | 'now'>): Promise<
   });
   const changedAt = new Date(Math.max(0, ...Object.values(noted).map(Number)));
   await db.transaction(async (documents) => {
-    // In the cloud several may be at it, and the last one may have begun first.
+    // In the cloud, several updates may run at once: don't replace a newer copy by an older one.
     const stands = await documents.get<Kept>(homePath);
     if (!stands || stands.data.changedAt <= changedAt) documents.set(homePath, { text, changedAt });
   });
@@ -103,7 +106,7 @@ function namedBy({ type }: PageSection, widget: object = {}): string[] {
   return (ids ?? []).map((id) => `${type}/${id}`);
 }
 
-/** As phones write it down, with times as their database's client has them. */
+/** Returns the JSON that phones store, with dates in the form that the database client gives them. */
 const asText = (value: object): string =>
   JSON.stringify(value, function (this: Record<string, unknown>, name, text: unknown) {
     const own = this[name];

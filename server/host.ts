@@ -1,4 +1,4 @@
-// What the store's own rules (functions and reactions) may ask of the machine that runs them.
+// What the server's functions and reactions need from the platform that runs them: this machine or the cloud.
 import type { ExtraCharge } from '../common/money.ts';
 import type { PaymentPurpose } from '../common/payment.ts';
 import type { Db } from './db.ts';
@@ -14,27 +14,27 @@ export interface Host {
   geo: Geo;
   search: Search;
   now(): Date;
-  /** The store's time zone, which days and opening hours are counted in. */
+  /** The store's time zone. Days and opening hours are in this zone. */
   zone: string;
-  /** Where people reach the app, without a slash at the end: the base of links. */
+  /** The app's URL, without a slash at the end. Links start with it. */
   publicAddress: string;
-  /** For faults that nobody is told of otherwise. */
+  /** Logs errors that nobody else is told about. */
   log(error: unknown, where: string): void;
 }
 
-/** Who calls: the uid of a verified token, or null for a guest. */
+/** The user who calls a function, from a verified token; null for a guest. */
 export type Caller = { uid: string; phoneNo?: string } | null;
 
 export interface Files {
   read(path: string): Promise<{ bytes: Uint8Array; contentType: string } | undefined>;
-  /** Stores the file and answers its download address. */
+  /** Stores the file and returns its download URL. */
   write(path: string, bytes: Uint8Array, contentType: string): Promise<string>;
-  /** The download address that the client gets for the same file. */
+  /** Returns the file's download URL, the same that clients get. */
   address(path: string): Promise<string | undefined>;
-  /** Whether this is the address of a file that lies here, and no endless one. Clients may name any. */
+  /** Whether this is a URL of the store's own file storage, and not too long. Clients may send any value. */
   isOwn(address: unknown): boolean;
   delete(path: string): Promise<void>;
-  /** All paths that begin with the prefix. */
+  /** Returns all paths that begin with the prefix. */
   list(prefix: string): Promise<string[]>;
 }
 
@@ -42,7 +42,7 @@ export interface Account {
   uid: string;
   phoneNo?: string;
   email?: string;
-  /** By which the person signs in with an account elsewhere. */
+  /** The person's accounts elsewhere, such as Google, that they sign in with. */
   identities: { provider: string; subject: string }[];
   disabled: boolean;
 }
@@ -50,16 +50,16 @@ export interface Account {
 export interface Accounts {
   find(uid: string): Promise<Account | undefined>;
   findByPhone(phoneNo: string): Promise<Account | undefined>;
-  /** Makes the account with this uid, or leaves the one that has it as it is. */
+  /** Creates the account, unless there is one with this uid. */
   create(account: { uid: string; phoneNo: string }): Promise<void>;
-  /** Ends the person's sign-ins too. */
+  /** Disables the account and signs the person out everywhere. */
   disable(uid: string): Promise<void>;
   enable(uid: string): Promise<void>;
   delete(uid: string): Promise<void>;
 }
 
 export interface Push {
-  /** Answers the tokens that no longer reach a phone. */
+  /** Returns the tokens that no longer reach a phone. */
   send(
     tokens: string[],
     notice: { title: string; body: string; data?: Record<string, string> },
@@ -71,16 +71,16 @@ export interface GatewayPayment {
   amount: number;
   currency: string;
   raw: Record<string, unknown>;
-  /** What the provider calls it, where it was asked for by another name. */
+  /** The payment's ID at the gateway, if it was looked up by another reference. */
   id?: string;
-  /** Where the store has noted that it began, for whom, and at which fee. */
+  /** The store's own note of the started payment: its path, its customer, and the fee agreed on. */
   begun?: { path: string; userId: string; fee?: ExtraCharge | null };
 }
 
 export interface Gateway {
-  /** The keys that the owner has yet to set before it can take money. */
+  /** Returns the names of the keys that the owner still has to enter before this gateway can take money. */
   missing(): Promise<string[]>;
-  /** Charges a card once. With a `secret`, the customer's bank wants to ask the customer first. */
+  /** Charges a card once. If a `secret` is returned, the customer still has to confirm the payment with their bank. */
   charge(
     card: string,
     amount: number,
@@ -88,17 +88,17 @@ export interface Gateway {
     userId: string,
     purpose?: PaymentPurpose,
   ): Promise<GatewayPayment & { id: string; secret?: string }>;
-  /** Opens an order at the gateway, to be paid on its page or in the checkout that takes the `token`. */
+  /** Opens an order at the gateway. The customer pays it on the returned `page`, or in a checkout that takes the `token`. */
   createOrder(order: {
     amount: number;
     currency: string;
     userId: string;
     purpose?: PaymentPurpose;
-    /** Where the store names the payment. */
+    /** The order's ID, for gateways that let the store choose it. */
     name?: string;
   }): Promise<{ id: string; page?: string; token?: string }>;
   /**
-   * What the gateway itself says of a payment. What the customer has only agreed to is taken now, unless it is in another
+   * Asks the gateway for a payment. If the customer has only authorised it, the money is collected now, unless it is in another
    * currency than the store's.
    */
   payment(reference: string, currency: string): Promise<GatewayPayment>;
@@ -121,14 +121,14 @@ export interface GeocodingReply {
 export interface Geo {
   find(address: string): Promise<GeocodingReply>;
   name(position: Position): Promise<GeocodingReply>;
-  /** By road, in kilometres. */
+  /** Returns the distance by road, in kilometres. */
   distance(from: Position, to: Position): Promise<number>;
 }
 
 export interface Search {
-  /** Fields that a record lacks stay as they are. */
+  /** Saves the records. Fields that a record lacks keep their values in the search engine. */
   save(records: SearchRecord[]): Promise<void>;
   remove(objectID: string): Promise<void>;
-  /** A key that can search and nothing else. */
+  /** Returns a key that can only search. */
   searchKey(uid: string): Promise<string>;
 }

@@ -11,7 +11,7 @@ import type { Owner } from './protocol/owner.ts';
 const root = join(import.meta.dirname, '..');
 const data = mkdtempSync(join(tmpdir(), 'store-'));
 const running = new Set<ChildProcess>();
-// Below the ports that the machine gives to connections.
+// Below the range from which the system takes ports for outgoing connections.
 const port = 20_000 + Math.floor(Math.random() * 1200) * 10;
 
 afterAll(() => {
@@ -21,7 +21,7 @@ afterAll(() => {
 
 interface Run {
   child: ChildProcess;
-  /** Resolves with everything that it said when it ends, or when it has said what is waited for. */
+  /** Returns everything that the process printed, once that matches `wanted` or the process has ended. */
   said: (wanted?: RegExp) => Promise<string>;
 }
 
@@ -75,7 +75,7 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect(product).toContain(`http://localhost:${moved + 3}/v0/b/`);
   expect(product).not.toContain(`:${port + 3}/`);
 
-  // A copy has all that was there, and none of what comes after it.
+  // A backup contains everything up to now, and nothing that is written later.
   const copy = join(data, 'copy');
   expect(await run('scripts/backup.ts', port, copy).said()).toMatch(/^Backup finished/);
   expect(await run('scripts/backup.ts', port, copy).said()).toMatch(/isn't empty/);
@@ -86,11 +86,11 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   copied.close();
   expect(readdirSync(join(copy, 'files')).length).toBeGreaterThan(10);
 
-  // Being on this machine isn't enough: behind a proxy everybody is.
+  // A request from this machine isn't enough: behind a proxy, every request comes from there.
   const stranger = { method: 'POST', headers: { Authorization: 'Bearer owner' }, body: '{}' };
   expect((await fetch(`http://127.0.0.1:${moved + 4}/owner/reset`, stranger)).status).toBe(403);
 
-  // The scripts find the running store, whatever its port; a second one says why it can't start.
+  // The scripts find the running server, whatever its port. A second server says why it can't start.
   expect(await run('server/main.ts', 6662).said()).toMatch(/^Browsers don't open port 6665/);
   const second = run('server/main.ts');
   expect(await second.said()).toMatch(/^The data in .* is in use by another server: .*\n$/);
@@ -115,7 +115,7 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   expect(await read('users/meera', moved)).toContain('"user"');
   expect(await read('notes/n', moved)).toContain('missing');
 
-  // Whoever has called before it is stopped gets an answer.
+  // Requests that arrived before the server is stopped still get their responses.
   const calls = Array.from({ length: 20 }, () =>
     request(`http://127.0.0.1:${moved + 4}/orders-getOrderPaymentDetails`, {
       method: 'POST',
@@ -126,7 +126,7 @@ it('keeps every acknowledged write, and moves with its address', { timeout: 60_0
   await Promise.all(calls.map((call) => once(call, 'continue')));
   again.kill('SIGINT');
   const ended = once(again, 'exit');
-  // Under npm, Ctrl+C comes more than once.
+  // Under npm, Ctrl+C sends the signal more than once.
   setTimeout(() => again.kill('SIGINT'), 20);
   const answers = await Promise.all(
     calls.map(async (call) => ((await once(call.end('{}'), 'response')) as [IncomingMessage])[0]),

@@ -1,4 +1,4 @@
-// What the owner of a store in the cloud orders from the own machine.
+// What `npm run cloud` does in the database of a cloud project, on behalf of the store's owner.
 import type { Fields } from './db.ts';
 import type { GatewayName } from './gateways/all.ts';
 import { updateHomeRecord } from './home.ts';
@@ -15,7 +15,7 @@ type Records = Record<string, Fields>;
 
 const OWNER = 'secrets/owner';
 
-/** Writes the records that are missing, and nothing over what is there. */
+/** Writes the records that don't exist yet, and leaves the others as they are. */
 export const createMissingRecords = ({ db }: Pick<Host, 'db'>, records: Records): Promise<void> =>
   db.transaction(async (documents) => {
     const entries = Object.entries(records);
@@ -25,7 +25,7 @@ export const createMissingRecords = ({ db }: Pick<Host, 'db'>, records: Records)
     }
   });
 
-/** Opens the store or brings it up to date. Answers what its owner has not set up yet, a sentence each. */
+/** Opens the store, or updates it to this version. Returns a sentence for each thing that the owner still has to set up. */
 export async function openStore(
   host: Host & { search: Engines },
   records: Records,
@@ -35,11 +35,11 @@ export async function openStore(
   await publishStoreClock(host);
   await updateHomeRecord(host);
   const { phoneNo: phone } = await readFields<{ phoneNo: string }>(host.db, OWNER);
-  // New functions may miss the first minutes, and with them the owner's first sign-in.
+  // Newly deployed functions may miss events in the first minutes, and so the owner's first sign-in. Make up for that here.
   const admins = await host.db.count('users', { where: [['role', '==', 'admin']] });
   if (phone && admins === 0) {
     await giveRole(host, { phone, role: 'admin', pages: [] }).catch((error: unknown) => {
-      // Whoever has not signed up yet becomes administrator by doing so.
+      // An owner who hasn't signed up yet becomes administrator when they do.
       if (!(error instanceof OwnerError)) throw error;
     });
   }

@@ -11,7 +11,7 @@ it('what every customer has a part in goes on where it stopped', async () => {
   await shop.db.set('work/w', {});
   let before: Doc | undefined;
   for (let written = await work(); !isDeepStrictEqual(before, written); written = await work()) {
-    // All news come twice.
+    // Every event arrives twice.
     for (let time = 0; time < 2; time++) {
       const after = await work();
       const news = { path: 'work/w', params: {}, before, written, after, at: new Date() };

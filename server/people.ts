@@ -1,4 +1,4 @@
-// Who is to be told of something, and how the store reaches them.
+// Sends push notifications, and runs functions for every customer.
 import { type Doc, removeFromList } from './db.ts';
 import { isStaff, type Person } from './calls/callers.ts';
 import type { Host } from './host.ts';
@@ -8,7 +8,7 @@ import type { Change } from './reactions/reaction.ts';
 export interface Notification {
   title: string;
   body: string;
-  /** What the app opens on a tap. */
+  /** The screen that a tap on the notification opens. */
   link?: object;
 }
 
@@ -28,7 +28,7 @@ async function send(
   if (gone.length > 0) await host.db.update(path, { deviceTokens: removeFromList(...gone) });
 }
 
-/** Administrators, and the managers who were given the page. */
+/** Notifies the administrators, and the managers who may open `page`. */
 export async function notifyStaff(host: Host, page: string, notice: Notification): Promise<void> {
   const people = await host.db.query<User>('users', {
     where: [['role', 'in', ['admin', 'manager']]],
@@ -42,14 +42,14 @@ export async function notifyStaff(host: Host, page: string, notice: Notification
 }
 
 interface Progress {
-  /** The last customer who has been thought of. */
+  /** ID of the last customer who was processed. */
   reached?: string;
   isDone?: boolean;
 }
 
 /**
- * Does what a new document asks for, for every customer. The cloud gives an event nine minutes: so the document notes how
- * far it has come, and this sets off the next part, which goes on there.
+ * Runs a function for every customer, in batches, because the cloud stops a reaction after nine minutes. Each batch notes its
+ * progress in the document that asked for the work, and that write triggers the next one.
  */
 export async function forEveryCustomer(
   host: Host,
@@ -61,7 +61,7 @@ export async function forEveryCustomer(
   const isNext = !before || before.data['reached'] !== written?.data['reached'];
   if (!after || isDone || !isNext) return;
   const users = await host.db.query<User>('users', { behind: reached, limit: atOnce });
-  // Customers have this role, or none yet.
+  // New customers have no role yet.
   await forEachLoggingErrors(
     users.filter(({ data: { role = 'user' } }) => role === 'user'),
     host,
@@ -70,12 +70,12 @@ export async function forEveryCustomer(
   const progress = users.length < atOnce ? { isDone: true } : { reached: users.at(-1)!.id };
   await host.db.transaction(async (documents) => {
     const now = await documents.get<Progress>(path);
-    // The same news may have come twice.
+    // The same event may arrive twice.
     if (now && now.data.reached === reached) documents.update(path, progress);
   });
 }
 
-/** What fails for one of many people is logged, and not kept from the others. */
+/** Runs a function for each person. An error is logged, and the others still get their turn. */
 export async function forEachLoggingErrors<One>(
   people: One[],
   host: Host,

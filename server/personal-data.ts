@@ -1,9 +1,9 @@
-// Takes everything personal of a customer out of the store. The orders stay: the books need them.
+// Deletes a customer's personal data. Orders stay, because the store's accounts need them.
 import { PARCELS } from './bookings/parcels.ts';
 import type { Db, Fields } from './db.ts';
 import type { Host } from './host.ts';
 
-/** What the books need of other records. All else goes, so also whatever is added to them one day. */
+/** The fields of other records that the accounts need. All others are deleted, including any that are added in the future. */
 const ACCOUNT = [
   'createdAt',
   'lastAccessAt',
@@ -44,7 +44,7 @@ const PARCEL = [
   'weight',
 ];
 
-/** The app expects these of every account. */
+/** Empty values for the fields that the app expects in every account. */
 const NOBODY = {
   name: '',
   lowercaseName: '',
@@ -59,18 +59,21 @@ const NOBODY = {
   active: false,
 };
 
-/** Where records of customers lie that no book needs, the field that says whose they are, and where their files lie. */
+/** Records that the accounts don't need: their collection, the field with the customer's uid, and the folder of their files. */
 const OTHERS: [collection: string, owner: string, files?: string][] = [
   ['appointments', 'user.id'],
   ['feedbacks', 'userId', 'feedbacks'],
   ['forms', 'userId'],
   ['media/images/chats', 'userId'],
   ['serviceRequests', 'userId', 'serviceRequests'],
-  // Nobody is left to take the goods.
+  // Deleted too, because nobody is left to receive the deliveries.
   ['subscriptions', 'user.id'],
 ];
 
-/** With a `role` for who is gone for good: the staff's lists and what reaches all customers go by it. */
+/**
+ * Deletes a customer's personal data. Pass a `role` if the account is deleted for good: lists of customers and messages to all
+ * customers then leave it out.
+ */
 export async function deletePersonalData(host: Host, uid: string, role?: 'gone'): Promise<void> {
   const { db } = host;
   const user = `users/${uid}`;
@@ -95,12 +98,12 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
   }
   for (const { path } of await db.query('bookings', { where: [['user.id', '==', uid]] })) {
     await keepOnly(db, path, BOOKING, ({ status }) => ({
-      // Nobody waits for it any more.
+      // An open booking is rejected, since its customer is gone.
       status: status === 'pending' || status === 'accepted' ? 'rejected' : status,
     }));
   }
   for (const { path, data } of await db.query(PARCELS, { where: [['user.id', '==', uid]] })) {
-    // One that is under way still has to find its door.
+    // A parcel that is still on its way needs its addresses.
     const isOver = data['status'] === 'delivered' || data['status'] === 'cancelled';
     if (isOver) await keepOnly(db, path, PARCEL, () => ({ drop: {} }));
   }
@@ -111,7 +114,7 @@ async function deleteFiles({ files }: Host, prefix: string): Promise<void> {
   for (const path of await files.list(prefix)) await files.delete(path);
 }
 
-/** Empties a record but for these fields, and those of its inner records. */
+/** Deletes all fields of a record except these. `item.name` keeps only the name in `item`. */
 const keepOnly = (
   db: Db,
   path: string,

@@ -1,18 +1,21 @@
-// Clients load the smallest copy that will do, so every picture gets two beside it.
+// Makes two smaller copies of every picture, so that clients can load the smallest one that is large enough.
 import sharp from 'sharp';
 import type { Host } from './host.ts';
 import type { Picture } from '../common/records.ts';
 import { createQueue } from './queue.ts';
 
-// A file is what its bytes say, whatever a client calls it: a few lines of a drawing can keep the machine busy for minutes.
+// Accept photo formats only, whatever type the client claims: a short SVG file can keep the server busy for minutes.
 sharp.block({ operation: ['VipsForeignLoad'] });
 sharp.unblock({
   operation: ['Jpeg', 'Png', 'Webp', 'Heif', 'Nsgif'].map((kind) => `VipsForeignLoad${kind}`),
 });
 
-/** Records hold three addresses for each picture. Those of the app's own names have some 200 letters. */
+/**
+ * Longest download URL of a picture, in characters. Records store three for each picture; those of the app's own uploads have
+ * about 200.
+ */
 const LONGEST_ADDRESS = 1000;
-/** Clients send pictures of 2 million dots. */
+/** The largest picture, in pixels. Clients send pictures of 2 million pixels. */
 const MOST_DOTS = 50_000_000;
 const MOST_SECONDS = 10;
 
@@ -23,10 +26,10 @@ const copyPath = (path: string, size: Size) => path.replace(/\.[^./]*$/, '') + `
 
 export const isCopy = (path: string): boolean => /_(mob|thumb)\.jpg$/.test(path);
 
-/** A very large picture takes as much memory as all the rest. */
+/** Makes copies one picture at a time: a very large one takes as much memory as the rest of the server. */
 const oneByOne = createQueue();
 
-/** Stores the copies; nothing when the file is no picture. A drawing is sharp at every size. */
+/** Stores the copies and returns their URLs, or undefined if the file isn't a picture. An SVG needs no copies. */
 export const makeCopies = (host: Host, path: string) => oneByOne(() => copiesOf(host, path));
 
 async function copiesOf(host: Host, path: string): Promise<Required<Picture> | undefined> {
@@ -54,7 +57,7 @@ async function copiesOf(host: Host, path: string): Promise<Required<Picture> | u
 
 const isDrawing = ({ contentType }: { contentType: string }) => contentType.startsWith('image/svg');
 
-/** The picture with its copies, once they are made; nothing while they aren't, or for a picture from elsewhere. */
+/** Returns the picture with the URLs of its copies, or undefined if there are none yet or the picture is stored elsewhere. */
 export async function findPictureWithCopies(
   host: Host,
   picture: Picture,
@@ -70,7 +73,7 @@ export async function findPictureWithCopies(
   return file && isDrawing(file) ? { ...picture, mob: picture.url, thumb: picture.url } : undefined;
 }
 
-/** Download addresses name the file behind `/o/`. */
+/** Returns the file's path, which follows `/o/` in its download URL. */
 function pathOf(url: string): string | undefined {
   const [, name] = /\/o\/([^?/]+)/.exec(url) ?? [];
   try {

@@ -1,4 +1,4 @@
-/** Answers a function that runs one work after the other. None may wait for another of its own kind. */
+/** Returns a function that runs tasks one after the other. A task must not wait for another one of the same queue. */
 export function createQueue(): <T>(work: () => Promise<T>) => Promise<T> {
   let last: Promise<unknown> = Promise.resolve();
   return (work) => {
@@ -8,7 +8,7 @@ export function createQueue(): <T>(work: () => Promise<T>) => Promise<T> {
   };
 }
 
-/** Returns a function that runs works with a name in common one after the other, and others side by side. */
+/** Returns a function that runs tasks with a name in common one after the other, and all others in parallel. */
 export function createQueues(): <T>(names: string[], work: () => Promise<T>) => Promise<T> {
   const last = new Map<string, Promise<unknown>>();
   return (names, work) => {

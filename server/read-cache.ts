@@ -3,7 +3,7 @@ import type { Host } from './host.ts';
 
 type Get = Db['get'];
 
-/** Asks for each document once; `forget` begins anew. */
+/** Reads each document only once, until `forget` is called. */
 function once(get: Get): { get: Get; forget: () => void } {
   const known = new Map<string, Promise<Doc<never> | undefined>>();
   return {
@@ -17,8 +17,8 @@ function once(get: Get): { get: Get; forget: () => void } {
 }
 
 /**
- * The host for one call, or for the news of one write. Many rules look at the same few documents, and the cloud has each
- * look paid: so they share what was read, until something is written or a transaction tries again.
+ * Returns the host with a read cache, for one call or one reaction. Many functions read the same few documents, and the cloud
+ * charges for each read. Each write and each transaction clears the cache.
  */
 export function withReadCache(host: Host): Host {
   const { db } = host;

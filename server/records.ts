@@ -1,4 +1,4 @@
-// The store's documents as its own rules read and write them.
+// The types of stored records, as the server uses them, and functions to read them.
 import type { ExtraCharge } from '../common/money.ts';
 import type {
   AddressRecord,
@@ -15,7 +15,7 @@ import type { Db } from './db.ts';
 
 const SETTINGS = /^(settings|payment|features)\//;
 
-/** The fields of a document that may be missing, such as settings that nobody has saved yet. */
+/** Returns a document's fields. All may be missing, for example in settings that nobody has saved yet. */
 export async function readFields<T>(db: Pick<Db, 'get'>, path: string): Promise<Partial<T>> {
   const fields = (await db.get<T>(path))?.data;
   return (
@@ -23,11 +23,11 @@ export async function readFields<T>(db: Pick<Db, 'get'>, path: string): Promise<
   );
 }
 
-/** What all prices are in, and what every payment is taken in. */
+/** Returns the currency of all prices and payments. */
 export const readCurrency = async (db: Pick<Db, 'get'>): Promise<string> =>
   (await readFields<{ currencyCode: string }>(db, 'settings/environment')).currencyCode ?? 'INR';
 
-/** An order as the app names it, such as "ORD1001". */
+/** Returns an order's number as the app shows it, such as "ORD1001". */
 export const orderName = (
   { orderIdPrefix }: { orderIdPrefix?: string },
   { orderId }: { orderId?: number | string | null },
@@ -41,7 +41,7 @@ export type Payment = PaymentRecord;
 export type Order = OrderRecord<Date, Line>;
 export type { PaymentSettings };
 
-/** What the store has switched on as a whole, `settings/environment`. */
+/** Features that are switched on for the whole store, in `settings/environment`. */
 export interface Features {
   appointmentFeature: boolean;
   membership: boolean;

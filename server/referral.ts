@@ -1,4 +1,4 @@
-// Who invites a friend gets cashback, and so does the friend.
+// Rewards for invitations: customers who invite a friend get cashback, and so does the friend.
 import { roundToCents } from '../common/money.ts';
 import type { ReferralSettings } from '../common/records.ts';
 import { isId } from './calls/arguments.ts';
@@ -10,7 +10,7 @@ import { changeWallet, prepareWalletChanges } from './wallet.ts';
 const isFlat = ({ referrerCashbackType: type }: Partial<ReferralSettings>) =>
   type === undefined || type === 'flat';
 
-/** A new customer came by an invitation. */
+/** Rewards a new customer who was invited. The inviter gets a fixed amount now, or a part of the first order later. */
 export async function rewardReferral(host: Host, friend: string, user: User): Promise<void> {
   const referrer = user.referrer?.userId;
   const settings = await readFields<ReferralSettings>(host.db, 'settings/referral');
@@ -31,7 +31,7 @@ export async function rewardReferral(host: Host, friend: string, user: User): Pr
   });
 }
 
-/** The inviter's part of the friend's first order that brings money, where the store gives one. */
+/** Prepares the inviter's reward if it is a percentage of the friend's first paid order. Returns undefined if there is none. */
 export async function prepareInvitation(
   host: Host,
   documents: Transaction,
@@ -49,7 +49,7 @@ export async function prepareInvitation(
   return write && { inviter: { uid, part }, write };
 }
 
-/** Once for each friend, and for so many friends. */
+/** Prepares the inviter's reward: once for each friend, and for at most `cashbackCount` friends. */
 async function prepareCredit(
   documents: Transaction,
   referrer: string,

@@ -11,7 +11,7 @@ export interface RoleCommand {
 
 const ROLES = ['user', 'admin', 'manager', 'deliveryAgent', 'vendor'];
 
-/** By the last words of their addresses. */
+/** The pages that a manager can be allowed to open, by the last part of their URLs. */
 const PAGES = [
   'admin-orders',
   'admin-home',
@@ -49,8 +49,8 @@ const PAGES = [
 ];
 
 /**
- * Gives a person a role; a manager may open the pages named. Who gets one has been let in, in a store that lets people in one by
- * one. Answers the person's name.
+ * Gives a user a role; a manager may open only the `pages`. This also approves the user, for stores that approve each customer.
+ * Returns the user's name.
  */
 export async function giveRole(
   { accounts, db, now }: Pick<Host, 'accounts' | 'db' | 'now'>,
@@ -66,7 +66,7 @@ export async function giveRole(
     'settings/environment',
   );
   const phoneNo = (await accountNumber(phone, defaultCountryCode ?? '+91')) || phone;
-  // Who has proven to have the number: anybody could write it into the own record.
+  // Look the number up among the accounts, which have verified it: users can write any number into their profile.
   const account = await accounts.findByPhone(phoneNo);
   const person = account && (await db.get<User>(`users/${account.uid}`));
   if (!person) throw new OwnerError(`Nobody has signed up with ${phoneNo} yet.`);

@@ -2,14 +2,14 @@ import type { Db, Doc, Fields } from './db.ts';
 
 export type SearchRecord = Fields & { objectID: string };
 
-/** The regions of every category, subcategory and brand, by its id. */
+/** The regions of every category, subcategory and brand, by its ID. */
 export type PlaceRegions = Map<string, string[]>;
 
 interface Place {
   regionId?: string[];
 }
 
-/** A subcategory is offered where its category is. */
+/** Reads the regions of all categories and brands. A subcategory has those of its category. */
 export async function readPlaceRegions(db: Db): Promise<PlaceRegions> {
   const [categories, brands] = await Promise.all([
     db.query<Place>('categories'),
@@ -28,7 +28,7 @@ export async function readPlaceRegions(db: Db): Promise<PlaceRegions> {
   return regions;
 }
 
-/** The same for what one product belongs to, without a look at all the others where that is enough. */
+/** Reads the regions of one product's categories and brands, if possible without reading all others. */
 export async function regionsAround(
   db: Db,
   { categories = [], brands = [] }: Belongings,
@@ -42,7 +42,7 @@ export async function regionsAround(
     ...categories.map((id) => read(`categories/${id}`)),
     ...brands.map((id) => read(`brands/${id}`)),
   ]);
-  // The others are subcategories, mostly of the categories beside them.
+  // IDs that aren't categories are subcategories, mostly of the product's own categories.
   const parents = categories.filter((id) => regions.has(id));
   for (const id of categories.filter((one) => !regions.has(one))) {
     const found = await Promise.all(
@@ -61,8 +61,8 @@ interface Belongings {
 }
 
 /**
- * What the search engines keep of a product, or of an option (`products/{parent}/options/{id}`). Without regions it
- * leaves those that an engine has.
+ * Returns what the search engines store for a product, or for an option (`products/{parent}/options/{id}`). Without `regions`,
+ * the regions that the engine has stay as they are.
  */
 export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): SearchRecord {
   const [, product, below] = path.split('/');
@@ -73,7 +73,7 @@ export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): S
   ];
   return {
     ...data,
-    // They order by numbers only.
+    // The engines sort by numbers only.
     sortedAt: data['sortedAt'] instanceof Date ? data['sortedAt'].getTime() : 0,
     objectID: id,
     id,
@@ -87,24 +87,27 @@ export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): S
   };
 }
 
-/** What a product has of the store's own filters, as `Size=Large`: engines can't know the filters' names. */
+/**
+ * Returns a product's values for the store's own filters, such as `Size=Large`. They share one field, because the engines can't
+ * know the filters' names.
+ */
 const traitsOf = (filters: unknown): string[] =>
   Object.entries((filters ?? {}) as Record<string, unknown>).flatMap(([name, values]) =>
     Array.isArray(values) ? values.map((value) => `${name}=${value}`) : [],
   );
 
-/** The records of these products and of all their options. */
+/** Returns the search records of these products and of all their options. */
 export async function recordsOf(db: Db, products: Doc[]): Promise<SearchRecord[]> {
   const options = await Promise.all(products.map((product) => optionsOf(db, product)));
   const regions = await readPlaceRegions(db);
   return [...products, ...options.flat()].map((document) => searchRecord(document, regions));
 }
 
-/** Products name their options, so that only those which have some are asked for them. */
+/** Returns a product's options. Queries only if the product says that it has some. */
 export const optionsOf = async (db: Db, { path, data }: Doc): Promise<Doc[]> =>
   (data['options'] as unknown[] | undefined)?.length ? db.query(`${path}/options`) : [];
 
-/** Typesense keeps a list of records as text. */
+/** Converts lists of objects to JSON text, as Typesense needs it. */
 export const flat = (record: SearchRecord): SearchRecord & { id: string } =>
   Object.fromEntries(
     Object.entries(record).map(([name, value]) => [

@@ -96,7 +96,7 @@ it('takes every example that the owner reads', async () => {
   const host = new TestHost();
   expect(examples.length).toBeGreaterThan(20);
   for (const { path, changes } of examples) {
-    // These begin in the app, or with a role.
+    // These documents are created in the app, or with a role.
     if (/^products|managersList/.test(path)) await host.db.set(path, {});
     expect(Object.keys(await set(host, path, changes)), path).toEqual(
       expect.arrayContaining(Object.keys(changes)),

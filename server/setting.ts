@@ -1,19 +1,19 @@
-// What the owner sets where no screen does: docs/settings.md names the documents.
+// Reads and changes the settings that have no screen in the app. docs/settings.md lists them.
 import type { Db, Fields } from './db.ts';
 import { gatewayDefinitions } from './gateways/all.ts';
 import { OwnerError, expectKnown } from './tool-error.ts';
 
 export interface SettingCommand {
-  /** The document, or a collection, whose names and ids are answered. */
+  /** The path of a document, or of a collection to list with names and IDs. */
   path: string;
   /**
-   * The fields to write, as JSON: each takes the place of what stands there, and null takes it away. With none of them a document
-   * begins empty; without this it is only looked at.
+   * The fields to write, as JSON. Each replaces the stored value; null deletes the field. "{}" creates an empty document; without
+   * `changes`, the document is only read.
    */
   changes?: string;
 }
 
-/** Dates come as texts. As everywhere, their names tell them. */
+/** Converts the text of a date to a `Date`. Fields with dates have names that end in "At". */
 export const reviveDate = (name: string, value: unknown): unknown =>
   name.endsWith('At') && typeof value === 'string' ? new Date(value) : value;
 
@@ -25,14 +25,14 @@ export const isZone = (name: unknown): boolean => {
   }
 };
 
-/** No phone and no store can go on with another value. */
+/** Checks for the settings that would break the app or the server if they were invalid. */
 const CHECKS: Record<string, [isRight: (value: unknown) => boolean, example: string]> = {
   currencyCode: [(code) => Intl.supportedValuesOf('currency').includes(code as string), 'EUR'],
   timeZone: [isZone, 'Europe/Berlin'],
   defaultCountryCode: [(code) => /^\+\d{1,4}$/.test(code as string), '+49'],
 };
 
-/** What an owner may begin, "…" being a name of their own choice. All else begins in the app. */
+/** Documents that `npm run settings` may create; "…" is any ID. All others are created in the app. */
 const BEGUN = [
   ...['environment', 'states', 'multiCountries', 'store', 'app', 'contactUs', 'referral'].map(
     (name) => `settings/${name}`,
@@ -60,7 +60,7 @@ const BEGUN = [
 const isBegun = (path: string) =>
   BEGUN.some((one) => new RegExp(`^${one.replaceAll('…', '[^/]+')}$`).test(path));
 
-/** Those whose ids other documents ask for. */
+/** Collections that can be listed, because other documents need the IDs in them. */
 const LISTED = [
   'products',
   'categories',
@@ -92,14 +92,14 @@ async function namesIn(db: Db, collection: string): Promise<Fields> {
   const documents = await db.query(collection);
   if (documents.length === 0) expectKnown([collection], LISTED);
   const namesOf = (data: Fields) => {
-    // A parcel is known by whose it is.
+    // A parcel request is listed with its customer's name.
     const fields = { ...(data['user'] as Fields | undefined), ...data };
     return NAMES.map((name) => fields[name]).filter(Boolean);
   };
   return Object.fromEntries(documents.map(({ id, data }) => [id, namesOf(data).join(', ')]));
 }
 
-/** Changes a document, or only looks at it. Answers how it stands then. */
+/** Changes a document, or only reads it, and returns its fields. For a collection, returns the names by ID. */
 export async function readOrChangeSetting(
   db: Db,
   { path, changes }: SettingCommand,
@@ -129,7 +129,7 @@ export async function readOrChangeSetting(
   return /^\w*secrets\//i.test(path) ? hidden(fields) : fields;
 }
 
-/** Keys don't belong on a screen, or in what a terminal remembers. */
+/** Replaces secret keys by "…", so that they don't appear on a screen or in a terminal's history. */
 const hidden = (fields: Fields): Fields =>
   JSON.parse(JSON.stringify(fields), (_, value: unknown) =>
     typeof value === 'string' && value ? '…' : value,

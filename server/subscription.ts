@@ -1,4 +1,5 @@
-// A subscription's terms, as they stand in the line that it is bought with, and the record that the store makes of them.
+// The terms of a subscription, as stored in the order line that it is bought with, and the record that the server creates from
+// them.
 import type { AddOns } from '../common/add-ons.ts';
 import { planTypes } from '../common/line-price.ts';
 import { roundToCents } from '../common/money.ts';
@@ -21,7 +22,7 @@ export interface Subscription extends SubscriptionRecord<Date>, Fields {
   user: { id: string; name?: string };
 }
 
-/** What the store offers of subscriptions. They are also off while the whole feature is. */
+/** Returns the store's subscription settings. `isActive` is false if the whole feature is switched off. */
 export async function readSubscriptionSettings({
   db,
 }: Host): Promise<Partial<SubscriptionSettings>> {
@@ -32,10 +33,10 @@ export async function readSubscriptionSettings({
   return { ...settings, isActive: settings.isActive && subscriptionFeature };
 }
 
-/** Of every month, if it is long enough: "01" to "31". */
+/** The days of a month on which customers can choose a delivery: "01" to "31". */
 const monthDays = Array.from({ length: 31 }, (_, day) => String(day + 1).padStart(2, '0'));
 
-/** What was chosen, without all else that a phone has written there. */
+/** Returns the terms that the customer chose, without any other fields that the phone has sent. */
 export function subscriptionTermsOf({ subData = {} }: Pick<Line, 'subData'>): SubscriptionTerms {
   const type = planTypes.find((one) => one === subData['type']) ?? 'daily';
   const count = (field: string) => Math.trunc(Number(subData[field]) || 0);
@@ -59,7 +60,10 @@ export function subscriptionTermsOf({ subData = {} }: Pick<Line, 'subData'>): Su
   };
 }
 
-/** The terms of a line that somebody sends; nothing when the store doesn't sell that. The staff know what they sell. */
+/**
+ * Returns the terms of an order line, or undefined if they are invalid or the store doesn't sell them. The staff (`isServed`) may
+ * sell any valid terms.
+ */
 export async function parseSubscriptionTerms(
   host: Host,
   line: Pick<Line, 'quantity' | 'subData'>,
@@ -70,30 +74,31 @@ export async function parseSubscriptionTerms(
   const { type, qtyPerDay, totalDeliveries, totalWeeks, totalMonths } = terms;
   const { deliveryDays: days, deliveryDates: dates } = terms;
   const isWhole =
-    // What is delivered later must be what is paid for now.
+    // The number of products that are paid for must match the deliveries.
     qtyPerDay * totalDeliveries === line.quantity &&
     (type === 'daily' || totalDeliveries === days.length * totalWeeks + dates.length * totalMonths);
   if (!isWhole) return undefined;
   const isSold =
     isServed || isSubscriptionOffered(await readSubscriptionSettings(host), product, terms);
-  // What is beyond the longest plan would never be delivered. Moments would take seconds for an order of many plans.
+  // Deliveries after the longest subscription would never come. Count them as local times, because converting each to a `Date`
+  // would take seconds for an order with many subscriptions.
   if (!isSold) return undefined;
   const noons = noonsOf(terms, host.now(), host.zone, await readDeliveryWeekdays(host));
   return noons.length === totalDeliveries ? terms : undefined;
 }
 
-/** No plan goes on for more days. */
+/** The longest subscription, in days. */
 const LONGEST = 5 * 366;
 
-/** The weekdays on which the shop brings anything: all, unless it has chosen some. */
+/** Returns the weekdays on which the store delivers: all, unless it has chosen some. */
 export async function readDeliveryWeekdays(host: Host): Promise<string[]> {
   const { deliveryDays = [] } = await readFields<DeliveryTimes>(host.db, 'features/delivery');
   return deliveryDays.length > 0 ? deliveryDays : weekdays;
 }
 
 /**
- * The first days from tomorrow on that the plan names, as many as were bought: noon on the clock of the zone. What falls on a
- * day on which the shop brings nothing comes on the next one.
+ * Returns the delivery days from tomorrow on, as many as were bought, each as noon in local time. A delivery that falls on a
+ * weekday without deliveries moves to the next day with deliveries.
  */
 function noonsOf(
   { type, totalDeliveries, deliveryDays, deliveryDates }: SubscriptionTerms,
@@ -126,7 +131,7 @@ export const deliveryDatesOf = (
   served: string[],
 ): Date[] => noonsOf(terms, from, zone, served).map((noon) => fromLocalTime(noon, zone));
 
-/** Of add-ons for all deliveries, those of one. */
+/** Returns the add-ons of one delivery, given those of all deliveries. */
 const forOne = ({ options = {}, totalPrice = 0 }: Partial<AddOns>, deliveries: number): AddOns => ({
   totalPrice: totalPrice / deliveries,
   options: Object.fromEntries(
@@ -138,15 +143,15 @@ const forOne = ({ options = {}, totalPrice = 0 }: Partial<AddOns>, deliveries: n
 });
 
 interface Bought extends Pick<Subscription, 'user' | 'address' | 'billingAddress' | 'payment'> {
-  /** All that it costs, with the discounts of its order. */
+  /** The price of all deliveries, after the order's discounts. */
   price: number;
-  /** Fewer than the line says when the store can't supply them all. */
+  /** How many deliveries the store can supply, if fewer than the order line says. */
   deliveries?: number;
-  /** The weekdays on which the shop brings anything. */
+  /** The weekdays on which the store delivers. */
   served: string[];
 }
 
-/** The record of a subscription that begins now. */
+/** Creates the record of a subscription that begins now. */
 export function createSubscription(
   host: Pick<Host, 'now' | 'zone'>,
   line: Line,

@@ -1,4 +1,4 @@
-// A store with two products and a few people, for the tests of its rules.
+// A store with two products and a few people, for tests of the server.
 import type {
   SubscriptionInput,
   SubscriptionResult,
@@ -11,7 +11,7 @@ import { placeOrder } from './orders/place.ts';
 import type { Order } from './records.ts';
 
 export class TestStore extends TestHost {
-  /** Calls a function as a client does; without a uid as a guest. */
+  /** Calls a function like a client; without a uid, as a guest. */
   async call<T = Fields>(name: string, argument: unknown, uid?: string): Promise<T> {
     const sent: unknown = argument === undefined ? null : JSON.parse(JSON.stringify(argument));
     const result = await functions[name]!(this, sent, uid === undefined ? null : { uid });
@@ -23,14 +23,14 @@ export class TestStore extends TestHost {
     return (await this.db.get<T>(path))?.data;
   }
 
-  /** A payment in play money, as a gateway's checkout leaves it. */
+  /** Makes a payment at the sandbox gateway, and returns what its checkout returns. */
   async paid(amount: number, currency = 'INR', status: 'paid' | 'declined' = 'paid') {
     return { paymentId: await this.sandbox.open('razorpay', { amount, currency, status }) };
   }
 
   /**
-   * A customer places an order at the price of the checkout. The staff confirm it, unless it waits for its payment; `later` is
-   * what else has become of it.
+   * Places a customer's order at the price that the checkout shows. The staff confirm it, unless `autoConfirmOrder` makes it wait
+   * for its payment. `later` is written to the order afterwards.
    */
   async order(id: string, more: Partial<Order> = {}, later: Partial<Order> = {}): Promise<void> {
     const { userId: uid = 'meera', autoConfirmOrder = false } = more;
@@ -46,7 +46,7 @@ export class TestStore extends TestHost {
     await this.settled();
   }
 
-  /** A customer subscribes to tea by itself, in cash unless `more` says otherwise. */
+  /** Subscribes a customer to tea, without an order, and in cash unless `more` says otherwise. */
   subscribe(
     id: string,
     terms: Partial<SubscriptionTerms>,
@@ -58,7 +58,7 @@ export class TestStore extends TestHost {
   }
 }
 
-/** For lives that are rolled: the same numbers for the same seed. */
+/** Returns a random number generator for tests. The same seed gives the same numbers. */
 export function randomNumbers(seed: number): (sides: number) => number {
   let state = seed;
   return (sides) => {
@@ -67,7 +67,7 @@ export function randomNumbers(seed: number): (sides: number) => number {
   };
 }
 
-/** What the rows of an order's price card come to. */
+/** Returns the sum of the rows on an order's price card. */
 export const priceCardTotal = (order: Order): number =>
   order.totalMrp! +
   (order as unknown as { totalAddonsPrice: number }).totalAddonsPrice +
@@ -83,13 +83,13 @@ export const priceCardTotal = (order: Order): number =>
 export const TEA = { productId: 'tea', name: 'Tea', quantity: 2, price: 50, gst: 0 };
 export const LAMP = { productId: 'lamp', name: 'Lamp', quantity: 1, price: 300, gst: 0 };
 
-/** 100 for the tea, and 40 for the delivery. */
+/** Costs 100 for the tea and 40 for the delivery. */
 const ORDER = {
   products: [TEA],
   address: { address: '8 Rose Street', pincode: '110001' },
 };
 
-/** All that a store can switch off as a whole. */
+/** All features that a store can switch off. */
 export const FEATURES = { appointmentFeature: true, membership: true, subscriptionFeature: true };
 
 const person = (name: string, role: string, more: Fields = {}) => ({

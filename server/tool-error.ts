@@ -1,7 +1,7 @@
-/** What the store's owner asked for can't be done; the message says why. */
+/** The store's owner asked a script for something that can't be done. The message says why. */
 export class OwnerError extends Error {}
 
-/** A slip of the finger is told, with what there is. */
+/** Throws an error that lists the `known` words if one of the `words` isn't among them. */
 export function expectKnown(words: string[], known: string[]): void {
   const strange = words.find((word) => !known.includes(word));
   if (strange === undefined) return;

@@ -1,5 +1,5 @@
-// Vendors write the records of their goods themselves. The access rules see to their names, descriptions and pictures, but can't
-// look into lists, nor at all fields at once. The rest is seen to here, a moment later.
+// Vendors write the records of their products directly. The access rules check names, descriptions and pictures, but can't look
+// into lists, nor at all fields at once. The server checks the rest here, just after the write.
 import { isDeepStrictEqual } from 'node:util';
 import type { Picture } from '../common/records.ts';
 import type { Fields } from './db.ts';
@@ -10,7 +10,10 @@ interface Shown extends Pick<Product, 'priceList' | 'vendorId'> {
   additionalInfo?: Fields & { sizeChart?: { img?: Partial<Picture> } };
 }
 
-/** Without pictures from elsewhere in its rows and its size chart: a drawing could keep each phone busy for minutes. */
+/**
+ * Returns a vendor's product without pictures from other servers in its variants and size chart: an SVG could keep every phone
+ * busy for minutes.
+ */
 export function removeForeignPictures<Goods extends Shown>(
   { files }: Pick<Host, 'files'>,
   goods: Goods,
@@ -36,7 +39,7 @@ export function removeForeignPictures<Goods extends Shown>(
   };
 }
 
-/** All that the record of a product, or of an option, may hold. */
+/** All fields that a product or an option may have. */
 const FIELDS = new Set(
   [
     'additionalInfo allowAddress allowPayment appointment approved barcode barcodeNo brands bundleProducts categories color',
@@ -48,12 +51,12 @@ const FIELDS = new Set(
   ].flatMap((names) => names.split(' ')),
 );
 
-/** In letters. Of descriptions, the rules allow longer ones. */
+/** Longest text of a field, in characters. Descriptions may be longer: the access rules limit them. */
 const LONGEST_TEXT = 5000;
-/** Of the whole record. Shelves read twenty at once, and the home page as many. */
+/** Longest record, in characters. Product lists load twenty at once, and so does the home page. */
 const LONGEST_RECORD = 150_000;
 
-/** The fields that everybody's phone may have to read. Where they are too much, the longest go. */
+/** Returns the known fields without overlong texts. If the record is still too long, drops its longest fields. */
 export function limitFields(goods: Fields): Fields {
   let room = LONGEST_RECORD;
   const kept = Object.entries(goods)
@@ -68,7 +71,7 @@ export function limitFields(goods: Fields): Fields {
   return Object.fromEntries(kept.map(({ field, value }) => [field, value]));
 }
 
-/** Takes out of the record of a product, or of an option, what its vendor may not bring there. */
+/** Removes from a product or an option what its vendor may not put there. */
 export const limitVendorProduct = (host: Host, path: string): Promise<void> =>
   host.db.transaction(async (documents) => {
     const goods = await documents.get<Shown>(path);

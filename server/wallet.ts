@@ -1,4 +1,4 @@
-// The customers' money in the store. Every movement has a key, and counts once however often it is asked for.
+// The money in customers' wallets. Each movement has a key, so that a retry doesn't count it twice.
 import { roundToCents } from '../common/money.ts';
 import type { WalletBalances } from '../common/payment.ts';
 import { serverTime, type Transaction } from './db.ts';
@@ -6,11 +6,14 @@ import type { Host } from './host.ts';
 import type { User } from './records.ts';
 
 export interface WalletChange {
-  /** Ids that clients have chosen stand at its end, behind words of the store: else one movement could pass for another. */
+  /**
+   * Identifies the movement. Put IDs that clients choose at the end, after fixed words: otherwise a client could imitate the key
+   * of another movement.
+   */
   key: string;
-  /** "balance" is the customer's own money, "cashback" what the store gave. */
+  /** "balance" is the customer's own money, "cashback" is what the store gave them. */
   purse: keyof WalletBalances;
-  /** Below 0 it is taken. */
+  /** Negative if the money is taken out. */
   amount: number;
   message: string;
   reason?: string;
@@ -21,7 +24,7 @@ export const walletBalancesOf = (user?: User): WalletBalances => ({
   cashback: user?.wallet?.cashback ?? 0,
 });
 
-/** Reads what the movements need, for a transaction that has more to read before it may write. */
+/** Prepares wallet movements in a transaction that has more to read before it may write. */
 export async function prepareWalletChanges(
   documents: Transaction,
   uid: string,
@@ -39,7 +42,7 @@ export async function prepareWalletChanges(
   const purse = walletBalancesOf(user?.data);
   for (const { purse: name, amount } of open) purse[name] = roundToCents(purse[name] + amount);
   return {
-    // Written this way round, it also refuses what isn't a number.
+    // `>= 0` also refuses `NaN`.
     covered: user !== undefined && open.every(({ purse: name }) => purse[name] >= 0),
     isRepeated: real.length > 0 && known.every(Boolean),
     write() {
@@ -62,7 +65,7 @@ export async function prepareWalletChanges(
   };
 }
 
-/** Makes all movements or, when the money doesn't suffice, none. */
+/** Makes all movements, or none if the money doesn't suffice. Returns whether they were made. */
 export function changeWallet(
   host: Host,
   uid: string,

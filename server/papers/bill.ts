@@ -1,4 +1,4 @@
-// Draws the store's papers: invoices, credit notes and the like, all in one form.
+// Draws PDF documents with a common layout: invoices, credit notes and others.
 import PDFDocument from 'pdfkit';
 import { yieldToOthers } from '../fair-turns.ts';
 import { loadFonts } from './fonts.ts';
@@ -6,31 +6,31 @@ import { drawText, minWidth } from './text.ts';
 
 export interface Bill {
   title: string;
-  /** Whose paper it is, and who gets it: a name and what stands below it. */
+  /** The seller and the buyer: a name, followed by the lines below it. */
   from: string[];
   to: string[];
-  /** Number, date and the like, each with its name. */
+  /** The number, the date and the like, each with its label. */
   facts: [name: string, value: string][];
   columns: { name: string; width: number | '*'; right?: boolean }[];
   rows: string[][];
-  /** The last one is what counts. */
+  /** The last row is the final amount, in bold. */
   totals: [name: string, value: string][];
-  /** Pictures as data addresses. */
+  /** Pictures as data URLs. */
   logo?: string;
   signature?: string;
 }
 
 const MARGIN = 40;
-/** As high as it gets; it stands beside the totals, never on a page of its own. */
+/** Greatest height of the signature. It is beside the totals, so both need a page with that much room. */
 const SIGNATURE = 60;
-/** What the names of the goods need at least. */
+/** Smallest width of the column with the product names. */
 const NAMES = 90;
 const GREY = '#666666';
 
-/** No font here has them. */
+/** None of the fonts has emoji. */
 const emoji = /\p{RGI_Emoji}/gv;
 
-/** Phones write some of the texts, and an endless word takes minutes and all the memory. */
+/** Shortens the texts, because clients write some of them: a very long word would take minutes and all memory. */
 const cut = <Texts extends string[]>(texts: Texts) =>
   texts.map((text) => String(text).slice(0, 300).replace(emoji, '')) as Texts;
 
@@ -72,7 +72,7 @@ export async function drawBill(written: Bill): Promise<Uint8Array> {
   return promise;
 }
 
-/** Answers where it ends; so do the next. */
+/** Draws the top of the first page. Like the next functions, returns the y position below what was drawn. */
 function drawHead(page: PDFKit.PDFDocument, { title, from, to, facts, logo }: Bill): number {
   const belowLogo = logo ? drawPicture(page, logo, 48, MARGIN) : MARGIN;
   const width = (page.page.width - 2 * MARGIN) / 2;
@@ -107,7 +107,7 @@ function drawPerson(
 interface Table {
   columns: readonly { width: number | '*'; right?: boolean }[];
   rows: string[][];
-  /** Stands above the rows, on each page. */
+  /** Repeated at the top of each page. */
   heading?: string[];
   isLastBold?: boolean;
   /** The colour of the lines between the rows. */
@@ -123,7 +123,7 @@ async function drawTable(
   const right = page.page.width - MARGIN;
   const padding = 4;
   const usual = columns.map(({ width }) => width);
-  // Large amounts, and some currencies' signs, take more.
+  // Widen the columns for large amounts and long currency symbols.
   const needed = columns.map(({ width, right: isRight }, at) => {
     if (width === '*' || !isRight) return width;
     const cells = rows.map((row) => minWidth(row[at], { size: 8, isBold: isLastBold }));
@@ -173,7 +173,7 @@ function drawPageNumbers(page: PDFKit.PDFDocument): void {
   }
 }
 
-/** JPEG and PNG only; a paper without its logo is better than none. */
+/** Draws a JPEG or PNG picture. Anything else is left out: an invoice without a logo is better than none. */
 function drawPicture(
   page: PDFKit.PDFDocument,
   picture: string,
@@ -186,7 +186,7 @@ function drawPicture(
     page.image(Buffer.from(data, 'base64'), MARGIN, top, { fit: [160, height] });
     return top + height;
   } catch {
-    // Not the picture that it says it is.
+    // The data isn't a valid picture.
     return top;
   }
 }

@@ -1,4 +1,4 @@
-// The letters of every script, as HarfBuzz puts them together: the PDF library by itself misplaces many Indian ones.
+// Loads fonts for all scripts. HarfBuzz places their glyphs, because the PDF library itself misplaces many Indian ones.
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
@@ -9,7 +9,10 @@ const { resolve } = createRequire(import.meta.url);
 
 let harfbuzz: typeof HarfBuzz;
 
-/** To be awaited before anything is written. Cloud functions don't start with a module that has to be waited for. */
+/**
+ * Loads HarfBuzz. Await this before you draw text. It can't be imported at the top, because it uses top-level `await`, with which
+ * cloud functions don't start.
+ */
 export async function loadFonts(): Promise<void> {
   harfbuzz ??= await import('harfbuzzjs');
 }
@@ -53,12 +56,12 @@ const fonts: [letters: RegExp, files: Files][] = [
   ]),
   [/[\p{Script=Hiragana}\p{Script=Katakana}]/u, eastAsian('jp', 'JP')],
   [/\p{Script=Hangul}/u, eastAsian('kr', 'KR')],
-  // Behind the other two: Chinese signs are drawn as the text's own country draws them.
+  // After Japanese and Korean: if a text contains those scripts too, their fonts draw its Chinese characters.
   [/\p{Script=Han}/u, eastAsian('sc', 'Hans')],
 ];
 
 const read = new Map<string, Font>();
-/** Only what a paper needs is read, once. */
+/** Opens a font when it is first needed, and keeps it. */
 function open(file: string): Font {
   const known = read.get(file);
   if (known) return known;
@@ -68,7 +71,7 @@ function open(file: string): Font {
   const shaper = new harfbuzz.Font(
     new harfbuzz.Face(new harfbuzz.Blob(new Uint8Array(bytes).buffer)),
   );
-  // Here the PDF library asks for the glyphs of a text.
+  // The PDF library calls this method to get a text's glyphs.
   font.layout = (text, features) => shaped(text, font, shaper, features as Direction | undefined);
   read.set(file, font);
   return font;
@@ -81,7 +84,7 @@ const has = (file: string, text: string): boolean =>
     (letter) => unseen.test(letter) || open(file).hasGlyphForCodePoint(letter.codePointAt(0)!),
   );
 
-/** Marks a font as having no names for its glyphs: to read thousands of them takes longer than all the rest. */
+/** Marks a font as having no glyph names, because reading thousands of them takes longer than everything else. */
 function withoutNames(bytes: Buffer): void {
   for (let table = 12; table < 12 + 16 * bytes.readUInt16BE(4); table += 16) {
     if (bytes.toString('latin1', table, table + 4) === 'post') {
@@ -90,19 +93,20 @@ function withoutNames(bytes: Buffer): void {
   }
 }
 
-/** Which way a text runs, said as the PDF library hands it on: as a wish for that way's forms of letters. */
+/** The direction of a text. The PDF library passes it on as a font feature: `ltra` is left to right, `rtla` right to left. */
 export type Direction = ['ltra' | 'rtla'];
 
 function shaped(text: string, font: Font, shaper: HarfBuzz.Font, direction?: Direction): GlyphRun {
   const buffer = new harfbuzz.Buffer();
   buffer.addText(text);
-  // Signs and digits alone don't tell.
+  // HarfBuzz can't guess the direction of punctuation and digits.
   if (direction) buffer.setDirection(harfbuzz.Direction[direction[0] === 'rtla' ? 'RTL' : 'LTR']);
   buffer.guessSegmentProperties();
   harfbuzz.shape(shaper, buffer);
   const found = buffer.getGlyphInfos();
   const positions = buffer.getGlyphPositions();
-  // Several letters can make one glyph, and one letter several; a copy of the paper's text names each letter once.
+  // Several characters can form one glyph, and one character several glyphs. Assign each character to one glyph only, so that
+  // text copied from the PDF is right.
   const starts = [...new Set(found.map(({ cluster }) => cluster))].sort((a, b) => a - b);
   const glyphs = found.map(({ codepoint, cluster }, at) => {
     const isFirst = found.findIndex((other) => other.cluster === cluster) === at;
@@ -121,10 +125,10 @@ export interface Run {
   direction?: Direction;
 }
 
-/** A letter with the marks that stand on it. */
+/** Splits a text into visible characters: letters with their accents and vowel signs. */
 export const splitIntoCharacters = new Intl.Segmenter();
 
-/** Cuts a text where another font has to go on. */
+/** Splits a text into parts that one font can draw. */
 export function splitIntoRuns(text: string, isBold: boolean): Run[] {
   const files = (of: typeof fonts) => of.map(([, both]) => both[isBold ? 1 : 0]);
   const own = fonts.filter(([known]) => known.test(text));
@@ -133,7 +137,7 @@ export function splitIntoRuns(text: string, isBold: boolean): Run[] {
   const runs: (Run & { file: string })[] = [];
   for (const { segment } of splitIntoCharacters.segment(text)) {
     const isLetter = own.some(([known]) => known.test(segment));
-    // Many scripts share a sign that only their own fonts have, such as "。" or "।".
+    // Some punctuation is used by many scripts but is only in their own fonts, such as "。" or "।".
     const order = isLetter ? [...files(own), latin] : [latin, ...files(own), ...files(fonts)];
     const found = order.find((one) => has(one, segment));
     const file = found ?? latin;

@@ -11,21 +11,21 @@ import {
   type StoreSettings,
 } from '../records.ts';
 
-/** How the store presents itself on its papers. */
+/** The store's details on its invoices, and functions to format values there. */
 export interface Letterhead {
   bill: Pick<Bill, 'from' | 'logo' | 'signature'>;
   store: Partial<StoreSettings>;
-  /** As the shop's own language writes them. */
+  /** Formats amounts in the store's default language. */
   money: (amount: number) => string;
   number: (value: number) => string;
   day: (date: Date) => string;
-  /** An order as the app names it, such as "ORD1001". */
+  /** Returns an order's number as the app shows it, such as "ORD1001". */
   orderName: (order: Pick<Order, 'orderId'>) => string;
-  /** Whether the store takes tax by now. */
+  /** Whether the store charges tax at present. */
   isTaxed: boolean;
-  /** What the store's tax is called, such as "VAT". */
+  /** The name of the tax, such as "VAT". */
   taxType: string;
-  /** A person's or the store's number with the tax office. */
+  /** Returns a tax number with the name of the tax, or "" if there is no number. */
   taxNumber: (no?: string) => string;
 }
 
@@ -33,11 +33,14 @@ interface Environment {
   currencyCode: string;
   taxType: string;
   orderIdPrefix: string;
-  /** In which new phones start. */
+  /** The store's default language. */
   DEFAULT_APP_LANG: string;
 }
 
-/** With the app's digits. India groups them in its own way, in English too. */
+/**
+ * Returns the locale for numbers, with the digits 0 to 9 as in the app. Indian stores group digits the Indian way, in English
+ * too.
+ */
 function languageOf({ currencyCode = 'INR', DEFAULT_APP_LANG: code = '' }: Partial<Environment>) {
   const known = /^[a-z]{2,3}$/.test(code) ? code : 'en';
   return `${known}${currencyCode === 'INR' ? '-IN' : ''}-u-nu-latn`;
@@ -85,7 +88,7 @@ export async function readLetterhead(host: Host): Promise<Letterhead> {
   };
 }
 
-/** In one line, each part in its own direction: "500 g" behind an Arabic name would otherwise be torn apart. */
+/** Joins texts with commas. Each keeps its own direction: otherwise "500 g" after an Arabic name would be torn apart. */
 export const joinParts = (parts: (string | undefined)[]): string =>
   parts
     .filter(Boolean)

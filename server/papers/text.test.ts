@@ -38,7 +38,7 @@ it.each([
   }
 });
 
-/** The letters of a line as they are seen, from left to right. */
+/** Returns the characters of a line as they appear, from left to right. */
 function seen(line: string): string {
   const runs: { text: string; x: number }[] = [];
   let font: Font;
@@ -83,7 +83,7 @@ it('breaks an endless word, and goes on with the next page', async () => {
   expect(await pages(Array(20).fill(row))).toBeGreaterThan(1);
 });
 
-/** What the paper has drawn, a command a line. */
+/** Returns the PDF's drawing commands, one per line. */
 const commands = (paper: Uint8Array) =>
   [
     ...Buffer.from(paper)

@@ -1,4 +1,4 @@
-// Sets the texts of the store's papers in lines, with names in any script, mixed as people write them.
+// Lays out text in lines, for PDF documents. Texts may mix any scripts.
 import makeBidi from 'bidi-js';
 import { type Run, type Direction, splitIntoCharacters, splitIntoRuns, widthOf } from './fonts.ts';
 
@@ -12,7 +12,7 @@ export interface Style {
 
 const LINE = 1.3;
 
-/** Answers the height that the text takes, and draws it when it is given a place. */
+/** Returns the height of the text. Draws it only if `place` is given. */
 export function drawText(
   page: PDFKit.PDFDocument,
   text: string,
@@ -39,15 +39,15 @@ export function drawText(
   return lines.length * size * LINE;
 }
 
-/** In letter sizes. */
+/** Returns a text's width as a multiple of the font size. */
 const measure = (text: string, isBold: boolean): number =>
   splitIntoRuns(text.trimEnd(), isBold).reduce((sum, run) => sum + widthOf(run), 0);
 
-/** How wide a column has to be, so that no word of the text is torn apart. */
+/** Returns the smallest column width that splits no word of the text. */
 export const minWidth = (text: string, { size, isBold = false }: Style): number =>
   Math.max(0, ...words(text).map((word) => measure(word, isBold))) * size;
 
-/** Breaks between words; one that is longer than the line, within it. Widths are in letter sizes. */
+/** Breaks a text into lines, between words if possible. `width` is a multiple of the font size. */
 function linesOf(text: string, width: number, isBold: boolean): string[] {
   const lines = [''];
   for (const word of words(text)) {
@@ -63,12 +63,12 @@ function linesOf(text: string, width: number, isBold: boolean): string[] {
   return lines.map((line) => line.trim()).filter(Boolean);
 }
 
-/** Not those that hold a number and its sign together. */
+/** A space at which a line may break. Excludes non-breaking spaces, which keep a number and its unit together. */
 const spaceAtEnd = /[^\S\u00a0\u202f]$/;
 const noSpaces = /[\p{Script=Thai}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]$/u;
 const wordsOf = new Intl.Segmenter('en', { granularity: 'word' });
 
-/** Scripts without spaces between their words break between any two; others after a space. */
+/** Splits a text where lines may break: after a space, or between any two words in scripts without spaces. */
 function words(text: string): string[] {
   return [...wordsOf.segment(text)].reduce<string[]>((parts, { segment }) => {
     const before = parts.at(-1);
@@ -83,7 +83,9 @@ function words(text: string): string[] {
   }, []);
 }
 
-/** A line's runs from left to right, as they are seen: what is read from the right stands turned round. */
+/**
+ * Splits a line into parts and sorts them as they appear from left to right. Parts that are read from right to left are reversed.
+ */
 function inSight(line: string, isBold: boolean): Run[] {
   const { levels } = bidi.getEmbeddingLevels(line);
   const parts: { text: string; level: number }[] = [];

@@ -1,4 +1,4 @@
-// Everything that the store does by itself after a write; reactions of one document run in this order.
+// All reactions: what the server does by itself after a write. Reactions to the same document run in this sequence.
 import { bookingReactions } from './bookings.ts';
 import { catalogueReactions } from './catalogue.ts';
 import { chatReactions } from './chat.ts';

@@ -4,7 +4,7 @@ import { refundSubscription, type RemovedSubscription } from '../bookings/subscr
 import { prepareNextNumber } from '../orders/register.ts';
 import type { Reaction } from './reaction.ts';
 
-/** Gives a new document its number, behind a letter, and the time at which it came. */
+/** Gives a new document its number, with a letter in front, and its creation time if it has none. */
 const numbered = (on: string, field: string, letter: string): Reaction => ({
   on,
   async run(host, { after }) {
@@ -34,11 +34,11 @@ const cancelledParcel: Reaction = {
   },
 };
 
-/** Whoever has removed it: the staff, or the store with a cancelled order or all that it knew of a customer. */
+/** Refunds a subscription that was removed: by the staff, with a cancelled order, or with its customer's personal data. */
 const removedSubscription: Reaction = {
   on: 'subscriptions/{id}',
   async run(host, { before, written, after }) {
-    // An earlier write that is told of late finds it gone too, but not how far it came.
+    // React to the deletion only. The event of an earlier write may arrive after it, with an outdated count of deliveries.
     if (before && !written && !after)
       await refundSubscription(host, before.id, before.data as RemovedSubscription);
   },

@@ -15,7 +15,7 @@ import { type Vendor, vendorFieldsOfProduct, VENDORS } from './vendors.ts';
 const PRODUCT = 'products/{id}';
 const OPTION = 'products/{id}/options/{option}';
 
-/** The link, the vendor's name and whether the vendor sells stand on the product, where cards read them. */
+/** Writes the product's link, and its vendor's name and availability, into the product, because product cards read them there. */
 const completeProduct: Reaction = {
   on: PRODUCT,
   isParallel: true,
@@ -44,7 +44,7 @@ const countProducts: Reaction = {
     const path = 'analytics/products';
     await host.db.transaction(
       async (documents) => {
-        // Reading the old count makes the transaction run again if somebody else has written a new one meanwhile.
+        // Read the old count, so that the transaction runs again if another one writes a new count meanwhile.
         await documents.get(path);
         const count = await host.db.count('products');
         documents.set(path, { count }, { merge: true });
@@ -63,7 +63,7 @@ const indexed = (on: string): Reaction => ({
       return;
     }
     const gone = Object.keys(before?.data ?? {}).filter((field) => !(field in after.data));
-    // A sale changes only the stock: it must not cost a look at every category and brand.
+    // Read the regions only if they may have changed, not after each sale.
     const isMoved = !isDeepStrictEqual(placesOf(before), placesOf(written));
     const record = searchRecord(
       after,
@@ -75,11 +75,11 @@ const indexed = (on: string): Reaction => ({
   },
 });
 
-/** What decides in which regions a product is found; undefined where there is no product. */
+/** Returns the categories and brands, which decide in which regions a product is found. */
 const placesOf = (product: Doc | undefined) =>
   product && [product.data['categories'], product.data['brands']];
 
-/** Where a category or brand is sold decides who finds its products. */
+/** Updates the search records of a category's or brand's products when its regions change. */
 const reindexed = (on: string, field: 'categories' | 'brands'): Reaction => ({
   on,
   async run(host, { before, after }) {
@@ -97,7 +97,7 @@ const reindexed = (on: string, field: 'categories' | 'brands'): Reaction => ({
   },
 });
 
-/** Products keep what they have of a filter under its name. Any product may: its editor offers every filter. */
+/** Renames a filter in all products, which store their values under the filter's name. Any product can have any filter. */
 const renamedFilter: Reaction = {
   on: 'features/filters/list/{id}',
   isLong: true,
@@ -120,7 +120,7 @@ const renameFilter = (host: Host, path: string, from: string, to: string): Promi
     if (values) documents.update(path, { filters: { ...others, [to]: values } });
   });
 
-/** The product's list of its colours. */
+/** Updates a product's own list of its colours. */
 const listOptions: Reaction = {
   on: OPTION,
   isParallel: true,
@@ -153,7 +153,7 @@ const listOptions: Reaction = {
 const isGone = (product: Product, stock?: string) =>
   isStockEmpty(stock) || isSoldOut(product, stock);
 
-/** Whether something of the product can be had again. */
+/** Whether the product, or one of its variants, is available again. */
 function isBack({ before, after }: Change): boolean {
   if (!before || !after) return false;
   const [old, now] = [before.data, after.data] as unknown as [Product, Product];
@@ -166,7 +166,7 @@ function isBack({ before, after }: Change): boolean {
   return single || row;
 }
 
-/** Tells those who have asked for it, once. */
+/** Tells the customers who asked for it that a product is back in stock, once each. */
 const backInStock = (on: string): Reaction => ({
   on,
   isParallel: true,
@@ -187,7 +187,7 @@ const backInStock = (on: string): Reaction => ({
   },
 });
 
-/** A product's options are sold only as long as the product is, and go with it. */
+/** Switches a product's options off and on with the product, and deletes them with it. */
 const followProduct: Reaction = {
   on: PRODUCT,
   isParallel: true,
@@ -197,7 +197,7 @@ const followProduct: Reaction = {
     if (after && isSold === (before.data['status'] !== false)) return;
     for (const { path, data } of await host.db.query(`${before.path}/options`)) {
       if (!after) await host.db.delete(path);
-      // Those that the staff have switched off themselves stay off.
+      // Options that the staff switched off by themselves stay off.
       else if (isSold ? data['offWithProduct'] === true : data['status'] !== false) {
         const approved = after.data['approved'];
         await host.db.update(path, {
@@ -210,7 +210,7 @@ const followProduct: Reaction = {
   },
 };
 
-/** Ratings of people who have bought the product are shown. */
+/** Approves a rating if its writer has bought the product, and updates the product's average. */
 const rated: Reaction = {
   on: 'products/{id}/ratings/{uid}',
   async run(host, { after, params: { id = '', uid = '' } }) {
@@ -236,7 +236,7 @@ async function hasBought(host: Host, uid: string, product: string): Promise<bool
   );
 }
 
-/** Counts, so that a product with thousands of ratings costs as much as one with ten. */
+/** Updates a product's average rating. Uses counts, so that thousands of ratings cost no more reads than ten. */
 async function summarise(host: Host, id: string): Promise<void> {
   const grades = [1, 2, 3, 4, 5];
   const counts = await Promise.all(

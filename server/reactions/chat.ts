@@ -7,7 +7,7 @@ import { forEveryCustomer, notify, notifyStaff, type Notification } from '../peo
 import { type Order, orderName, type Product, readFields, type StoreSettings } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
-/** Texts are published at once; pictures when the last of them has arrived. */
+/** Publishes text messages at once. Messages with pictures are published when the last picture has arrived. */
 const publish: Reaction = {
   on: 'chats/{uid}/messages/{id}',
   isParallel: true,
@@ -18,7 +18,7 @@ const publish: Reaction = {
   },
 };
 
-/** The phone's own system shows notices, past the app: so they name orders as its screens do. */
+/** Returns an order's number as the app shows it. Push notifications appear outside the app, which can't add the prefix there. */
 const nameOf = async (host: Host, order: Parameters<typeof orderName>[1]): Promise<string> =>
   orderName(await readFields(host.db, 'settings/environment'), order);
 
@@ -28,13 +28,16 @@ async function textOf(host: Host, message: MessageRecord): Promise<string> {
   return message.message || 'Sent a picture';
 }
 
-/** A browser that was closed can't say that it has left; but whoever reads leaves nothing unread. */
+/**
+ * Whether somebody is reading the chat now. An unread message means that they aren't: a closed browser can't report that it has
+ * left.
+ */
 const reads = (isActive?: boolean, unread = 0): boolean => isActive === true && unread <= 1;
 
-/** Tells the other side, unless it is reading just now. */
+/** Notifies the recipient of a new message, unless they are reading the chat now. */
 const announce: Reaction = {
   on: 'chats/{uid}/messages/{id}',
-  // Behind a message to all customers, the others would wait for hours.
+  // Otherwise, other messages would wait for hours behind one to all customers.
   isParallel: true,
   async run(host, { before, after, params: { uid = '' } }) {
     if (before || !after) return;
@@ -43,7 +46,7 @@ const announce: Reaction = {
     const thread = await readFields<ThreadRecord<Date>>(host.db, `chats/${uid}`);
     if (message.author === 'user') {
       const notice = { title: thread.name ?? '', body: await textOf(host, message) };
-      // A new order concerns all staff, not only whoever has the conversation open.
+      // A new order concerns all staff, not only the person who has the chat open.
       const isRead = message.type !== 'order' && reads(thread.adminActive, thread.unreadMsgs);
       if (!isRead) await notifyStaff(host, 'admin-home', notice);
       return;
@@ -93,7 +96,7 @@ async function deliveryNotice(host: Host, path: string): Promise<Notification> {
   };
 }
 
-/** An agent hears of every order that is theirs or could be. */
+/** Notifies an agent when an order is assigned to them. `agentOffers` does so for orders that they may take. */
 const agentOrders: Reaction = {
   on: 'orders/{id}',
   isParallel: true,

@@ -1,4 +1,4 @@
-// The store's work that no write sets off.
+// Work that the server does once a day, without a write that triggers it.
 import { isDeepStrictEqual } from 'node:util';
 import { storeClockIn } from '../../common/clock.ts';
 import { settleUnreportedPayments } from './unreported-payments.ts';
@@ -9,7 +9,7 @@ import type { Host } from '../host.ts';
 import { readFields, type StoreSettings } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
-/** So long after midnight the day's work begins. */
+/** How long after midnight the daily work starts, in milliseconds. */
 const START = 15 * 60_000;
 
 export async function runDaily(host: Host): Promise<void> {
@@ -19,7 +19,7 @@ export async function runDaily(host: Host): Promise<void> {
   await updateHomeRecord(host);
 }
 
-/** For phones in other zones. The store's owner may have moved it. */
+/** Publishes the store's time zone for phones in other zones. The owner may have changed it. */
 export async function publishStoreClock({ db, zone }: Host): Promise<void> {
   const store = 'settings/store';
   const [told, clock] = [(await readFields<StoreSettings>(db, store)).clock, storeClockIn(zone)];
@@ -28,7 +28,7 @@ export async function publishStoreClock({ db, zone }: Host): Promise<void> {
 
 export const clockReactions: Reaction[] = [{ on: 'settings/environment', run: publishStoreClock }];
 
-/** Runs the daily work now, and in every night of the store's own zone; answers how to stop that. */
+/** Runs the daily work now, and then every night in the store's time zone. Returns a function that stops this. */
 export function scheduleDailyWork(host: Host, work = runDaily): () => void {
   let done = '';
   const look = () => {
@@ -38,7 +38,7 @@ export function scheduleDailyWork(host: Host, work = runDaily): () => void {
     work(host).catch((error: unknown) => host.log(error, 'daily work'));
   };
   look();
-  // A machine that has slept through the night does it when it wakes up: no timer counts the hours of its sleep.
+  // Check every minute: a single long timer would be late after the computer has slept.
   const timer = setInterval(look, 60_000).unref();
   return () => clearInterval(timer);
 }

@@ -1,5 +1,5 @@
-// Phones remember their home page. `settings/changes` tells them what of it has changed since, and they ask for that alone;
-// new ones read `settings/home`, which follows it.
+// Keeps the phones' home pages up to date. Phones cache the page, and `settings/changes` tells them which records to load again.
+// New phones read `settings/home`, which is updated after each change.
 import { isDeepStrictEqual } from 'node:util';
 import { changesPath } from '../../common/home.ts';
 import { type Query, addToList, removeFromList, serverTime } from '../db.ts';
@@ -10,7 +10,7 @@ import type { Change, Reaction } from './reaction.ts';
 
 async function noteChange({ db }: Host, record: string, { at }: Change): Promise<void> {
   const noted = await readFields<Record<string, Date>>(db, changesPath);
-  // When a whole list is sorted anew, the first note speaks for all.
+  // When a whole list is sorted, one note is enough for all its records.
   if (noted[record] && noted[record] > at) return;
   await db.set(changesPath, { [record]: serverTime() }, { merge: true });
 }
@@ -20,19 +20,22 @@ const noted = (on: string): Reaction => ({
   run: (host, change) => noteChange(host, change.path, change),
 });
 
-/** A catalogue may have thousands of these, which seldom change: they count as one, so that the list of changes stays short. */
+/**
+ * Notes a change for the whole collection. It may have thousands of records that seldom change, and the list of changes has to
+ * stay short.
+ */
 const notedTogether = (collection: string): Reaction => ({
   on: `${collection}/{id}`,
   run: (host, change) => noteChange(host, collection, change),
 });
 
-/** A widget's whole list counts as one record. */
+/** Notes a change for a widget's whole list. */
 const listed = (list: 'products' | 'slides'): Reaction => ({
   on: `widgets/{id}/${list}/{entry}`,
   run: (host, change) => noteChange(host, `widgets/${change.params['id']}/${list}`, change),
 });
 
-/** Widgets and the best sellers show copies of products. */
+/** Updates the copy of a product in a widget or in the best sellers. */
 const renewCopy = (host: Host, path: string, product = ''): Promise<void> =>
   host.db.transaction(async (documents) => {
     const [copy, now] = await Promise.all([
@@ -59,19 +62,19 @@ const renewCopies: Reaction = {
   },
 };
 
-/** By a widget's list, a changed product finds its copies. */
+/** Keeps a list of the widget's products, by which `renewCopies` finds the copies of a changed product. */
 const listProducts: Reaction = {
   on: 'widgets/{id}/products/{product}',
   async run(host, { before, after, path, params: { id, product } }) {
     if (Boolean(before) === Boolean(after)) return;
     const productIds = after ? addToList(product) : removeFromList(product);
     await host.db.set(`widgets/${id}`, { productIds }, { merge: true });
-    // It may have changed before it could be found.
+    // The product may have changed before it was in that list.
     if (after) await renewCopy(host, path, product);
   },
 };
 
-/** New phones start in the store's own language, which they read with the first settings. */
+/** Copies the store's default language into the first settings that a new phone reads. */
 const firstLanguage: Reaction = {
   on: 'languages/{id}',
   async run(host, { before, written }) {

@@ -105,7 +105,7 @@ it('the delivery window counts the order, also when it is chosen later', async (
   await shop.order('o1');
   expect(await counts()).toEqual([0, 3]);
   const choose = ({ start, end }: (typeof slots)[number]) => {
-    // It is past midnight in the store then.
+    // In the store's time zone, this is already the next day.
     const scheduledDate = '2026-03-05T20:00:00Z';
     const time = { id: 'o1', scheduledDate, scheduledTime: { start, end } };
     return shop.call('payments-chooseDeliveryTime', time, 'meera');
@@ -182,7 +182,7 @@ it('what an order has brought goes back when it is returned, as far as it is sti
   await shop.db.update('users/meera', { referrer: { userId: 'rahul' } });
   await shop.order('o1');
   await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
-  // One tea is missing: 90 are left, and count.
+  // One tea is missing: the remaining 90 earn rewards.
   await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: 1 } }, 'anita');
   await shop.call('orders-noteReceived', { orderDocId: 'o1', hasCome: true }, 'anita');
   await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
@@ -209,14 +209,14 @@ it('a membership begins with the order that paid for it, and a second one length
   expect(await end()).toEqual(new Date('2026-06-05T06:30:00Z'));
   await shop.order('o2', { products: [plan] }, { payment });
   expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
-  // Not by a part of its price: who would go for the rest?
+  // A part of the price doesn't start a membership: nobody would collect the rest.
   await shop.db.update('payment/info', { codPercentage: 50 });
   await shop.order('o3', { products: [plan] }, { totalAmountToPaid: 140 });
   const order = { orderDocId: 'o3', partialPayment: { status: true } };
   const sent = { order, mode: 'razorpay', txnRes: await shop.paid(70) };
   await shop.call('payments-saveOrderPaymentDetails', sent, 'meera');
   expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
-  // The staff have taken the plan off before it was paid.
+  // The staff removed the membership from the order before it was paid.
   await shop.order('o4', { products: [TEA, plan] }, { unavailable: { 1: 1 }, payment });
   expect(await end()).toEqual(new Date('2026-09-05T06:30:00Z'));
 });
@@ -252,7 +252,7 @@ it('what a membership has saved with other orders counts as used when it ends', 
   await shop.order('o1', { products: [{ ...LAMP, ...settings }] });
   const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes: await shop.paid(100) };
   await shop.call('payments-saveOrderPaymentDetails', payment, 'meera');
-  // 10 off the tea, and 40 for the delivery; of what is called off or sent back, nothing counts.
+  // Saves 10 on the tea and 40 on the delivery. Cancelled and returned orders don't count.
   await shop.order('o2', { totalAmountToPaid: 90 });
   await shop.order('o3', { totalAmountToPaid: 90 }, { status: 'Cancelled' });
   await shop.order('o4', { totalAmountToPaid: 90 }, { status: 'Returned' });
@@ -262,7 +262,7 @@ it('what a membership has saved with other orders counts as used when it ends', 
   expect(await wallet()).toMatchObject({ balance: 150 });
 });
 
-/** A subscription and a membership. */
+/** Places an order for a subscription and a membership. */
 async function orderPlans(): Promise<void> {
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
   const plans = [{ months: 2, price: 61 }];
@@ -324,7 +324,7 @@ it.each([
   ['and removed since', 140, 0, { balance: 190, cashback: 20 }],
 ])('a subscription bought %s is paid back but for what was delivered', async (...bought) => {
   const [how, totalAmountToPaid, cashbackAmount, left] = bought;
-  // The phone's own figures don't count.
+  // The server must ignore these values, which a phone has sent.
   const product = { id: 'lamp', parentProductId: 'nowhere' };
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product, amountPayable: 0 };
   const products = [{ ...TEA, orderType: 'subscription', subData }];
@@ -414,7 +414,7 @@ it.each(['razorpay', 'cash', 'upiManual', 'alone'])(
       shop.time = new Date(shop.time.getTime() + 24 * 3600_000);
       await runDaily(shop);
       await shop.settled();
-      // The money has come before, whatever an old screen of the staff says.
+      // The money was received before, so this write of an outdated staff screen changes nothing.
       if (day === 1) await shop.db.update(`orders/${id}-1`, { 'payment.received': true });
       if (day === 2) await shop.db.update(`orders/${id}-2`, { status: 'Cancelled' });
       await shop.settled();
@@ -429,7 +429,7 @@ it.each(['razorpay', 'cash', 'upiManual', 'alone'])(
     expect(await ask()).toEqual({ amount: 0 });
     if (isAlone) return;
     await set({ status: 'Cancelled' });
-    // All but the day that was delivered.
+    // Everything except the delivery that was made.
     expect(await balance()).toBe(100 + 500 - day);
   },
 );
@@ -447,9 +447,9 @@ it.each([
   expect(await wallet()).toMatchObject({ balance: 150 });
   await set({ status: 'Cancelled' });
   expect(await wallet()).toMatchObject({ balance: 240 });
-  // Its customer reads all that has gone back.
+  // The customer sees the total refund.
   expect(await shop.read('orders/o1')).toMatchObject({ payment: { returned: 140 } });
-  // What was missing isn't on the shelf now either.
+  // The missing product isn't restocked.
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '4' });
   const more = { ...missing, unavailable: { 0: 2 } };
   expect(await shop.call('orders-takeOff', more, 'anita')).toMatchObject({ why: 'Cancelled' });
@@ -465,7 +465,7 @@ it('only the staff and its own agent take something off an order, and only the s
   expect(await shop.call('orders-takeOff', all, 'ravi')).toMatchObject({ why: 'otherAgent' });
   await expect(shop.call('orders-takeOff', all, 'meera')).rejects.toThrow();
   await shop.call('orders-takeOff', all, 'dev');
-  // Nothing is left of it.
+  // No products are left in the order, so it is cancelled.
   expect(await shop.read('orders/o1')).toMatchObject({
     status: 'Cancelled',
     cancelData: { by: 'Dev (deliveryAgent)' },

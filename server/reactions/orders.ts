@@ -21,14 +21,14 @@ import { reserveOnce } from '../orders/reservation.ts';
 import { type Order, type PaymentSettings, readFields } from '../records.ts';
 import type { Reaction } from './reaction.ts';
 
-/** A reaction to a written order; deleted ones ask for nothing. */
+/** Creates a reaction to new and changed orders, but not to deleted ones. */
 const onOrder = (
   run: (
     host: Host,
     id: string,
     order: Order,
     before: Order | undefined,
-    /** For what has to be seen of each write, also when the next one has come already. */
+    /** `written` is the order as this write left it. Use it for what must not be missed if the order has changed again since. */
     write: { written?: Order },
   ) => Promise<void>,
 ): Reaction => ({
@@ -44,19 +44,19 @@ const onOrder = (
 });
 
 const register = onOrder(async (host, id, order, before, { written }) => {
-  // Without a number it is new, or the store was stopped before it could give it one.
-  // A quotation becomes an order when it is agreed on.
+  // An order without a number is new, or the server was stopped before it could assign one. A quotation request becomes an order
+  // when it is confirmed.
   const isAgreed =
     order.orderType === 'quotation' &&
     before?.status === 'Pending' &&
     written?.status === 'Confirmed';
   const isNew = !order.orderId || isAgreed;
   if (isNew) await registerOrder(host, id);
-  // It may have got its number before the store was stopped, and no goods yet.
+  // The server may have been stopped after it assigned the number, but before it reserved the products.
   if (isNew || !before) await reserveOnce(host, id);
 });
 
-/** Nobody is named to bring it. */
+/** Whether any agent may take the order. */
 const isOpenToAgents = (order?: Order) =>
   order?.status === 'Confirmed' && !order.deliveryAgentId && needsDelivery(order);
 
@@ -65,7 +65,7 @@ const status = onOrder(async (host, id, order, before, { written }) => {
   if (reached && reached !== before?.status && isStatus(reached)) await noteTime(host, id, reached);
   if (isOpenToAgents(before) && !isOpenToAgents(order)) await withdrawOffers(host, id);
   if (isOpenToAgents(order) && !isOpenToAgents(before)) {
-    // Its customer has chosen only now to pay for subscriptions in cash.
+    // An order of subscriptions alone needs an agent only if its customer pays in cash, which they have just chosen.
     if (before && !needsDelivery(before)) await registerOrder(host, id, true);
     const numbered = await host.db.get<Order>(`orders/${id}`);
     if (numbered) await offerToNearbyAgents(host, id, numbered.data);
@@ -90,25 +90,25 @@ const bought = onOrder(async (host, id, order, before) => {
   await finishPaidSubscriptions(host, id);
 });
 
-/** Whether its invoice can be made, which names the order's number. */
+/** Whether the invoice can be made. It contains the order's number. */
 const isBillable = (order?: Order) => order?.orderId && isBinding(order);
 
 const drawn = onOrder(async (host, id, order, before, { written }) => {
-  // It may have been returned since.
+  // Check the order as this write left it: it may have been returned since.
   if (isBillable(written) && !isBillable(before)) {
     const { generateInvoice } = await readFields<PaymentSettings>(host.db, 'payment/info');
     if (generateInvoice) await makeInvoice(host, id);
   }
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
-  // A phone that missed the answer writes its record anew, without the bill.
+  // If a phone didn't get the response, it writes `resale` again, without the bill.
   if (order.resale) await makeResaleBill(host, id);
-  // A gift that is missing costs nothing.
+  // Compare `unavailable` too: a missing gift changes the invoice, but not the total.
   const amounts = ({ totalAmountToPaid, unavailable = {} }: Order) =>
     JSON.stringify([totalAmountToPaid, unavailable]);
   if (before?.invoice && amounts(order) !== amounts(before)) await makeInvoice(host, id);
 });
 
-/** All of an order on which it depends what goes back for it. */
+/** Returns everything that an order's refund depends on, as text to compare. */
 const stakes = (order: Order) =>
   JSON.stringify([
     isCancelledOrRejected(order),
@@ -127,7 +127,7 @@ const money = onOrder(async (host, id, order, before) => {
   if (isAtStake) await settleOrder(host, id);
 });
 
-/** The money may come before the goods are delivered, or after that. */
+/** Updates the rewards that an order earns. They need both the delivery and the payment, whichever comes first. */
 const earned = onOrder(async (host, id, order, before) => {
   const stakesIn = (one?: Order) => (one && canEarnRewards(one) ? one.status + stakes(one) : '');
   if (stakesIn(order) !== stakesIn(before)) await updateRewards(host, id);
@@ -136,7 +136,7 @@ const earned = onOrder(async (host, id, order, before) => {
 const limits: Reaction = {
   on: 'features/delivery/manageSlots/{day}',
   async run(host, { before, after, by }) {
-    // The store itself only counts.
+    // Only people change the limits. Writes by the server itself just count orders.
     if (after && by)
       await countEarlierOrders(
         host,

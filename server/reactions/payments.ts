@@ -3,8 +3,8 @@ import { gatewayNames, isGateway } from '../gateways/all.ts';
 import type { Reaction } from './reaction.ts';
 
 /**
- * Notes beside the switch of each gateway which keys it still lacks, since phones can't read the secret ones. They offer only
- * gateways that lack none. A key for one gateway can change that for all: it ends the sandbox.
+ * Notes for each gateway which keys it still lacks, because phones can't read the secret ones. Phones offer only gateways with
+ * all keys. A key for one gateway can change this for all, because it ends the sandbox.
  */
 const noteMissing = (on: string): Reaction => ({
   on,

@@ -10,7 +10,7 @@ import type { FileReaction, Reaction } from './reaction.ts';
 type Stored = Required<Picture>;
 type Params = Record<string, string>;
 
-/** Changes a document that may be gone by now. */
+/** Changes a document, unless it was deleted meanwhile. */
 async function change(host: Host, path: string, changes: (document: Doc) => Fields | undefined) {
   await host.db.transaction(async (documents) => {
     const document = await documents.get(path);
@@ -33,10 +33,12 @@ const onPicture = (
 
 const idOf = ({ file = '' }: Params) => file.replace(/\.[^.]*$/, '');
 
-/** Of a review, a request or a message: their forms take ten at a time. */
+/** Most pictures of a review, a request or a message. Their forms accept ten at a time. */
 const MOST_PICTURES = 20;
 
-/** The list with the picture, which stands there once however often its file comes. */
+/**
+ * Returns the list with the picture. If it is in the list already, it is replaced, because the event of a file may arrive twice.
+ */
 function added(list: unknown, picture: Fields & Partial<Picture>, key: 'url' | 'imageId' = 'url') {
   const entries = (list as Fields[] | null | undefined) ?? [];
   const at = entries.findIndex((entry) => entry[key] === picture[key]);
@@ -56,7 +58,7 @@ const productPicture = (pathOf: (params: Params) => string) =>
     });
   };
 
-/** One picture in a field of its own. */
+/** Writes a picture into a field of its own. */
 const single = (onFile: string, pathOf: (params: Params) => string, field: string): FileReaction =>
   onPicture(onFile, (host, params, picture) =>
     change(host, pathOf(params), ({ data }) => ({
@@ -64,7 +66,7 @@ const single = (onFile: string, pathOf: (params: Params) => string, field: strin
     })),
   );
 
-/** One picture more in a list, with what else changes by it. */
+/** Adds a picture to a list. `more` are other fields to change with it. */
 const oneMore = (
   onFile: string,
   pathOf: (params: Params) => string,
@@ -79,7 +81,7 @@ const oneMore = (
         .reduce<unknown>((value, name) => (value as Fields)?.[name], data) as Fields[] | undefined;
       const entry = Object.fromEntries(names.map((name) => [name, picture[name]]));
       const pictures = added(list, entry).slice(0, MOST_PICTURES);
-      // Its file may be told of twice.
+      // The event of a file may arrive twice.
       const isNew = pictures.length > (list?.length ?? 0);
       return { [field]: pictures, ...(isNew && more) };
     }),
@@ -87,7 +89,10 @@ const oneMore = (
 
 const subcategory = ({ category, id }: Params) => `categories/${category}/subcategories/${id}`;
 
-/** A message is published with the last of its pictures; a file that turns out to be none doesn't keep the others back. */
+/**
+ * Publishes a message with its last picture. A file that turns out not to be a picture is counted too, so that the message
+ * doesn't wait for it.
+ */
 const chatPicture: FileReaction = {
   onFile: 'chats/{uid}/messages/{id}/images/{file}',
   async run(host, { path, params: { uid, id, file } }) {
@@ -100,7 +105,7 @@ const chatPicture: FileReaction = {
       const others = new Set(data['unreadable'] as string[] | undefined);
       if (!picture) others.add(file!);
       const most = Math.min(Number(data['imageCount'] ?? 1), MOST_PICTURES);
-      // Who has read it is shown no more.
+      // Add no pictures after the message is complete: the recipient may have read it.
       if (images.length + others.size > most) return undefined;
       const isLast = images.length + others.size === most;
       return {
@@ -130,7 +135,7 @@ const slide = onPicture('banners/images/{slide}/{file}', (host, { slide: name },
   change(host, `features/banners/images/${name}`, () => ({ org: url })),
 );
 
-/** Where the app writes a picture's address itself, the copies are added beside it. */
+/** Fields in which the app writes a picture's URL itself. The server adds the URLs of the copies. */
 const FIELDS = ['coverPic', 'image', 'banner', 'thumbnail', 'images'];
 
 async function addCopies(host: Host, path: string): Promise<void> {
@@ -219,7 +224,7 @@ export const pictureReactions: (Reaction | FileReaction)[] = [
     ({ id, uid }) => `products/${id}/ratings/${uid}`,
     'photos',
     ['url', 'thumb'],
-    // What was approved had other pictures, or none.
+    // The review was approved without this picture, so the staff have to check it again.
     { status: '' },
   ),
   ...[

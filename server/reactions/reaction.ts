@@ -2,30 +2,36 @@ import type { Doc, Fields } from '../db.ts';
 import type { Host } from '../host.ts';
 
 export interface Change {
-  /** The names in the reaction's path, such as `uid` of `users/{uid}`. */
+  /** The placeholders of the reaction's path and their values, such as `uid` in `users/{uid}`. */
   params: Record<string, string>;
   path: string;
-  /** As this write found the document. */
+  /** The document before this write. */
   before?: Doc<Fields>;
-  /** As this write left it. Later ones may have changed it since. */
+  /** The document after this write. Later writes may have changed it since. */
   written?: Doc<Fields>;
-  /** As it is now. */
+  /** The document as it is now. */
   after?: Doc<Fields>;
-  /** When this was written. */
+  /** The time of the write. */
   at: Date;
-  /** Who wrote: a person's uid, or undefined for the store itself. */
+  /** The uid of the person who wrote, or undefined for the server itself. */
   by?: string;
 }
 
-/** What the store does by itself after a document was written; it must change nothing when there is nothing to do. */
+/**
+ * What the server does after a document was written. A reaction writes too, so it must change nothing if there is nothing left to
+ * do.
+ */
 export interface Reaction {
-  /** For instance `orders/{id}`. */
+  /** The path of the documents, such as `orders/{id}`. */
   on: string;
-  /** Draws papers or goes through all people: other reactions don't wait for it, and the document may have changed since. */
+  /**
+   * Whether it takes long, because it draws documents or goes through all users. Other reactions don't wait for it, so the
+   * document may have changed since.
+   */
   isLong?: boolean;
   /**
-   * Whether the cloud may run it for many documents of its kind at once. What these have in common, such as a counter, it
-   * must change in transactions. For one document it runs after one write at a time.
+   * Whether the cloud may run this reaction for many documents at once. It must then use transactions to change what these share,
+   * such as a counter. Writes of the same document are still handled one at a time.
    */
   isParallel?: boolean;
   run(host: Host, change: Change): Promise<void>;
@@ -37,7 +43,7 @@ export interface NewFile {
 }
 
 export interface FileReaction {
-  /** For instance `products/{id}/images/{file}`. */
+  /** The path of the files, such as `products/{id}/images/{file}`. */
   onFile: string;
   run(host: Host, file: NewFile & { params: Record<string, string> }): Promise<void>;
 }

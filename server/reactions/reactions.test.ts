@@ -17,7 +17,7 @@ it('a new customer is welcomed, and the one who invited them is thanked', async 
   await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });
   const terms = { active: true, friendCashback: 50, referrerCashback: 30, cashbackCount: 1 };
   await shop.db.set('settings/referral', terms);
-  // Who writes at once is quicker than the store.
+  // A customer may write before the server has created the chat.
   await shop.db.set('chats/friend', { lastMessage: 'Hello', unreadMsgs: 1 });
   for (const uid of ['friend', 'other']) {
     await shop.accounts.create({ uid, phoneNo: uid });
@@ -120,7 +120,7 @@ it.each<[string, object, object, string[]]>([
   await shop.settled();
   expect(send.mock.calls.map(([[token]]) => token)).toEqual(told);
   expect(await shop.read('chats/meera/messages/m1')).toMatchObject({ published: true });
-  // A phone that is gone isn't tried again.
+  // The token that no longer reaches a phone is removed.
   for (const uid of told)
     expect(await shop.read(`users/${uid}`)).toMatchObject({ deviceTokens: [uid] });
 });
@@ -197,7 +197,7 @@ it("a vendor's record moves to the person who has its number", async () => {
     const { phoneNo } = (await shop.read<{ phoneNo: string }>(`users/${uid}`))!;
     await shop.accounts.create({ uid, phoneNo });
   }
-  // Anybody can write a number into the own record.
+  // Users can write any number into their profile.
   await shop.db.update('users/meera', { phoneNo: '+91 Rahul' });
   await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 Rahul' });
   await shop.db.set('features/multiVendor/vendors/x', { name: 'Not staff', phone: '+91 Anita' });
@@ -207,7 +207,7 @@ it("a vendor's record moves to the person who has its number", async () => {
   expect(await shop.read('users/rahul')).toMatchObject({ role: 'vendor' });
   expect(await shop.read('users/anita')).toMatchObject({ role: 'admin' });
 
-  // Who was made one by mistake shops again.
+  // Somebody who was made a vendor by mistake becomes a customer again.
   await shop.db.delete('features/multiVendor/vendors/rahul');
   await shop.settled();
   expect(await shop.read('users/rahul')).toMatchObject({ role: 'user' });
@@ -231,7 +231,7 @@ it('a vendor who signs up later finds the record that the staff have written', a
   await shop.settled();
   expect(await shop.read('features/multiVendor/vendors/late')).toMatchObject({ name: 'Pantry' });
   expect(await shop.read('users/late')).toMatchObject({ role: 'vendor' });
-  // Also what was ordered meanwhile.
+  // This includes what was ordered before the vendor signed up.
   expect(await shop.read('orders/o1')).toMatchObject({
     vendorIds: ['late'],
     vendors: [{ id: 'late' }],
@@ -275,7 +275,7 @@ it('a product is found where its categories are sold, also after a sale', async 
   const sold = { productQty: '4', categoryRegions: ['north'] };
   expect(await found({ productQty: '4' })).toMatchObject(sold);
   expect(await found({ categories: ['gifts'] })).toMatchObject({ categoryRegions: ['south'] });
-  // A subcategory is sold where its category is, whether that is ticked too or not.
+  // A subcategory is sold in its category's regions, whether or not the product is in the category too.
   await shop.db.set('categories/drinks/subcategories/juices', {});
   const lists = vi.spyOn(shop.db, 'query');
   const both = { categories: ['drinks', 'juices'] };
@@ -314,7 +314,7 @@ it('phones can see what of the home page has changed', async () => {
   await shop.db.set('categories/drinks', { name: 'Drinks' });
   await shop.settled();
   const before = await changed();
-  // Times are told apart by milliseconds.
+  // Changes are told apart by their time in milliseconds.
   await new Promise((resolve) => setTimeout(resolve, 2));
   await shop.db.update('products/tea', { prodPrice: 60 });
   await shop.settled();
@@ -360,7 +360,7 @@ it.each<[string, Identity]>([
       expect((await shop.read(`users/${uid}`))!['referrer']).toEqual(
         isFirst ? { userId: friend } : {},
       );
-      // By a farewell, or as a program does it past the store.
+      // Users delete their account in the app, or with another program that calls the account service directly.
       if (isFirst) await shop.writeAs(uid, `block/${uid}`, { deleteData: true });
       else await shop.accounts.delete(uid);
       await shop.settled();
@@ -473,7 +473,7 @@ it('a review that gets a picture is looked at again, unless its writer has bough
   }
   expect(await shop.read(path('meera'))).toMatchObject({ status: 'approved', photos: [{}] });
   expect(await shop.read(path('rahul'))).toMatchObject({ status: '', photos: [{}] });
-  // Told of again, its file is none that comes after the approval.
+  // If the event arrives again, the picture doesn't count as added after the approval.
   await shop.db.update(path('rahul'), { status: 'approved' });
   const file = { path: 'productRatings/tea/rahul/images/1.png', contentType: 'image/png' };
   shop.background.uploaded(file);

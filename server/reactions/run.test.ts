@@ -1,4 +1,4 @@
-// The hosted service tells of writes late, twice, swapped or at once: the same must come of them every time.
+// The cloud reports writes late, twice, in another sequence or several at once. The result must always be the same.
 import { describe, expect, it } from 'vitest';
 import type { Fields } from '../db.ts';
 import { docFrom } from '../hosts/local/db.ts';
@@ -8,7 +8,7 @@ import { runReactions } from './run.ts';
 
 type News = Parameters<typeof runReactions>[2];
 
-/** A shop that keeps its news to itself, until it is told to the reactions. */
+/** Opens a store that collects the events of its writes, until `tell` passes them to the reactions. */
 async function quietShop() {
   const shop = await openTestStore();
   await shop.accounts.create({ uid: 'rahul', phoneNo: '+911' });
@@ -43,7 +43,7 @@ const ways = {
   },
 };
 
-/** What a person has changed of a document, or the store itself without a name. */
+/** Changes that a person makes to a document; null deletes it. Without a uid, the server itself writes. */
 type Written = [uid: string, path: string, changes: Fields | null];
 
 const order = (more: Fields): Fields => ({
@@ -297,7 +297,7 @@ const cases: [what: string, writes: Written[], outcome: Record<string, Fields | 
   ],
 ];
 
-// Side by side, since each waits for its database most of the time; so each may take longer.
+// These tests run concurrently, because each mostly waits for its database. So each may take longer.
 describe.concurrent.each(Object.entries(ways))(
   'told of %s',
   { timeout: 60_000 },

@@ -1,4 +1,4 @@
-// How a host runs the reactions: with one code for all, so that they meet the same everywhere.
+// Runs the reactions. All hosts use this code, so that reactions behave the same everywhere.
 import type { Host } from '../host.ts';
 import { withReadCache } from '../read-cache.ts';
 import type { Change, FileReaction, NewFile, Reaction } from './reaction.ts';
@@ -7,8 +7,8 @@ type AnyReaction = Reaction | FileReaction;
 type Params = Record<string, string>;
 
 /**
- * Runs the reactions that wait for this document, with the document as it is by now: news of a write may come late, twice, or
- * after those of a later one. Answers the first failure.
+ * Runs all reactions to the write of a document. Events may arrive late, twice or after those of later writes, so the document is
+ * read again. Returns the first error.
  */
 export async function runReactions(
   host: Host,
@@ -31,7 +31,7 @@ export const runFileReactions = (
     if ('onFile' in reaction) await reaction.run(host, { ...file, params });
   });
 
-/** One after the other; what fails keeps no other reaction from its work. */
+/** Runs the reactions one after the other. If one fails, the others still run. */
 async function runEach(
   host: Host,
   reactions: AnyReaction[],
@@ -52,7 +52,7 @@ async function runEach(
   return failure;
 }
 
-/** The names that `users/{uid}` gives to the parts of `users/meera`; nothing when the reaction waits for something else. */
+/** Returns the values of the placeholders, such as `uid` in `users/{uid}`, or undefined if the path doesn't match. */
 export function paramsOf(reaction: AnyReaction, path: string): Params | undefined {
   const names = ('on' in reaction ? reaction.on : reaction.onFile).split('/');
   const parts = path.split('/');

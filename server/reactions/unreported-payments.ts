@@ -8,12 +8,12 @@ import { usePayment } from '../orders/pay.ts';
 import type { Order } from '../records.ts';
 
 const HOUR = 3_600_000;
-/** A provider that is slow must not keep the others waiting. */
+/** How many payments are checked at once, so that a slow gateway doesn't hold up the others. */
 const AT_ONCE = 20;
 
 /**
- * What customers have paid without their phones telling, as the app was closed or the phone lost, counts for what it was paid
- * for. Where that can't take it any more, it is in their wallets.
+ * Settles payments that customers made but their phones never reported, for example because the app was closed. The money pays
+ * for what it was meant for, or goes to the wallet if that can't be paid any more.
  */
 export async function settleUnreportedPayments(host: Host): Promise<void> {
   const where: [string, '==', boolean][] = [['isOpen', '==', true]];
@@ -29,7 +29,7 @@ export async function settleUnreportedPayments(host: Host): Promise<void> {
 async function settle(host: Host, { path, data }: Doc<StartedPayment>): Promise<void> {
   const { mode, ref, userId, createdAt, purpose = {} } = data;
   const age = host.now().getTime() - createdAt.getTime();
-  // The phone may still tell.
+  // The phone may still report the payment.
   if (age < HOUR) return;
   const details = { [gatewayDefinitions[mode].reference]: ref };
   const proof = await findConfirmedPayment(host, userId, mode, details, [ref]);

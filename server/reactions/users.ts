@@ -13,13 +13,16 @@ import { rewardReferral } from '../referral.ts';
 import { changeWallet } from '../wallet.ts';
 import type { Reaction } from './reaction.ts';
 
-/** What outlives an account, so that nobody is welcomed with money twice. The number itself isn't kept. */
+/**
+ * Returns the paths of records that outlive an account, so that nobody gets the welcome credit twice. They contain only a hash of
+ * the phone number.
+ */
 const welcomesOf = ({ phoneNo, identities }: Account): string[] =>
   [phoneNo, ...identities.map(({ provider, subject }) => `${provider} ${subject}`)]
     .filter((known) => known !== undefined)
     .map((known) => `welcomes/${createHash('sha256').update(known).digest('hex')}`);
 
-/** Answers whether the person is new here, also when it is asked again for the same account. */
+/** Returns whether the person has never had another account here. Safe to call again for the same account. */
 const isFirstWelcome = (host: Host, account: Account): Promise<boolean> =>
   host.db.transaction(async (documents) => {
     const paths = welcomesOf(account);
@@ -29,7 +32,7 @@ const isFirstWelcome = (host: Host, account: Account): Promise<boolean> =>
     return true;
   });
 
-/** The customer may have written first. */
+/** Creates the customer's chat, or completes it if the customer has already written. */
 const openThread = (host: Host, uid: string): Promise<void> =>
   host.db.transaction(async (documents) => {
     const path = `chats/${uid}`;
@@ -57,7 +60,7 @@ const newUser: Reaction = {
     const account = await host.accounts.find(after.id);
     if (!account) return;
     if (!(await isFirstWelcome(host, account))) {
-      // Nobody has brought who was here before.
+      // Somebody who had an account before can't have been invited.
       if (user.referrer) await host.db.update(after.path, { referrer: {} });
       return;
     }
@@ -68,7 +71,7 @@ const newUser: Reaction = {
   },
 };
 
-/** The store's owner is known by a number, and has to prove it as everybody does. */
+/** Makes the store's owner administrator when they sign up. They must have signed in with the phone number in `secrets/owner`. */
 const owner: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
@@ -96,7 +99,10 @@ const countUsers: Reaction = {
   },
 };
 
-/** Each start of the app writes the user, so a membership ends in time for whoever would use it. */
+/**
+ * Ends a membership that has run out. Each start of the app writes the user, so this happens before the membership can be used
+ * again.
+ */
 const membershipEnd: Reaction = {
   on: 'users/{uid}',
   async run(host, { after }) {
@@ -106,13 +112,13 @@ const membershipEnd: Reaction = {
   },
 };
 
-/** The same mark is a customer's farewell or a ban by the staff; who wrote it decides. */
+/** Deletes an account if its customer wrote this record, or blocks the user if the staff did. */
 const block: Reaction = {
   on: 'block/{uid}',
   async run(host, { before, after, by, params: { uid = '' } }) {
     if (!after || !by) return;
     const deletes = after.data['deleteData'] === true;
-    // Who is banned already doesn't get the number free by a farewell.
+    // A blocked user can't delete their account, which would let them sign up again with the same number.
     if (by === uid && deletes && !before) {
       await deletePersonalData(host, uid, 'gone');
       await host.accounts.delete(uid);
@@ -132,7 +138,8 @@ const unblock: Reaction = {
     await host.accounts.enable(uid);
     const user = await host.db.get<User>(`users/${uid}`);
     if (!user) return;
-    // A ban may have taken all data away. By this name, the app knows whom it has to ask for one.
+    // If blocking deleted the personal data, restore the number. The app asks users with the placeholder name "user" for their
+    // name.
     const account = user.data.name ? undefined : await host.accounts.find(uid);
     const { phoneNo = '', email = '' } = account ?? {};
     const anew = account && { name: 'user', lowercaseName: 'user', phoneNo, email };
@@ -154,13 +161,13 @@ const creditEverybody: Reaction = {
   },
 };
 
-/** The staff read what the contact form brings where they read feedback. */
+/** Copies messages from the contact form to the feedback, where the staff read them. */
 const contact: Reaction = {
   on: 'contactMessages/{id}',
   async run(host, { after }) {
     if (!after) return;
     const { createdAt } = after.data;
-    // Anybody may write these.
+    // Anybody can write these messages, with any values.
     const text = (field: string) => {
       const value = after.data[field];
       return typeof value === 'string' ? value.slice(0, 5000) : '';
@@ -180,23 +187,23 @@ const contact: Reaction = {
 
 const DAY = 24 * 3_600_000;
 
-/** The staff see the newest first, and phones say when it was: what comes from the future would stand above all others for ever. */
+/** Corrects times in the future. Phones send the time, and the staff see the latest first: such a record would stay on top. */
 const notAhead = (on: string, field: string): Reaction => ({
   on,
   async run(host, { after }) {
     const time = after?.data[field];
-    // A phone's clock may be in another zone than it should.
+    // Allow a day, because a phone's clock may be set to the wrong time zone.
     if (!(time instanceof Date) || time.getTime() - host.now().getTime() <= DAY) return;
     await host.db.update(after!.path, { [field]: host.now() });
   },
 });
 
-/** A phone belongs to whoever registered it last: nobody reads the notices of the person before. */
+/** Removes a phone's token from its previous users, so that they share no notifications. */
 const onePersonAPhone: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
     const had = (before?.data as User | undefined)?.deviceTokens ?? [];
-    // A phone adds its own at the end. To look up a whole list of them could hold the store up for minutes.
+    // Look up only the last token, where phones add their own. A long list of tokens could keep the server busy for minutes.
     const token = (after?.data as User | undefined)?.deviceTokens?.at(-1);
     if (!token || had.includes(token)) return;
     const holders = await host.db.query('users', {
@@ -210,7 +217,7 @@ const onePersonAPhone: Reaction = {
 
 const MOST_PHONES = 10;
 
-/** Each notice goes to all of them: the newest stay. */
+/** Keeps only a user's newest phones, because each notification goes to all of them. */
 const fewPhones: Reaction = {
   on: 'users/{uid}',
   async run(host, { after }) {

@@ -9,18 +9,21 @@ import type { Reaction } from './reaction.ts';
 export const VENDORS = 'features/multiVendor/vendors';
 
 export interface Vendor extends Partial<VendorRecord> {
-  /** What names the record that it took the place of is still to follow. */
+  /** The record's previous ID, until everything that refers to it has been updated. */
   movedFrom?: string;
 }
 
-/** What a vendor's products tell of the vendor. */
+/** Returns the fields that a vendor's products copy from the vendor. */
 export const vendorFieldsOfProduct = ({ name, displayName, active, activeByVendor }: Vendor) => ({
   vendorName: displayName || name || '',
-  // Whom the staff has switched off can't open the app, and so can't prepare anything.
+  // Vendors whom the staff have switched off can't open the app, so they can't prepare orders.
   inactiveByVendor: active === false || activeByVendor === false,
 });
 
-/** Whoever has proven to have the vendor's number, and has no shop yet. */
+/**
+ * Returns the user who has verified the vendor's phone number, unless they are staff, an agent, or already a vendor with a
+ * record.
+ */
 async function ownerOf(host: Host, { phone }: Vendor): Promise<Doc<User> | undefined> {
   const account = phone ? await host.accounts.findByPhone(phone) : undefined;
   const user = account && (await host.db.get<User>(`users/${account.uid}`));
@@ -30,7 +33,7 @@ async function ownerOf(host: Host, { phone }: Vendor): Promise<Doc<User> | undef
   return isFree ? user : undefined;
 }
 
-/** A vendor works under the own uid, which the staff doesn't know when it writes the record. */
+/** Moves a vendor's record to the ID of the vendor's account, which the staff don't know when they create the record. */
 async function handOver(host: Host, { id, path, data }: Doc): Promise<boolean> {
   const user = await ownerOf(host, data);
   if (!user || user.id === id) return false;
@@ -44,7 +47,7 @@ async function handOver(host: Host, { id, path, data }: Doc): Promise<boolean> {
   return true;
 }
 
-/** Changes all records that the vendor stands in, as they are by then. */
+/** Changes all matching records, each in a transaction of its own. */
 async function changeAll<T>(
   host: Host,
   collection: string,
@@ -59,7 +62,7 @@ async function changeAll<T>(
   }
 }
 
-/** Where a vendor is named beside goods and the lines of orders. */
+/** Collections that refer to a vendor in one field. */
 const NAMED = [
   ['orders', 'vendorId'],
   ['bookings', 'vendor.id'],
@@ -68,7 +71,7 @@ const NAMED = [
   ['features/multiRegion/regions', 'vendorId'],
 ] as const;
 
-/** What the store had from or for the vendor before the vendor signed up is the vendor's as well. */
+/** Replaces a vendor's previous ID everywhere, so that the vendor also gets what was ordered before they signed up. */
 async function rename(host: Host, from: string, to: string): Promise<void> {
   const renamed = (id: string) => (id === from ? to : id);
   await changeAll<Order>(host, 'orders', ['vendorIds', 'array-contains', from], (order) => ({
@@ -94,7 +97,7 @@ async function rename(host: Host, from: string, to: string): Promise<void> {
   );
 }
 
-/** The vendor may sign up after the staff have written the record. */
+/** Handles vendors who sign up after the staff have created their record. */
 const newVendor: Reaction = {
   on: 'users/{uid}',
   async run(host, { before, after }) {
@@ -106,7 +109,7 @@ const newVendor: Reaction = {
   },
 };
 
-/** Whoever is no vendor any more shops again. */
+/** Makes a vendor whose record was deleted a customer again. */
 async function dismiss(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const [user, record] = await Promise.all([
@@ -117,7 +120,7 @@ async function dismiss(host: Host, id: string): Promise<void> {
   });
 }
 
-/** The access rules look at the account alone: whom the staff have switched off as a vendor is none there, either. */
+/** Copies to the user whether the staff have switched off the vendor, because the access rules read only the user. */
 const keepRights = (host: Host, id: string, isOff: boolean): Promise<void> =>
   host.db.transaction(async (documents) => {
     const user = await documents.get<User>(`users/${id}`);
@@ -137,7 +140,7 @@ const vendorAccount: Reaction = {
     if (movedFrom) {
       await updateProducts(host, movedFrom, { vendorId: after.id, ...shown });
       await rename(host, movedFrom, after.id);
-      // Until then, a second try goes on with what is left.
+      // Clear this last, so that a retry continues with what is left.
       await host.db.update(after.path, { movedFrom: '' });
     } else if (before && !isDeepStrictEqual(vendorFieldsOfProduct(before.data), shown)) {
       await updateProducts(host, after.id, shown);

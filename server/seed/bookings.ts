@@ -75,7 +75,7 @@ function services(calendar: Calendar): Records {
   };
 }
 
-/** A booking in each of its states, the oldest first, and two appointments. */
+/** Returns a booking for each status, the oldest first, and two appointments. */
 function booked(calendar: Calendar): Records {
   const all = products(calendar);
   const schedule = (days: number, start: string, end: string) => {

@@ -18,7 +18,7 @@ export function catalogue(calendar: Calendar): Records {
 const inFolder = (folder: string, records: Record<string, Fields>): Records =>
   Object.fromEntries(Object.entries(records).map(([id, fields]) => [`${folder}/${id}`, fields]));
 
-/** The order in which they are listed: each an hour older than the one before it. */
+/** Returns a date that decides a record's position in lists: each is an hour older than the one before it. */
 const place = (calendar: Calendar, position: number) =>
   new Date(calendar.day(-90).getTime() - position * 3_600_000);
 
@@ -182,7 +182,7 @@ function vendors(calendar: Calendar): Records {
   };
 }
 
-/** Filters, add-ons, variant templates and the sections of a product's own page. */
+/** Returns filters, add-ons, variant templates and the sections of a product's own page. */
 function listingAids(): Records {
   return {
     'features/filters': { active: true },
@@ -245,7 +245,7 @@ function listingAids(): Records {
   };
 }
 
-/** Each customer rates a product once; the last one hasn't bought what he rates, and waits. */
+/** Returns the product ratings. The last one isn't approved, because its writer hasn't bought the product. */
 function ratings(calendar: Calendar): Records {
   const rating = (
     product: string,

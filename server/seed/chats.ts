@@ -1,4 +1,4 @@
-// Conversations, broadcasts, feedback and help.
+// Chats, messages to all customers, feedback and help.
 import { nameOf, phoneOf } from './people.ts';
 import { numberOf, orders } from './orders.ts';
 import { type Calendar, picture, type Records } from './sample.ts';
@@ -56,7 +56,7 @@ const said = (author: 'user' | 'admin', message: string, createdAt: Date) => ({
   published: true,
 });
 
-/** What the store, the agent and the customers have posted on the way of their orders. */
+/** Returns the messages that the store, the agent and the customers posted about their orders. */
 function notices(calendar: Calendar): Records {
   const records: Records = {};
   for (const [path, order] of Object.entries(orders(calendar))) {
@@ -82,7 +82,7 @@ const notice = (calendar: Calendar, order: string, status: string, createdAt: Da
   published: true,
 });
 
-/** One message of every kind. */
+/** Returns Meera's chat, with a message of every kind. */
 function meera(calendar: Calendar): Records {
   const message = 'chats/meera/messages';
   const hours = (count: number) => new Date(calendar.now.getTime() - count * 3_600_000);
@@ -146,7 +146,7 @@ function meera(calendar: Calendar): Records {
   };
 }
 
-/** Rahul's, from the time before orders had numbers. */
+/** Returns Rahul's legacy order, which has no number. */
 function olderOrder(calendar: Calendar): Records {
   const products = [
     { productId: 'mangoes', name: 'Mangoes', quantity: 12 },

@@ -1,4 +1,4 @@
-// How a store of somebody's own begins.
+// The first records of a real store, as opposed to the sample store.
 import { storeClockIn } from '../../common/clock.ts';
 import { accountNumber, countryCodeOf } from '../../common/phone-number.ts';
 import { StartError } from '../database/file.ts';
@@ -9,22 +9,25 @@ import { states } from './settings.ts';
 
 export interface Shop {
   name?: string;
-  /** The phone number of its first administrator. */
+  /** The phone number of the first administrator. */
   owner?: string;
 }
 
-/** To be filled in by the owner. */
+/** The owner fills these in. */
 const NO_KEYS: ServiceKeys = {
   maps: '',
   algolia: { appId: '', adminKey: '', searchKey: '' },
   typesense: { address: '', adminKey: '', searchKey: '' },
 };
 
-/** Nobody else becomes the first administrator, and all customers begin with that country: none is guessed. */
+/**
+ * Returns the error for a phone number without a country code. The code isn't guessed: only this number can become the first
+ * administrator, and the sign-in suggests its country to all customers.
+ */
 export const lacksCountry = (typed: string): string =>
   `"${typed}" isn't a phone number with a country code, such as "+49 151 23456789".`;
 
-/** What no screen can set, and no store does without. */
+/** Returns the records that every store needs and that no screen can create. */
 export async function firstRecords(calendar: Calendar, { name, owner }: Shop): Promise<Records> {
   const phoneNo = owner && (await accountNumber(owner, ''));
   if (owner && !phoneNo) throw new StartError(lacksCountry(owner));
@@ -36,7 +39,7 @@ export async function firstRecords(calendar: Calendar, { name, owner }: Shop): P
         storeName: name,
         razorpay: { description: name, theme: { color: '#2e7d32' } },
       }),
-      // The sign-in begins with this country.
+      // The sign-in suggests this country.
       ...(phoneNo && { defaultCountryCode: countryCodeOf(phoneNo) }),
     },
     'settings/store': {

@@ -1,4 +1,4 @@
-// The storefront: sections of every kind, banners, best sellers, offers and the pop-up.
+// The home page: sections of every kind, banners, best sellers, offers and the pop-up.
 import type { Fields } from '../db.ts';
 import { products } from './products.ts';
 import {

@@ -31,7 +31,7 @@ const LANGUAGES = {
   zh: ['中文', 'Chinese'],
 };
 
-/** Every language that the app speaks. */
+/** All languages of the app. */
 export const languages = (calendar: Calendar): Records =>
   Object.fromEntries(
     Object.entries(LANGUAGES).map(([code, [langName, englishName]], position) => [

@@ -1,4 +1,4 @@
-// Cart and order lines of the sample goods, built as the client builds them.
+// Creates cart and order lines for the sample products, with the same functions as the app.
 import { unitPrice } from '../../common/line-price.ts';
 import { createProductLine } from '../../common/product-line.ts';
 import type { ProductRecord } from '../../common/records.ts';
@@ -17,7 +17,7 @@ export interface Line extends Fields {
   vendorId: string;
 }
 
-/** A line of a product; products with sizes, weights or packs take the label of one. */
+/** Creates a line. If the product has variants, `label` chooses one. */
 export function line(calendar: Calendar, id: string, quantity: number, label?: string): Line {
   const product = products(calendar)[id] as unknown as ProductRecord & { prodDesc: string };
   const unit = product && unitPrice(product, quantity, label);

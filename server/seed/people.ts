@@ -1,4 +1,4 @@
-// Who can sign in to the sample store, and what they hold.
+// The people who can sign in to the sample store, with their addresses, carts and wallets.
 import type { Fields } from '../db.ts';
 import { line } from './lines.ts';
 import type { Calendar, Records } from './sample.ts';
@@ -76,7 +76,7 @@ export function people(calendar: Calendar): Records {
         },
       ]),
     ),
-    // Everybody got the welcome credit on the day they signed up, not on the day of the first start.
+    // Write the welcome credits here, with the day of the sign-up. The server would date them to the first start.
     ...Object.fromEntries(
       Object.keys(PEOPLE).map((uid) => [
         `users/${uid}/walletTransactions/welcome`,
@@ -136,7 +136,7 @@ export const ADDRESSES = {
 
 type Movement = [key: string, amount: number, message: string, daysAgo: number];
 
-/** The orders below, and the two parcels that were carried, have moved this money. */
+/** Meera's wallet movements. They fit the sample orders, and the two parcels that were picked up. */
 const MEERAS_MONEY: Movement[] = [
   ['welcome', 25, 'Welcome', 60],
   ['first-top-up', 300, 'Money added', 45],
@@ -156,7 +156,7 @@ const credit = (amount: number, message: string, createdAt: Date) => ({
   createdAt,
 });
 
-/** Addresses, carts, wishes, wallets and requests of the customers. */
+/** Returns the customers' addresses, carts, wishlists, wallets and requests. */
 function holdings(calendar: Calendar): Records {
   return {
     'users/meera/addresses/home': { ...ADDRESSES.home, createdAt: calendar.day(-50) },

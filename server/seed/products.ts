@@ -1,9 +1,9 @@
-// The goods of the sample store. Each one shows something that a product can be or do.
+// The sample products. Each shows another feature that products can have.
 import { weekdays } from '../../common/clock.ts';
 import type { Fields } from '../db.ts';
 import { type Calendar, picture } from './sample.ts';
 
-/** A pack, size or weight of a product: label, list price, selling price and stock. */
+/** A variant of a product. */
 type Row = [label: string, price: number, discountedPrice: number, stock: string];
 
 interface Goods {
@@ -13,11 +13,11 @@ interface Goods {
   categories: string[];
   brand?: string;
   gst?: number;
-  /** List price, selling price and stock; an empty stock isn't kept. */
+  /** For products without variants. If `stock` is empty, the stock isn't tracked. */
   single?: [price: number, discountedPrice: number, stock: string];
   rows?: Row[];
   weight?: number;
-  /** What only this product has. */
+  /** Fields that only this product has. */
   more?: Fields;
 }
 
@@ -409,12 +409,12 @@ const SHIRT = {
   },
 };
 
-/** A moment as the product editor's pickers hand it over. */
+/** Returns a date and time in the form that the product editor writes. */
 function moment(date: Date) {
   return { date: date.toISOString(), time: date.toISOString() };
 }
 
-/** The same slots from Monday to Saturday. */
+/** Returns a schedule with the same slots from Monday to Saturday. */
 function week(slots: [start: string, end: string][], slotLimit: number) {
   return weekdays.map((day) => {
     const active = day !== 'Sunday';
@@ -429,7 +429,7 @@ function week(slots: [start: string, end: string][], slotLimit: number) {
 const percentOff = (price: number, now: number) =>
   price > 0 ? Math.round(((price - now) / price) * 10_000) / 100 : 0;
 
-/** The record as the product editor writes it. */
+/** Returns a product's record, as the product editor writes it. */
 function record(id: string, item: Goods, createdAt: Date, folder = `products/${id}`): Fields {
   const images = item.art.map((art, index) => ({
     imageId: `${id}-${index + 1}`,
@@ -494,7 +494,7 @@ function record(id: string, item: Goods, createdAt: Date, folder = `products/${i
   };
 }
 
-/** Products by their id; the first one leads the lists. */
+/** Returns all products by ID. Lists show them in this sequence. */
 export function products(calendar: Calendar): Record<string, Fields> {
   return Object.fromEntries(
     Object.entries(goods(calendar)).map(([id, item], position) => [
@@ -504,7 +504,7 @@ export function products(calendar: Calendar): Record<string, Fields> {
   );
 }
 
-/** The shirt's other colours, each a product of its own below it. */
+/** Returns the shirt's other colours. Each is stored as a product below the shirt. */
 export function shirtOptions(calendar: Calendar): Record<string, Fields> {
   const shirt = goods(calendar)['cotton-shirt'];
   const option = (id: string, art: string, color: Fields) =>
@@ -526,5 +526,5 @@ export function shirtOptions(calendar: Calendar): Record<string, Fields> {
   };
 }
 
-/** A product as lists of chosen products keep it: its id and a copy of its record. */
+/** Returns a product as lists store it: its ID and a copy of its record. */
 export const listed = (id: string, calendar: Calendar) => ({ id, data: products(calendar)[id] });

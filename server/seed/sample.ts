@@ -1,18 +1,18 @@
-// What the sample records are written with: pictures, and dates counted from the first start.
+// Helpers to write the sample records: pictures, and dates relative to the first start.
 import type { Fields } from '../db.ts';
 
-/** Documents by their path, in the order in which they are to be written. */
+/** Documents by path, in the sequence in which they are written. */
 export type Records = Record<string, Fields>;
 
 export const REGIONS = ['centre', 'south'];
 
-/** For a page's section: shown in the app and on the web, in each region. */
+/** For a section of a page: shows it in the app and on the web, in all regions. */
 export const EVERYWHERE = { location: 'all', regionId: REGIONS };
 
-/** Stands for the download address of a file of `art` until `seed` has stored it. */
+/** A placeholder for the download URL of a file in `art`. `seed` stores the file and puts in the URL. */
 export class Drawing {
   readonly path: string;
-  /** The file's name; without an ending it is an SVG. */
+  /** The file's name. Without an extension, it is an SVG. */
   readonly art: string;
   constructor(path: string, art: string) {
     this.path = path;
@@ -20,19 +20,19 @@ export class Drawing {
   }
 }
 
-/** A picture with its copies. A drawing is sharp at every size, so one file serves for all. */
+/** Returns a picture with its copies. An SVG is sharp at every size, so all use the same file. */
 export function picture(path: string, art: string) {
   const address = new Drawing(path, art);
   return { url: address, mob: address, thumb: address };
 }
 
-/** The same for the records that name the full-size picture `org`. */
+/** Returns the same for records that call the full-size picture `org`. */
 export function widePicture(path: string, art: string) {
   const address = new Drawing(path, art);
   return { org: address, mob: address };
 }
 
-/** The sample store's own, so that it looks the same on every machine. */
+/** The sample store's time zone, so that it looks the same on every computer. */
 export const SAMPLE_ZONE = 'Asia/Kolkata';
 
 const HOUR = 3_600_000;
@@ -51,7 +51,7 @@ export class Calendar {
     this.midnight = now.getTime() - now.getMilliseconds() - (wallClock % (24 * HOUR));
   }
 
-  /** So many days from today, on the store's clock. */
+  /** Returns an hour on a day relative to today, in the store's time zone. */
   day(days: number, hour = 12): Date {
     return new Date(this.midnight + (days * 24 + hour) * HOUR);
   }

@@ -9,7 +9,7 @@ const calendar = new Calendar(new Date('2026-03-05T20:00:00Z'), 'Asia/Kolkata');
 const records: Records = Object.assign({}, ...sampleStore(calendar, 'http://localhost:4300'));
 const paths = Object.keys(records);
 
-/** Where the document lies that a field of this name points to. */
+/** Returns where the document may be to which a field of this name refers. */
 const TARGETS: Record<string, ((id: string) => string[]) | undefined> = {
   categories: category,
   categoryList: category,
@@ -85,7 +85,7 @@ test('every picture has its drawing, and no file is written with two of them', (
 });
 
 test('days are those of the store, not of the machine', () => {
-  // It is half past one in the night there, on the sixth.
+  // In the store's time zone, it is already half past one on 6 March.
   expect(paths).toContain('features/delivery/manageSlots/Sat Mar 07 2026');
 });
 
@@ -100,7 +100,7 @@ test("the store's own reactions complete it", async () => {
     status: 'Returned',
     creditNote: { status: 'generated' },
   });
-  // Past orders have not touched the stock of today.
+  // Past orders haven't changed the stock.
   expect(await read('products/sunflower-oil')).toMatchObject({ productQty: '50' });
   expect((await host.accounts.find('sara'))?.disabled).toBe(true);
   expect(host.search.find({ text: 'shirt', page: 0, pageSize: 10 }).total).toBe(3);

@@ -1,4 +1,4 @@
-// The sample store: a small shop with people, goods and orders, so that every screen has something to show.
+// Fills a new store: with sample people, products and orders, so that every screen has something to show, or with almost nothing.
 import { readFile } from 'node:fs/promises';
 import { isPlainObject } from '../../common/plain-object.ts';
 import type { Fields } from '../db.ts';
@@ -17,8 +17,8 @@ import { Calendar, Drawing, type Records, SAMPLE_ZONE } from './sample.ts';
 import { localSearch, settings } from './settings.ts';
 
 /**
- * All documents of the sample store, before its drawings have an address.
- * The second part rests on people and goods of the first.
+ * Returns all documents of the sample store, with placeholders for the URLs of its pictures. The second part refers to people and
+ * products of the first.
  */
 export function sampleStore(calendar: Calendar, publicAddress: string): Records[] {
   return [
@@ -34,7 +34,7 @@ export function sampleStore(calendar: Calendar, publicAddress: string): Records[
   ];
 }
 
-/** A store that its owner will set up in the app, as whoever signs in with the number in `OWNER`. */
+/** Creates an empty store. Its owner, who signs in with the phone number in the variable `OWNER`, sets it up in the app. */
 export async function seedEmpty(host: Host): Promise<void> {
   const records = await firstRecords(new Calendar(host.now(), host.zone), {
     owner: process.env['OWNER'],
@@ -43,7 +43,7 @@ export async function seedEmpty(host: Host): Promise<void> {
   await createMissingRecords(host, records);
 }
 
-/** Fills an empty store. Numbers, totals and the search index follow by the store's own reactions. */
+/** Creates the sample store. Reactions add order numbers, totals and the search index. */
 export async function seed(host: Host): Promise<void> {
   const calendar = new Calendar(host.now(), SAMPLE_ZONE);
   const batches = sampleStore(calendar, host.publicAddress);
@@ -60,7 +60,7 @@ export async function seed(host: Host): Promise<void> {
   }
   const { path, changes } = giveBack(calendar);
   await host.db.update(path, changes);
-  // Her marker in `block` has no writer, so the reaction that blocks people leaves it alone.
+  // Disable Sara's account here. The reaction to her record in `block` ignores it, because no person wrote it.
   await host.accounts.disable('sara');
 }
 
@@ -96,6 +96,6 @@ function withAddresses(value: unknown, addresses: Map<string, string>): unknown 
   );
 }
 
-/** A list or a map, not a date or a position. */
+/** Whether the value is an array or a plain object, not a date or a location. */
 const isContainer = (value: unknown): value is object =>
   Array.isArray(value) || isPlainObject(value);

@@ -16,20 +16,20 @@ export function settings(calendar: Calendar, publicAddress: string): Records {
   };
 }
 
-/** Customers choose one for each address. */
+/** Returns the states that customers can choose for an address. */
 export const states = (): Records => ({
   'settings/states': { codes: STATES.map(([code, state]) => ({ state, code })) },
 });
 
-/** Where the search of the local server answers. */
+/** Returns the settings with which phones find the local server's search. */
 export function localSearch(publicAddress: string) {
-  // The store's functions answer four ports above the app.
+  // The search is on the same port as the server's functions, four above the app.
   const server = new URL(publicAddress);
   server.port = String(Number(server.port || 80) + 4);
   return { ALGOLIA_APP_ID: 'LOCALSTORE', searchHost: server.origin };
 }
 
-/** What differs from the settings that are built into the app. */
+/** Returns the settings that differ from those built into the app. */
 function environment(publicAddress: string): Records {
   const search = localSearch(publicAddress);
   const { hostname, port } = new URL(search.searchHost);
@@ -131,7 +131,7 @@ function store(calendar: Calendar): Records {
   };
 }
 
-/** A picture as the phone's camera hands it over. */
+/** Returns a picture as a data URL, which is how the app stores photos in the settings. */
 const photo = (art: string) =>
   `data:image/jpeg;base64,${readFileSync(new URL(`art/${art}.jpg`, import.meta.url), 'base64')}`;
 
@@ -144,10 +144,10 @@ export const STORE_ADDRESS = {
   lng: 77.2167,
 };
 
-/** Added to every order. */
+/** The charge for packing, which is added to every order. */
 export const PACKING = { chargeName: 'Packing', type: 'flat', charge: 5, maxCharge: 0 };
 
-/** What a way to pay costs on top. */
+/** The fees of the payment methods. */
 export const FEES = {
   cash: { charge: 10, type: 'flat', chargeName: 'Cash handling', maxCharge: 0 },
   razorpay: { charge: 2, type: 'percentage', chargeName: 'Online payment', maxCharge: 50 },
@@ -191,7 +191,7 @@ function payment(): Records {
     'payment/stripe': { active: true, publishableKey: 'sandbox_stripe' },
     'payment/paypal': { active: true, client_id: 'sandbox_paypal' },
     'payment/cashfree': { active: true, appId: 'sandbox_cashfree' },
-    // The sandbox's own keys: whoever knows them can pay with play money only.
+    // The sandbox accepts these public keys. They can pay only with play money.
     'paymentSecrets/razorpay': { keySecret: 'sandbox_key' },
     'paymentSecrets/paytm': { key: 'sandbox_paytm_16' },
     'paymentSecrets/stripe': { keySecret: 'sandbox_key' },
@@ -250,8 +250,7 @@ function delivery(calendar: Calendar): Records {
         { ...evening, active: true, orderLimit: 100, orderCreated: 0 },
       ],
     },
-    // The first by name is the one that the checkout begins with.
-    // Each holds only what differs from the settings above.
+    // The checkout starts with the first option by name. Each contains only what differs from the delivery settings above.
     'features/delivery/custom/Economy': {},
     'features/delivery/custom/Express': {
       defaultDeliveryAmt: '90',
@@ -263,7 +262,7 @@ function delivery(calendar: Calendar): Records {
   };
 }
 
-/** Wallet, referral, subscriptions, membership, parcels and the switches of the rest. */
+/** Returns the settings of the wallet, invitations, subscriptions, memberships, parcels and other features. */
 function programmes(calendar: Calendar): Records {
   return {
     'settings/wallet': {
