@@ -17,7 +17,7 @@ const parts = (names: string, each: number) => async () => {
   }
 };
 
-it('goes on with whoever has had the least time, and with all that each has asked for', async () => {
+it('gives the next turn to the person who has had the least time, and alternates between their tasks', async () => {
   await Promise.all([
     runFor('anita', parts('a1 a2 a3', 100)),
     runFor('anita', parts('b1 b2', 100)),
@@ -26,7 +26,7 @@ it('goes on with whoever has had the least time, and with all that each has aske
   expect(done.join(' ')).toBe('a1 m1 m2 m3 b1 m4 a2 b2 a3');
 });
 
-it('lets nobody in while something is done as a whole', async () => {
+it('runs work without letting others in between', async () => {
   await Promise.all([
     runFor('dev', () => withoutYielding(parts('d1 d2 d3', 100))),
     runFor('rahul', parts('r1', 40)),

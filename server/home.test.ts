@@ -42,7 +42,7 @@ beforeEach(async () => {
 const text = async () => (await shop.read<{ text: string }>(homePath))!.text;
 const home = async () => JSON.parse(await text());
 
-it('new phones find what the others remember of the home, and nothing that is hidden', async () => {
+it('contains the home page as phones cache it, without anything hidden', async () => {
   const { homeRecords, homeChanges, ...settings } = await home();
   expect(Object.keys(homeRecords)).toEqual([
     'pages/homepage',
@@ -71,11 +71,11 @@ it('new phones find what the others remember of the home, and nothing that is hi
 });
 
 it.each<[what: string, path: string, fields: Fields, shown: string]>([
-  ['goods', 'products/tea', { prodName: 'Green tea' }, 'Green tea'],
+  ['a product', 'products/tea', { prodName: 'Green tea' }, 'Green tea'],
   ['a category', 'categories/drinks', { name: 'Juices' }, 'Juices'],
-  ['the name of the shop', 'settings/store', { storeName: 'Pantry' }, 'Pantry'],
+  ["the store's name", 'settings/store', { storeName: 'Pantry' }, 'Pantry'],
   ['the currency', 'settings/environment', { currencyCode: 'EUR' }, 'EUR'],
-])('they find %s as the store has them by now', async (_, path, fields, shown) => {
+])('is updated after a change of %s', async (_, path, fields, shown) => {
   // Changes are told apart by their time in milliseconds.
   await new Promise((resolve) => setTimeout(resolve, 2));
   await shop.db.set(path, fields, { merge: true });
@@ -83,7 +83,7 @@ it.each<[what: string, path: string, fields: Fields, shown: string]>([
   expect(await text()).toContain(shown);
 });
 
-it('only what has no room is left out, and not read again for what else changes', async () => {
+it("leaves out only what is too large, and doesn't read that again after other changes", async () => {
   await shop.db.set('products/lamp', { description: 'Bright. '.repeat(30_000) }, { merge: true });
   await shop.settled();
   const asked = vi.spyOn(shop.db, 'query');
@@ -101,7 +101,7 @@ it('only what has no room is left out, and not read again for what else changes'
   expect(asked.mock.calls.filter(([path]) => path === 'widgets/shelf/products')).toEqual([]);
 });
 
-it('it is made once for a whole list that is sorted anew, and not for what stands elsewhere', async () => {
+it('is updated once after a whole list was sorted, and not for changes of other pages', async () => {
   await new Promise((resolve) => setTimeout(resolve, 2));
   const [made, noted] = [vi.spyOn(shop.db, 'transaction'), vi.spyOn(shop.db, 'set')];
   await shop.db.transaction(async (documents) => {
@@ -119,7 +119,7 @@ it('it is made once for a whole list that is sorted anew, and not for what stand
   expect(made).toHaveBeenCalledTimes(times);
 });
 
-it('who began earlier and comes later leaves the newer one as it is', async () => {
+it('keeps the newer copy if an earlier update finishes later', async () => {
   const [changes, drinks] = await Promise.all(
     [changesPath, 'categories/drinks'].map((path) => shop.db.get(path)),
   );

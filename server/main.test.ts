@@ -60,7 +60,7 @@ async function documents(method: string, body: object, on = port): Promise<strin
 const nameOf = (path: string) => `projects/corner-shop/databases/(default)/documents/${path}`;
 const read = (path: string, on = port) => documents('batchGet', { documents: [nameOf(path)] }, on);
 
-it('keeps every acknowledged write, and moves with its address', { timeout: 60_000 }, async () => {
+it('keeps confirmed writes, and adapts stored URLs to its port', { timeout: 60_000 }, async () => {
   const store = await startStore();
   expect(await read('products/tomatoes')).toContain(`http://localhost:${port + 3}/v0/b/`);
   const fields = { text: { stringValue: 'kept' } };

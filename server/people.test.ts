@@ -4,7 +4,7 @@ import type { Doc } from './db.ts';
 import { forEveryCustomer } from './people.ts';
 import { openTestStore } from './test-store.ts';
 
-it('what every customer has a part in goes on where it stopped', async () => {
+it('runs once for every customer, in batches, although events arrive twice', async () => {
   const shop = await openTestStore();
   const work = () => shop.db.get('work/w');
   const told: string[] = [];

@@ -5,7 +5,7 @@ import { firstRecords } from './seed/first.ts';
 import { Calendar } from './seed/sample.ts';
 import { giveRole } from './roles.ts';
 
-test('a role goes to whoever has proven the number, not to whoever claims it', async () => {
+test('gives a role to the user who has verified the number, not to one who only claims it', async () => {
   const host = new TestHost();
   await host.accounts.create({ uid: 'manoj', phoneNo: '+919000000001' });
   for (const uid of ['impostor', 'manoj']) {
@@ -18,7 +18,7 @@ test('a role goes to whoever has proven the number, not to whoever claims it', a
   await expect(giveRole(host, manager)).rejects.toThrow('may open: admin-orders, ');
 });
 
-test("a new store belongs to whoever proves its owner's number, and keeps what it has", async () => {
+test("makes the user who verifies the owner's number administrator, and keeps existing records", async () => {
   const host = new TestHost();
   await host.db.set('settings/store', { storeName: 'Hill Grocery' });
   const calendar = new Calendar(host.now(), host.zone);

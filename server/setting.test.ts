@@ -10,7 +10,7 @@ import { readOrChangeSetting } from './setting.ts';
 const set = (host: TestHost, path: string, changes?: object) =>
   readOrChangeSetting(host.db, { path, changes: JSON.stringify(changes) });
 
-it('writes what is given, takes away what is null, and leaves all else', async () => {
+it('writes the given fields, deletes those that are null, and keeps all others', async () => {
   const host = new TestHost();
   const path = 'settings/environment';
   await set(host, path, { currencyCode: 'EUR', taxType: 'VAT', typesense: { host: 'a', port: 1 } });
@@ -18,7 +18,7 @@ it('writes what is given, takes away what is null, and leaves all else', async (
   expect(await set(host, path)).toEqual({ currencyCode: 'EUR', typesense: { host: 'b' } });
 });
 
-it('begins a document that needs no field, and none by looking at it', async () => {
+it('creates an empty document, but none by only reading it', async () => {
   const host = new TestHost();
   const path = 'features/delivery/custom/Standard';
   expect(await set(host, path)).toEqual({});
@@ -27,7 +27,7 @@ it('begins a document that needs no field, and none by looking at it', async () 
   expect((await host.db.get(path))?.data).toEqual({});
 });
 
-it('keeps dates as dates, and keys to itself', async () => {
+it('keeps dates as dates, and hides secret keys', async () => {
   const host = new TestHost();
   const createdAt = '2026-12-24T09:00:00.000Z';
   expect(await set(host, 'widgets/top/slides/first', { createdAt })).toEqual({
@@ -46,11 +46,11 @@ it.each([
   ['settings/environment', { timeZone: 'Berlin' }, 'timeZone'],
   ['settings/environment', { defaultCountryCode: '49' }, 'defaultCountryCode'],
   ['settings//environment', {}, "isn't the name of a document"],
-])('refuses for %s %o', async (path, changes, reason) => {
+])('refuses to write to %s: %o', async (path, changes, reason) => {
   await expect(set(new TestHost(), path, changes)).rejects.toThrow(reason);
 });
 
-it('a shop that moves tells its phones at once', async () => {
+it('publishes a new time zone at once', async () => {
   const host = new TestHost();
   host.place = 'Europe/Berlin';
   await set(host, 'settings/environment', { timeZone: 'Europe/Berlin' });
@@ -60,7 +60,7 @@ it('a shop that moves tells its phones at once', async () => {
   });
 });
 
-it('a shop keeps the clock that it began with, whichever machine it is moved to', async () => {
+it("keeps the store's time zone on another machine, until the owner changes it", async () => {
   const host = new LocalHost(new DatabaseSync(':memory:'), tmpdir(), 'http://localhost:4300');
   expect(host.zone).toBe(Intl.DateTimeFormat().resolvedOptions().timeZone);
   await host.db.set('settings/store', { clock: storeClockIn('Pacific/Chatham') });
@@ -72,7 +72,7 @@ it('a shop keeps the clock that it began with, whichever machine it is moved to'
   expect(host.zone).toBe('Europe/Berlin');
 });
 
-it('lists a collection by name, and takes what is not there for a slip', async () => {
+it("lists a collection by name, and refuses paths that don't exist", async () => {
   const host = new TestHost();
   await host.db.set('products/p1', { prodName: 'Tea' });
   await host.db.set('users/u1', { name: 'Asha', phoneNo: '+919000000009' });
@@ -92,7 +92,7 @@ const examples = Array.from(page.matchAll(/^```json (\S+)\n(.*?)^```/gms), ([, p
   changes: JSON.parse(text!) as object,
 }));
 
-it('takes every example that the owner reads', async () => {
+it('accepts every example in docs/settings.md', async () => {
   const host = new TestHost();
   expect(examples.length).toBeGreaterThan(20);
   for (const { path, changes } of examples) {

@@ -29,7 +29,7 @@ it.each([
   'Юлия «Дом» — № 5, ёж…',
   '₹ Żółć Ñandú ¿Qué? „Größe“ l’été œuf €',
   '１２「」。',
-])('has every letter of %s, plain and bold', (text) => {
+])('has a glyph for every character of %s, plain and bold', (text) => {
   for (const isBold of [false, true]) {
     const runs = splitIntoRuns(text, isBold);
     expect(runs.map((run) => run.text).join('')).toBe(text);
@@ -63,14 +63,14 @@ function seen(line: string): string {
 
 const fromTheRight = (text: string) => Array.from(text).reverse().join('');
 
-it('lets Arabic run from the right, but not its numbers nor what stands beside it', () => {
+it('writes Arabic from right to left, but not its numbers or the text beside it', () => {
   const name = fromTheRight('محمد أحمد');
   expect(seen('Rose Street 8, محمد أحمد, Pune')).toBe(`Rose Street 8, ${name}, Pune`);
   expect(seen(joinParts(['محمد أحمد', '500 g']))).toBe(`${name}, 500 g`);
   expect(seen('گلی ۱۲، لاہور۔')).toBe(`${fromTheRight('، لاہور۔')}۱۲${fromTheRight('گلی ')}`);
 });
 
-it('breaks an endless word, and goes on with the next page', async () => {
+it('breaks an overlong word, and continues on the next page', async () => {
   const row = ['x'.repeat(300)];
   const bill = { title: 'Invoice', from: [], to: [], facts: [], totals: [] };
   const draw = (rows: string[][]) =>

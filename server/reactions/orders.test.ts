@@ -16,7 +16,7 @@ const set = async (changes: object) => {
   await shop.settled();
 };
 
-it('a new order gets its number, code, vendors, time and notice', async () => {
+it('gives a new order its number, code, vendors, agent and time, and posts it in the chat', async () => {
   await shop.db.set('features/multiVendor/vendors/vikram', { name: 'Pantry', phone: '+91 1' });
   await shop.db.update('users/meera', { defaultDeliveryAgentId: 'dev', customInput: 'A friend' });
   await shop.db.update('settings/store', { loginPopup: { custom: { name: 'Who sent you?' } } });
@@ -48,7 +48,7 @@ it('a new order gets its number, code, vendors, time and notice', async () => {
   });
 });
 
-it('nobody is asked to pay for an order that is called off', async () => {
+it('withdraws the payment request of a cancelled order', async () => {
   await Promise.all(['o1', 'o2'].map((id) => shop.order(id, { products: [TEA] })));
   const request = (orderId: Order['orderId']) => ({
     type: 'order',
@@ -66,14 +66,14 @@ it('nobody is asked to pay for an order that is called off', async () => {
   expect(messages.map(({ id }) => id)).toEqual(['pay-o2']);
 });
 
-it("goods are their own vendor's to prepare, whomever a phone has named", async () => {
+it('assigns products to their own vendor, whichever one the phone has sent', async () => {
   await shop.db.update('products/tea', { vendorId: 'vikram' });
   await shop.db.update('products/lamp', { vendorId: '' });
   await shop.order('o1', { products: [TEA, { ...LAMP, vendorId: 'friend' }] });
   expect(await shop.read('orders/o1')).toMatchObject({ vendorIds: ['vikram'] });
 });
 
-it("goods that a phone has named as dearer ones get the store's own name and colour", async () => {
+it("uses the store's own product names and colours, whatever the phone has sent", async () => {
   await shop.db.update('products/tea', { color: { name: 'Green' } });
   const plans = [{ months: 1, price: 99 }];
   await shop.db.set('features/membership', { active: true, name: 'Friends', plans });
@@ -92,7 +92,7 @@ it("goods that a phone has named as dearer ones get the store's own name and col
 const COUPON = { name: 'C', type: 'flat', qty: 9, perUser: 9, validUpto: '2027-12-31T00:00:00Z' };
 const schedule = { isDeliverySchedule: true, deliveryDays: ['Friday'], maxDaysOfDelivery: 3 };
 
-it('the delivery window counts the order, also when it is chosen later', async () => {
+it('counts an order in its delivery time slot, also if the slot is chosen later', async () => {
   const slots = [
     { start: '09:00 AM', end: '12:00 PM', orderCreated: 0 },
     { start: '12:00 PM', end: '04:00 PM', orderCreated: 3 },
@@ -118,7 +118,7 @@ it('the delivery window counts the order, also when it is chosen later', async (
   expect(await counts()).toEqual([0, 3]);
 });
 
-it('the goods of a quotation leave the shelf when it is agreed on', async () => {
+it('takes the products of a quotation out of stock when it is confirmed', async () => {
   const quotation = { orderType: 'quotation', products: [{ ...TEA, vendorId: 'v' }] };
   await shop.order('o1', quotation, { status: 'Pending' });
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '5' });
@@ -132,7 +132,7 @@ it('the goods of a quotation leave the shelf when it is agreed on', async () => 
   });
 });
 
-it('a resale that is sent twice keeps its bill', async () => {
+it('keeps the bill of a resale that is sent twice', async () => {
   const person = { name: 'Zoya', gstNo: '' };
   const priceDetails = { subtotal: 100, gst: 0, resaleAt: 100 };
   const invoice = { status: '', url: '' };
@@ -148,7 +148,7 @@ it('a resale that is sent twice keeps its bill', async () => {
   expect(await shop.read('orders/o1')).toMatchObject({ resale: { order } });
 });
 
-it('a window that is limited later counts the orders that it has', async () => {
+it('counts the existing orders of a time slot that is limited later', async () => {
   const scheduledTime = { start: '09:00 AM', end: '12:00 PM' };
   await shop.db.update('features/delivery', { ...schedule, timeSchedules: [scheduledTime] });
   await shop.order('o1', { scheduledDate: new Date('2026-03-06T06:00:00Z'), scheduledTime });
@@ -160,7 +160,7 @@ it('a window that is limited later counts the orders that it has', async () => {
   expect(await shop.read(day)).toMatchObject({ slots: [{ orderCreated: 1, orderLimit: 2 }] });
 });
 
-it('delivered orders bring the best cashback, so many times', async () => {
+it('gives the best cashback for delivered orders, up to the limit per customer', async () => {
   const rule = { cashback: 20, perUser: 2 };
   await shop.db.set('settings/wallet/cashbacks/a', { ...rule, orderAmount: 100 });
   await shop.db.set('settings/wallet/cashbacks/b', { ...rule, orderAmount: 500, cashback: 90 });
@@ -175,7 +175,7 @@ it('delivered orders bring the best cashback, so many times', async () => {
   expect(await wallet()).toMatchObject({ balance: 100, cashback: 60 });
 });
 
-it('what an order has brought goes back when it is returned, as far as it is still there', async () => {
+it('takes back the rewards of a returned order, unless they are spent', async () => {
   await shop.db.set('settings/wallet/cashbacks/a', { cashback: 20, perUser: 9, orderAmount: 90 });
   const referral = { active: true, referrerCashbackType: 'percentage' };
   await shop.db.set('settings/referral', { ...referral, referrerCashbackPercent: 10 });
@@ -194,7 +194,7 @@ it('what an order has brought goes back when it is returned, as far as it is sti
   expect(await shop.read('users/rahul')).toMatchObject({ wallet: { cashback: 0 } });
 });
 
-it('a membership begins with the order that paid for it, and a second one lengthens it', async () => {
+it('starts a membership with the order that paid for it, and extends it with a second one', async () => {
   const plans = [{ months: 3, price: 299, discountedPrice: 249 }];
   await shop.db.set('features/membership', { active: true, discount: 10, maxDiscount: 50, plans });
   const settings = { orderType: 'membership', membershipSettings: { plan: plans[0] } };
@@ -225,7 +225,7 @@ it.each([
   ['halfway', '2026-03-05T06:30:00Z', '2026-04-04T18:30:00Z', 125],
   ['at once, on the last day of a month', '2026-12-31T06:30:00Z', '2026-12-31T06:30:00Z', 150],
 ])(
-  'a membership ends with its order, which pays back the time that is left: %s',
+  'ends a membership with its cancelled order, and refunds the remaining time: %s',
   async (_, start, end, left) => {
     const plans = [{ months: 2, price: 61 }];
     await shop.db.set('features/membership', { active: true, discount: 10, plans });
@@ -244,7 +244,7 @@ it.each([
   },
 );
 
-it('what a membership has saved with other orders counts as used when it ends', async () => {
+it('subtracts what a membership has saved on other orders from its refund', async () => {
   const plans = [{ months: 2, price: 100 }];
   const benefits = { discount: 10, maxDiscount: 50, isDeliveryFree: true };
   await shop.db.set('features/membership', { active: true, ...benefits, plans });
@@ -274,7 +274,7 @@ async function orderPlans(): Promise<void> {
   await shop.order('o1', { products }, { totalAmountToPaid: 140 });
 }
 
-it('what was paid by a transfer begins once the staff have seen the money', async () => {
+it('starts what was paid for by a transfer once the staff have confirmed the money', async () => {
   await orderPlans();
   await set({ payment: { completed: true, mode: 'upiManual' } });
   expect(await shop.read('orders/o1')).toMatchObject({ status: 'Confirmed' });
@@ -286,7 +286,7 @@ it('what was paid by a transfer begins once the staff have seen the money', asyn
   expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
 });
 
-it('what is delivered before a way to pay was chosen is owed in cash, with which all else begins', async () => {
+it('asks for cash if an order is delivered unpaid, and starts its subscription once that is received', async () => {
   await orderPlans();
   await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
   expect(await shop.read('orders/o1')).toMatchObject({
@@ -299,7 +299,7 @@ it('what is delivered before a way to pay was chosen is owed in cash, with which
   expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
 });
 
-it('a cash order that is paid by a proof owes no fee for cash, and its invoice says so', async () => {
+it('drops the cash fee of an order that is paid by a transfer, and updates the invoice', async () => {
   await shop.db.update('payment/info', { extraCharge: { charge: 10, type: 'flat' } });
   await shop.order('o1');
   const sent = { orderDocId: 'o1', extraChargeOnPayment: { charge: 10 } };
@@ -322,7 +322,7 @@ it.each([
   ['with a discount', 90, 0, { balance: 165, cashback: 20 }],
   ['partly with cashback', 50, 20, { balance: 130, cashback: 15 }],
   ['and removed since', 140, 0, { balance: 190, cashback: 20 }],
-])('a subscription bought %s is paid back but for what was delivered', async (...bought) => {
+])('refunds what has not been delivered of a subscription bought %s', async (...bought) => {
   const [how, totalAmountToPaid, cashbackAmount, left] = bought;
   // The server must ignore these values, which a phone has sent.
   const product = { id: 'lamp', parentProductId: 'nowhere' };
@@ -340,7 +340,7 @@ it.each([
   expect(await wallet()).toMatchObject(left);
 });
 
-it('a subscription is brought day by day, and not with the order that it was bought with', async () => {
+it('delivers a subscription day by day, not with the order that it was bought with', async () => {
   const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1, product: { id: 'tea' } };
   const plan = { ...TEA, orderType: 'subscription', subData };
   const payment = { completed: true, mode: 'wallet', details: null };
@@ -356,7 +356,7 @@ it('a subscription is brought day by day, and not with the order that it was bou
 });
 
 it.each([false, true])(
-  'an agent collects the cash for subscriptions, with which they begin (paid while ordered: %s)',
+  'starts subscriptions once an agent has collected the cash (paid while ordering: %s)',
   async (autoConfirmOrder) => {
     const subData = { type: 'daily', totalDeliveries: 2, qtyPerDay: 1 };
     const plan = { ...TEA, orderType: 'subscription', subData };
@@ -379,7 +379,7 @@ it.each([false, true])(
 );
 
 it.each(['razorpay', 'cash', 'upiManual', 'alone'])(
-  'what is paid for a subscription goes back for each day that is called off, and for the rest: %s',
+  'refunds each cancelled delivery of a subscription, and the rest when it is removed: %s',
   async (how) => {
     const terms = { type: 'daily', totalDeliveries: 4, qtyPerDay: 1 };
     const isAlone = how === 'alone';
@@ -437,7 +437,7 @@ it.each(['razorpay', 'cash', 'upiManual', 'alone'])(
 it.each([
   ['ac_saveOrderPaymentDetails', { autoConfirmOrder: true }],
   ['saveOrderPaymentDetails', { autoConfirmOrder: false }],
-])('what a paid order lacks is refunded once: %s', async (name, flow) => {
+])('refunds the missing products of a paid order only once: %s', async (name, flow) => {
   await shop.order('o1', flow);
   const txnRes = await shop.paid(140);
   const payment = { order: { orderDocId: 'o1' }, mode: 'razorpay', txnRes };
@@ -456,7 +456,7 @@ it.each([
   expect(await wallet()).toMatchObject({ balance: 240 });
 });
 
-it('only the staff and its own agent take something off an order, and only the staff see a transfer', async () => {
+it("lets only the staff and the order's agent remove products, and refunds a transfer once the staff have confirmed it", async () => {
   const payment = { completed: true, mode: 'custom', details: null };
   const later = { status: 'Confirmed', deliveryAgentId: 'dev', payment };
   await shop.order('o1', { autoConfirmOrder: true }, later);

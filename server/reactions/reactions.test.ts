@@ -13,7 +13,7 @@ beforeEach(async () => {
 
 const wallet = async (uid: string) => (await shop.read<{ wallet: object }>(`users/${uid}`))!.wallet;
 
-it('a new customer is welcomed, and the one who invited them is thanked', async () => {
+it('gives a new customer the welcome credit, and rewards the customer who invited them', async () => {
   await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });
   const terms = { active: true, friendCashback: 50, referrerCashback: 30, cashbackCount: 1 };
   await shop.db.set('settings/referral', terms);
@@ -37,10 +37,17 @@ it('a new customer is welcomed, and the one who invited them is thanked', async 
 });
 
 it.each([
-  ['a farewell', 'meera', true, undefined, '', 'gone'],
-  ['a ban', 'anita', false, { disabled: true }, 'Meera', 'user'],
-  ['a ban that takes the data', 'anita', true, { disabled: true }, '', 'user'],
-  ["a stranger's mark", 'rahul', true, { disabled: false }, 'Meera', 'user'],
+  ['deletes the account of a customer who asks for it', 'meera', true, undefined, '', 'gone'],
+  ['blocks a user and keeps their data', 'anita', false, { disabled: true }, 'Meera', 'user'],
+  ['blocks a user and deletes their data', 'anita', true, { disabled: true }, '', 'user'],
+  [
+    'ignores a customer who tries to block another one',
+    'rahul',
+    true,
+    { disabled: false },
+    'Meera',
+    'user',
+  ],
 ])('%s', async (_, by, deleteData, account, name, role) => {
   await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
   await shop.db.set('users/meera/addresses/home', { city: 'New Delhi' });
@@ -80,7 +87,7 @@ it.each([
   if (role === 'gone') expect(await shop.read('analytics/users')).toEqual({ count: 5 });
 });
 
-it('who is let in again after such a ban has the number back, and is asked for a name', async () => {
+it('restores the number of an unblocked user whose data was deleted, and asks for their name', async () => {
   await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
   for (const mark of [{ deleteData: true }, undefined]) {
     await shop.writeAs('anita', 'block/meera', mark);
@@ -95,22 +102,27 @@ const phone = (uid: string, ...deviceTokens: string[]) =>
   shop.db.update(`users/${uid}`, { deviceTokens });
 
 it.each<[string, object, object, string[]]>([
-  ["a customer's message reaches the staff", { author: 'user' }, {}, ['anita']],
-  ['unless they read it just now', { author: 'user' }, { adminActive: true }, []],
+  ["notifies the staff of a customer's message", { author: 'user' }, {}, ['anita']],
+  ['notifies no staff who are reading the chat', { author: 'user' }, { adminActive: true }, []],
   [
-    'nor is an order overheard',
+    'notifies the staff of an order, even if they are reading the chat',
     { author: 'user', type: 'order' },
     { adminActive: true },
     ['anita'],
   ],
   [
-    'a chat that a closed browser left open counts as read no longer than one message',
+    'notifies the staff from the second unread message on, even if the chat seems open',
     { author: 'user' },
     { adminActive: true, unreadMsgs: 2 },
     ['anita'],
   ],
-  ['an answer reaches the customer', { author: 'admin' }, {}, ['meera']],
-  ['unless they read it just now', { author: 'admin' }, { userActive: true }, []],
+  ['notifies the customer of a reply', { author: 'admin' }, {}, ['meera']],
+  [
+    "doesn't notify a customer who is reading the chat",
+    { author: 'admin' },
+    { userActive: true },
+    [],
+  ],
 ])('%s', async (_, message, thread, told) => {
   const send = vi.spyOn(shop.push, 'send').mockResolvedValue(['old']);
   for (const uid of ['anita', 'manoj', 'meera', 'rahul']) await phone(uid, uid, 'old');
@@ -125,7 +137,7 @@ it.each<[string, object, object, string[]]>([
     expect(await shop.read(`users/${uid}`)).toMatchObject({ deviceTokens: [uid] });
 });
 
-it('notices name an order as the screens do; what is stored has its number alone', async () => {
+it('shows order numbers with their prefix in notifications, and stores them without it', async () => {
   const send = vi.spyOn(shop.push, 'send').mockResolvedValue([]);
   await phone('meera', 'meera');
   await phone('dev', 'dev');
@@ -142,7 +154,7 @@ it('notices name an order as the screens do; what is stored has its number alone
   expect(await shop.read('chats/meera')).toMatchObject({ lastMessage: 'Order 1001: Dispatched' });
 });
 
-it('a broadcast and a credit reach every customer once', async () => {
+it('sends a message and a wallet credit to every customer once', async () => {
   await shop.db.set('chats/rahul', { lastMessage: 'Any pots?', lastMessageAt: new Date(0) });
   await shop.db.set('broadcast/b', { title: 'Open', message: 'Until 14', createdAt: shop.now() });
   await shop.db.set('settings/wallet/transactions/t', { amount: 5, storeName: 'Corner Shop' });
@@ -158,7 +170,7 @@ it('a broadcast and a credit reach every customer once', async () => {
   expect(await shop.db.query('chats/anita/messages')).toEqual([]);
 });
 
-it('who asked for a sold-out product is told once when it is back', async () => {
+it('tells a customer once that a sold-out product is back in stock', async () => {
   await shop.db.update('products/tea', { productQty: '0' });
   await shop.db.set('products/tea/notifications/meera', { createdAt: shop.now() });
   await shop.settled();
@@ -168,7 +180,7 @@ it('who asked for a sold-out product is told once when it is back', async () => 
   expect(messages.map(({ data }) => data['message'])).toEqual(['Tea is back in stock.']);
 });
 
-it("one customer's senseless record keeps no message from the others", async () => {
+it("sends messages to the other customers if one customer's record is invalid", async () => {
   await shop.db.update('products/tea', { productQty: '0' });
   await shop.db.set('products/tea/notifications/meera', { createdAt: 'soon' });
   await shop.db.set('products/tea/notifications/rahul', { createdAt: shop.now() });
@@ -180,7 +192,7 @@ it("one customer's senseless record keeps no message from the others", async () 
   expect(await shop.db.query('chats/rahul/messages')).toHaveLength(2);
 });
 
-it('a rating counts when its writer has received the product', async () => {
+it('counts a rating only if its writer has received the product', async () => {
   await shop.order('o1', {}, { status: 'Delivered' });
   const missing = { userId: 'rahul', unavailable: { 0: 2 } };
   await shop.order('o2', {}, { status: 'Delivered', ...missing });
@@ -192,7 +204,7 @@ it('a rating counts when its writer has received the product', async () => {
   });
 });
 
-it("a vendor's record moves to the person who has its number", async () => {
+it("moves a vendor's record to the user who has verified the number", async () => {
   for (const uid of ['rahul', 'anita']) {
     const { phoneNo } = (await shop.read<{ phoneNo: string }>(`users/${uid}`))!;
     await shop.accounts.create({ uid, phoneNo });
@@ -213,7 +225,7 @@ it("a vendor's record moves to the person who has its number", async () => {
   expect(await shop.read('users/rahul')).toMatchObject({ role: 'user' });
 });
 
-it('a vendor who signs up later finds the record that the staff have written', async () => {
+it('gives a vendor who signs up later the record that the staff have created', async () => {
   await shop.db.set('features/multiVendor/vendors/new', { name: 'Pantry', phone: '+91 5' });
   await shop.db.update('products/tea', { vendorId: 'new' });
   await shop.order('o1');
@@ -241,7 +253,7 @@ it('a vendor who signs up later finds the record that the staff have written', a
     expect(await shop.read(path), path).toMatchObject(data);
 });
 
-it("a product's colours are on sale when the product is, and go with it", async () => {
+it("switches a product's colours off and on with the product, and deletes them with it", async () => {
   const options = ['red', 'blue'];
   for (const option of options) {
     await shop.db.set(`products/tea/options/${option}`, {
@@ -263,7 +275,7 @@ it("a product's colours are on sale when the product is, and go with it", async 
   expect(await shop.db.query('products/tea/options')).toEqual([]);
 });
 
-it('a product is found where its categories are sold, also after a sale', async () => {
+it('finds a product in the regions of its categories, also after a sale', async () => {
   await shop.db.set('categories/drinks', { regionId: ['north'] });
   await shop.db.set('categories/gifts', { regionId: ['south'] });
   const found = async (changes: Fields) => {
@@ -284,7 +296,7 @@ it('a product is found where its categories are sold, also after a sale', async 
   expect(await found({ categories: ['juices'] })).toMatchObject({ categoryRegions: ['north'] });
 });
 
-it('products keep what they have of a filter when it gets another name', async () => {
+it('renames a filter in the products too', async () => {
   const filter = 'features/filters/list/f';
   await shop.db.set(filter, { name: 'Orign', values: ['Hills', 'Coast'] });
   const filters = { Orign: ['Hills'], 'Made of': ['Leaves'] };
@@ -296,19 +308,22 @@ it('products keep what they have of a filter when it gets another name', async (
   });
 });
 
-it.each(['widgets/w', 'features/bestsellers'])('%s shows products as they are now', async (at) => {
-  const copy = `${at}/products/tea`;
-  await shop.db.set(copy, { data: { prodName: 'Tea', prodPrice: 1 } });
-  await shop.settled();
-  await shop.db.update('products/tea', { prodPrice: 60 });
-  await shop.settled();
-  expect(await shop.read(copy)).toMatchObject({ data: { prodPrice: 60 } });
-  await shop.db.delete('products/tea');
-  await shop.settled();
-  expect(await shop.read(copy)).toBeUndefined();
-});
+it.each(['widgets/w', 'features/bestsellers'])(
+  'updates the copies of products in %s',
+  async (at) => {
+    const copy = `${at}/products/tea`;
+    await shop.db.set(copy, { data: { prodName: 'Tea', prodPrice: 1 } });
+    await shop.settled();
+    await shop.db.update('products/tea', { prodPrice: 60 });
+    await shop.settled();
+    expect(await shop.read(copy)).toMatchObject({ data: { prodPrice: 60 } });
+    await shop.db.delete('products/tea');
+    await shop.settled();
+    expect(await shop.read(copy)).toBeUndefined();
+  },
+);
 
-it('phones can see what of the home page has changed', async () => {
+it('notes which records of the home page have changed', async () => {
   const changed = async () => Object.entries((await shop.read('settings/changes')) ?? {});
   await shop.db.set('widgets/w/products/tea', { data: {} });
   await shop.db.set('categories/drinks', { name: 'Drinks' });
@@ -331,7 +346,7 @@ it('phones can see what of the home page has changed', async () => {
   expect([...old.keys()].sort()).toEqual(all);
 });
 
-it('notices reach only the person who uses the phone now', async () => {
+it('sends notifications only to the current user of a phone', async () => {
   await phone('meera', 'p1', 'p2');
   await phone('rahul', 'p1');
   await shop.settled();
@@ -339,10 +354,13 @@ it('notices reach only the person who uses the phone now', async () => {
 });
 
 it.each<[string, Identity]>([
-  ['a number', { provider: 'phone', subject: '+91 7' }],
-  ['an account elsewhere', { provider: 'google.com', subject: 'nina', email: 'nina@example.com' }],
+  ['the same number', { provider: 'phone', subject: '+91 7' }],
+  [
+    'the same Google account',
+    { provider: 'google.com', subject: 'nina', email: 'nina@example.com' },
+  ],
 ])(
-  'who comes back with %s is not welcomed with money again, nor brought by anybody',
+  'gives no second welcome credit or invitation reward to somebody who comes back with %s',
   async (_, who) => {
     await shop.db.set('settings/wallet', { newUserWalletAmnt: 25 });
     const terms = { active: true, friendCashback: 50, referrerCashback: 30, cashbackCount: 9 };
@@ -369,7 +387,7 @@ it.each<[string, Identity]>([
   },
 );
 
-it('who is banned can say no farewell', async () => {
+it("doesn't let a blocked user delete their account", async () => {
   await shop.accounts.create({ uid: 'meera', phoneNo: '+911' });
   for (const by of ['anita', 'meera']) {
     await shop.writeAs(by, 'block/meera', { deleteData: true, by });
@@ -378,14 +396,14 @@ it('who is banned can say no farewell', async () => {
   expect(await shop.accounts.findByPhone('+911')).toMatchObject({ disabled: true });
 });
 
-it('the staff read what the contact form brings', async () => {
+it('copies messages from the contact form to the feedback', async () => {
   await shop.writeAs('', 'contactMessages/m', { name: 'Nina', reason: 'Do you sell pots?' });
   await shop.settled();
   const [message] = await shop.db.query('feedbacks');
   expect(message!.data).toMatchObject({ userName: 'Nina', description: 'Do you sell pots?\nNina' });
 });
 
-it('nothing that people send stands above all others for ever', async () => {
+it('corrects times in the future, which would keep a record on top for ever', async () => {
   const ahead = new Date('2999-01-01T00:00:00Z');
   await shop.writeAs('', 'contactMessages/m', { reason: 'First!', createdAt: ahead });
   await shop.writeAs('meera', 'feedbacks/f', { userId: 'meera', createdAt: ahead });
@@ -396,7 +414,7 @@ it('nothing that people send stands above all others for ever', async () => {
   expect(await shop.read('serviceRequests/r')).toMatchObject({ responseAt: shop.now() });
 });
 
-it("a vendor's products can't be ordered while the vendor's shop is closed", async () => {
+it("makes a vendor's products unavailable while the vendor is closed", async () => {
   const vendor = 'features/multiVendor/vendors/vikram';
   await shop.db.set(vendor, { name: 'Pantry', activeByVendor: true });
   await shop.db.update('products/tea', { vendorId: 'vikram' });
@@ -407,7 +425,7 @@ it("a vendor's products can't be ordered while the vendor's shop is closed", asy
   }
 });
 
-it('a vendor has no rights while switched off by the staff', async () => {
+it('gives a vendor no rights while the staff have switched them off', async () => {
   await shop.db.set('users/vikram', { name: 'Vikram', role: 'vendor' });
   await shop.db.update('products/tea', { vendorId: 'vikram' });
   const copy = () =>
@@ -427,7 +445,7 @@ async function upload(path: string, bytes?: Buffer): Promise<void> {
   await shop.settled();
 }
 
-it('the lists of a vendor have no pictures from elsewhere, nor has an order of that moment', async () => {
+it("removes pictures on other servers from a vendor's product, and from an order placed meanwhile", async () => {
   const own = { url: 'assets/img/tea.png' };
   const drawn = { url: 'https://example.com/drawing.svg' };
   const row = { weight: '1 kg', price: 50 };
@@ -451,7 +469,7 @@ it('the lists of a vendor have no pictures from elsewhere, nor has an order of t
   });
 });
 
-it("a vendor's goods have a long description, but nothing else that is endless", async () => {
+it("keeps a long description of a vendor's product, but no other overlong field", async () => {
   const [long, endless] = ['x'.repeat(40_000), 'x'.repeat(400_000)];
   const tea = { ...(await shop.read('products/tea')), prodDesc: long, vendorId: 'vikram' };
   const more = { hsnCode: endless, priceList: [{ weight: endless, price: 1 }], unknown: 1 };
@@ -462,7 +480,7 @@ it("a vendor's goods have a long description, but nothing else that is endless",
   expect(Object.keys(more).filter((field) => field in kept)).toEqual([]);
 });
 
-it('a review that gets a picture is looked at again, unless its writer has bought the product', async () => {
+it('needs a new approval for a review that gets a picture, unless its writer has bought the product', async () => {
   await shop.order('o1', {}, { status: 'Delivered' });
   const path = (uid: string) => `products/tea/ratings/${uid}`;
   for (const uid of ['meera', 'rahul']) {
@@ -481,7 +499,7 @@ it('a review that gets a picture is looked at again, unless its writer has bough
   expect(await shop.read(path('rahul'))).toMatchObject({ status: 'approved' });
 });
 
-it('so many pictures come to a line, and none with an endless name', async () => {
+it('limits the pictures of an order line, and ignores overlong file names', async () => {
   await shop.order('o1', { products: [TEA, LAMP] });
   const pictures = () =>
     shop.read<Order>('orders/o1').then((order) => order!.products.map((line) => line.commentImgs));
@@ -494,14 +512,14 @@ it('so many pictures come to a line, and none with an endless name', async () =>
   expect(await pictures()).toEqual([full]);
 });
 
-it('a person has ten phones, the newest', async () => {
+it('keeps the ten newest phones of a user', async () => {
   const phones = Array.from({ length: 15 }, (_, at) => `p${at}`);
   await phone('meera', ...phones);
   await shop.settled();
   expect(await shop.read('users/meera')).toMatchObject({ deviceTokens: phones.slice(5) });
 });
 
-it('an uploaded picture gets its copies and its place', async () => {
+it('adds an uploaded picture and its copies to the product', async () => {
   await shop.db.update('products/tea', { coverPic: { imageId: 'm1', url: 'later' } });
   await upload('products/tea/images/m1.png');
   await upload('products/tea/images/m1.png');
@@ -519,7 +537,7 @@ it('an uploaded picture gets its copies and its place', async () => {
 
 it.each([
   [
-    'a drawing',
+    'really an SVG',
     async () => Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'),
   ],
   [
@@ -529,13 +547,13 @@ it.each([
         .png()
         .toBuffer(),
   ],
-])('a picture that is %s in truth gets no copies', async (_, bytes) => {
+])('makes no copies of a PNG file that is %s', async (_, bytes) => {
   await expect(upload('products/tea/images/m1.png', await bytes())).rejects.toThrow(/Input/);
   shop.failures.length = 0;
   expect(await shop.files.list('products/tea/images/')).toEqual(['products/tea/images/m1.png']);
 });
 
-it('a message with pictures is published with the last of them, whatever else was sent as one', async () => {
+it('publishes a message with its last picture, even if another file is not a picture', async () => {
   const message = { type: 'image', author: 'user', published: false, images: null, imageCount: 3 };
   await shop.writeAs('meera', 'chats/meera/messages/p', message);
   const broken = upload('chats/meera/messages/p/images/0.png', Buffer.from('no picture'));
@@ -549,7 +567,7 @@ it('a message with pictures is published with the last of them, whatever else wa
   expect(published!.images).toHaveLength(2);
 });
 
-it('a parcel costs what its customer has read, or nothing', async () => {
+it('charges for a parcel only at the price that its customer was shown', async () => {
   const rates = {
     active: true,
     deliveryByWeight: { baseCost: 50, baseWeight: 5, cost: 10 },
@@ -592,7 +610,7 @@ it('a parcel costs what its customer has read, or nothing', async () => {
   expect(await place('p3', 59)).toEqual({ status: 'agent', cost: 59 });
 });
 
-it("the daily work waits for the store's own night, or for a machine that has slept through it", () => {
+it("runs the daily work at night in the store's time zone, or as soon as the computer wakes up", () => {
   vi.useFakeTimers();
   const work = vi.fn(async () => {});
   const end = scheduleDailyWork(shop, work);

@@ -47,20 +47,20 @@ function brokenReferences(value: unknown, where: string): string[] {
   });
 }
 
-test('everything that a record names exists', () => {
+test('contains every record that another one refers to', () => {
   expect(
     Object.entries(records).flatMap(([path, fields]) => brokenReferences(fields, path)),
   ).toEqual([]);
 });
 
-test('vendors may write all fields of a product', () => {
+test('has only product fields that vendors may write', () => {
   for (const [path, fields] of Object.entries(records).filter(([path]) => isGoods(path)))
     expect(limitFields(fields), path).toEqual(fields);
 });
 
 const isGoods = (path: string) => /^products\/[^/]+(\/options\/[^/]+)?$/.test(path);
 
-test('links lead somewhere', () => {
+test('contains the target of every link', () => {
   const collections = { product: 'products', category: 'categories', brand: 'brands' };
   const links = JSON.stringify(records).matchAll(
     /"type":"(product|category|brand)","id":"([^"]*)"/g,
@@ -72,7 +72,7 @@ test('links lead somewhere', () => {
   expect(targets.filter((path) => !paths.includes(path))).toEqual([]);
 });
 
-test('every picture has its drawing, and no file is written with two of them', () => {
+test('has a file for every picture, and never writes two of them to the same path', () => {
   const drawings = drawingsIn(Object.values(records));
   const missing = drawings.filter(
     ({ art }) =>
@@ -84,12 +84,12 @@ test('every picture has its drawing, and no file is written with two of them', (
   expect(torn).toEqual([]);
 });
 
-test('days are those of the store, not of the machine', () => {
+test("uses the store's time zone, not the machine's", () => {
   // In the store's time zone, it is already half past one on 6 March.
   expect(paths).toContain('features/delivery/manageSlots/Sat Mar 07 2026');
 });
 
-test("the store's own reactions complete it", async () => {
+test('gets order numbers, wallets and the search index from the reactions', async () => {
   const host = new TestHost();
   await seed(host);
   await host.settled();
