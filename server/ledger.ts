@@ -1,5 +1,5 @@
-// The money that the store really got for an order, a booking or a subscription, and what it refunded. Clients can neither read
-// nor write this.
+// The money that the store really got for an order, a booking, a subscription or a parcel, and what it refunded. Clients can
+// neither read nor write this.
 import { roundToCents } from '../common/money.ts';
 import type { PayParts, WalletBalances } from '../common/payment.ts';
 import type { Transaction } from './db.ts';
@@ -7,9 +7,7 @@ import { type ConfirmedPayment, paymentUsePath } from './gateways/confirmed-paym
 import type { Host } from './host.ts';
 import { type WalletChange, prepareWalletChanges } from './wallet.ts';
 
-/**
- * The money that the store holds for one order, booking or subscription. A refund is subtracted in the transaction that makes it.
- */
+/** The money that the store holds for one of these. A refund is subtracted in the transaction that makes it. */
 export interface Ledger {
   wallet?: number;
   cashback?: number;
@@ -26,8 +24,8 @@ export interface Ledger {
 }
 
 /**
- * Returns the path of a booking's or a subscription's ledger. It differs from the path of any order's ledger, because clients
- * choose the IDs of bookings and subscriptions.
+ * Returns the path of the ledger of a booking, a subscription or a parcel. It differs from the path of any order's ledger,
+ * because clients choose all these IDs.
  */
 export function ledgerPath(target: string): string {
   const [collection, id] = target.split('/');
