@@ -14,8 +14,8 @@ import { changeWallet } from '../wallet.ts';
 import type { Reaction } from './reaction.ts';
 
 /**
- * Returns the paths of records that outlive an account, so that nobody gets the welcome credit twice. They contain only a hash of
- * the phone number.
+ * Returns the paths of records that outlive an account, so that nobody gets the welcome credit twice. They contain only hashes of
+ * the phone number and of the accounts that the person signs in with.
  */
 const welcomesOf = ({ phoneNo, identities }: Account): string[] =>
   [phoneNo, ...identities.map(({ provider, subject }) => `${provider} ${subject}`)]
