@@ -2,7 +2,7 @@ import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { ConfigService } from '../core/config.service';
 import { type Label, LabelService } from '../core/language/label.service';
 
-/** What the store writes beside a movement, and the label of it. */
+/** The notes that the server writes on wallet transactions, and their labels. */
 const notes: [note: RegExp, label: Label][] = [
   [/^Added by (?<name>.+)$/, 'WALLET_NOTES.added_by'],
   [/^Booking payment$/, 'WALLET_NOTES.booking'],
@@ -19,7 +19,7 @@ const notes: [note: RegExp, label: Label][] = [
   [/^Welcome$/, 'WALLET_NOTES.welcome'],
 ];
 
-/** Why money moved, in the app's language. What the staff typed stays as it is. */
+/** Translates the note of a wallet transaction. Notes typed by the staff stay as they are. */
 @Pipe({ name: 'walletNote', pure: false })
 export class WalletNotePipe implements PipeTransform {
   private readonly environment = inject(ConfigService).environment;

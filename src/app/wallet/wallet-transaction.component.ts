@@ -5,7 +5,7 @@ import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import type { WalletTransaction } from './wallet';
 import { WalletNotePipe } from './wallet-note.pipe';
 
-/** What came into a wallet or went out of it. */
+/** One wallet transaction in a list. */
 @Component({
   selector: 'app-wallet-transaction',
   template: `

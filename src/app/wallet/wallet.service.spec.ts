@@ -8,7 +8,7 @@ import { SharedService } from '../core/dialogs/shared.service';
 import { OpenTopUps } from './open-top-ups';
 import { WalletService } from './wallet.service';
 
-/** How each customer's transactions are answered; `last` is the one that the page before ended with. */
+/** Returns the ids on a page of a customer's transactions; `last` is the last id of the page before. */
 const pages = vi.hoisted(() => ({
   answer: async (_uid: string, _last?: string): Promise<string[]> => [],
 }));
@@ -85,7 +85,7 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
   expect(isAdded).toBe(message !== 'WALLET_SERVICE.payment_failed_msg');
   const told = [...shared.presentAlert.mock.calls, ...shared.showAlert.mock.calls];
   expect(told.map(([text]) => text)).toEqual([expect.stringContaining(message)]);
-  // However often it is told, it is the same payment.
+  // Each retry reports the same payment.
   const topUp = { uid: 'meera', mode: 'paytm', txnDetails: answer, amount: 50, txnId: 'txn' };
   expect(functions.call.mock.calls).toEqual(
     reports.map(() => ['wallet-addMoneyToWalletByUser', expect.objectContaining(topUp)]),

@@ -2,7 +2,7 @@ import type { TopUp } from './wallet';
 
 declare global {
   interface StoredValues {
-    /** What a gateway has taken for a person's wallet without the store having answered yet, by the payment's id. */
+    /** Payments that a gateway took and the server hasn't recorded yet, by transaction id. */
     uncreditedTopUps: Record<string, TopUp>;
   }
 }

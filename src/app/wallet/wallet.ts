@@ -5,14 +5,14 @@ import type { Moment } from '../core/language/dates';
 
 /** The store's rules for wallets, `settings/wallet`. */
 export interface WalletSettings extends WalletRules {
-  /** The most that a customer may bring the own money in the wallet to; nothing and 0 mean 10000. */
+  /** The highest main balance that customers can reach by adding money. 10,000 if missing or 0. */
   maxUserWalletAmnt?: number;
 }
 
-/** Such a rule as the administrator types it. */
+/** A cashback rule as the administrator types it. */
 export type CashbackForm = Record<'orderAmnt' | 'cashback' | 'perUser', string>;
 
-/** A line of a customer's wallet, `users/{uid}/walletTransactions/{id}`. Only the store writes them. */
+/** A wallet transaction, `users/{uid}/walletTransactions/{id}`. Only the server writes them. */
 export interface WalletTransaction {
   id: string;
   type: 'credit' | 'debit';
@@ -22,37 +22,39 @@ export interface WalletTransaction {
   createdAt: Moment;
 }
 
-/** What was read of a customer's transactions, newest first. */
+/** The transactions that have been loaded, newest first. */
 export interface TransactionPage {
   transactions: WalletTransaction[];
-  /** Where the older ones begin. */
+  /** The oldest loaded transaction, after which the next page begins. */
   last?: QueryDocumentSnapshot;
-  /** There are no older ones. */
+  /** Whether all transactions have been loaded. */
   isComplete: boolean;
 }
 
-/** What is in a customer's wallet; an account without one has nothing. */
+/** Returns the balances of a customer's wallet; 0 if the account has none. */
 export const walletBalancesOf = ({ wallet }: Partial<User>): WalletBalances => ({
   balance: wallet?.balance ?? 0,
   cashback: wallet?.cashback ?? 0,
 });
 
-/** How far customers may fill their wallets. */
+/** Returns the highest balance that customers can reach by adding money. */
 export const topUpLimit = (settings?: WalletSettings): number =>
   settings?.maxUserWalletAmnt || 10_000;
 
-/** A customer's payment into the own wallet, as the store is told of it. */
+/** A payment by a customer into their own wallet, as it is reported to the server. */
 export interface TopUp {
   uid: string;
   mode: string;
-  /** The gateway's answer. */
+  /** The gateway's record of the payment. */
   txnDetails: object;
   amount: number;
   balance: number;
-  /** Names the payment, so that it counts once. */
+  /** Identifies the payment, so that the server counts it only once. */
   txnId: string;
-  /** Where it is for something else, the record that `txnId` names: what the store is to be told of it. */
+  /**
+   * Set if the payment is for something else, such as a booking: what to report to the server. `txnId` is then that record's id.
+   */
   note?: PaymentPurpose['note'];
-  /** The customer may still have been at the gateway: the store has to ask whether it is paid. */
+  /** Whether the gateway's page was opened without a known result. The server then has to ask the gateway. */
   isOpen?: boolean;
 }

@@ -27,7 +27,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { topUpLimit } from '../../wallet';
 import { WalletService } from '../../wallet.service';
 
-/** What the store lets a wallet hold at most. */
+/** The store's limit for the balance of a wallet, which the setting can't exceed. */
 const highestLimit = topUpLimit();
 
 /** Empty fields are null. */
@@ -39,7 +39,7 @@ interface WalletForm {
   maxWalletAmntPerOrder: number | null;
 }
 
-/** The rules in force: nothing and 0 mean the usual amount. */
+/** Returns the rules with their defaults, which also replace 0. */
 const completed = (rules: Partial<WalletForm> = {}) => ({
   active: rules.active ?? true,
   maxUserWalletAmnt: rules.maxUserWalletAmnt || highestLimit,
@@ -48,7 +48,7 @@ const completed = (rules: Partial<WalletForm> = {}) => ({
   newUserWalletAmnt: rules.newUserWalletAmnt || 0,
 });
 
-/** Here the administrator sets the rules for wallets and cashback, and gives money to all customers. */
+/** Screen where the administrator sets the rules for wallets and cashback, and credits money to all customers. */
 @Component({
   selector: 'app-wallet-settings',
   templateUrl: './wallet-settings.page.html',
@@ -174,9 +174,9 @@ export default class WalletSettingsPage {
       );
   }
 
-  // ---- questions and answers
+  // ---- dialogs
 
-  /** Asks for numbers, each with its placeholder. Nothing when the person changed their mind. */
+  /** Asks for one number per placeholder. Returns undefined if the user cancels. */
   private async ask<Name extends string>(
     subHeader: KeyOf<'WALLET_SETTINGS'>,
     confirm: string,

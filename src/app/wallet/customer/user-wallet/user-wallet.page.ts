@@ -27,7 +27,7 @@ import { PaymentListComponent } from '../../../payment/payment-modes/payment-lis
 import { topUpLimit, walletBalancesOf } from '../../wallet';
 import { WalletService } from '../../wallet.service';
 
-/** The customer's money in the store: what there is, what became of it, and more of it. */
+/** The customer's wallet: its balances, its transactions and ways to add money. */
 @Component({
   selector: 'app-user-wallet',
   templateUrl: './user-wallet.page.html',
@@ -60,19 +60,19 @@ export default class UserWalletPage {
   protected readonly environment = inject(ConfigService).environment;
 
   private uid = '';
-  /** Undefined until it is known. */
+  /** The balances; undefined until they have loaded. */
   protected readonly purse = computed(() => {
     const customer = this.wallet.customer();
     return customer && walletBalancesOf(customer);
   });
 
   protected readonly defaultAmounts = [200, 500, 1000];
-  /** The preset amount that is drawn as chosen. */
+  /** The preset amount that is highlighted. */
   protected readonly marked = signal(0);
-  /** As it stands in the field; empty after each attempt to pay. */
+  /** The amount as typed. Cleared when a payment begins. */
   protected readonly amount = signal('');
 
-  /** How money can be added, and up to which balance; in no way once the store has no wallets any more. */
+  /** The payment methods for adding money, and the highest balance allowed. No methods if the store has switched wallets off. */
   protected readonly offer = new AsyncValue(async () => {
     const [ways, rules] = await Promise.all([
       this.gateways.forAnything(),

@@ -10,7 +10,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { WalletTransactionComponent } from '../../wallet-transaction.component';
 import { WalletService } from '../../wallet.service';
 
-/** A modal with what came into a customer's wallet and what went out, newest first. */
+/** A modal with a customer's wallet transactions, newest first. */
 @Component({
   selector: 'app-wallet-transactions-modal',
   templateUrl: './wallet-transactions-modal.page.html',
