@@ -36,7 +36,7 @@ import {
 } from '../cart/subscription-line';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
-/** A choice of days: the weekdays that the store delivers on, or the dates of a month. */
+/** A day that can be selected: a weekday on which the store delivers, or a date of the month. */
 interface Choice {
   name: string;
   active: boolean;
@@ -48,7 +48,7 @@ const chosen = (choices: Choice[]): string[] =>
 const toggled = (choices: Choice[], index: number): Choice[] =>
   choices.map((choice, at) => (at === index ? { ...choice, active: !choice.active } : choice));
 
-/** How a product is subscribed to: how many, how often and how long. For customers, and for orders that the store makes. */
+/** The form for a subscription: quantity, days and duration. Used by customers, and by staff who create an order. */
 @Component({
   selector: 'app-plan-form',
   templateUrl: './plan-form.component.html',
@@ -76,10 +76,10 @@ export class PlanFormComponent {
 
   readonly product = input.required<SubscribedProduct>();
   readonly subSettings = input<SubscriptionSettings>();
-  /** The labels whose messages take the place of the customers'. */
+  /** A section of labels whose texts replace those written for customers. */
   readonly messages = input<'CREATE_ORDER'>();
   readonly closed = output();
-  /** The line to buy. */
+  /** Emits the order line of the new subscription. */
   readonly subscribed = output<SubscriptionLine>();
 
   protected readonly types = planTypes;
@@ -91,7 +91,7 @@ export class PlanFormComponent {
   protected readonly deliveryTime = signal<TimeSchedule | undefined>(undefined);
 
   private readonly bounds = computed(() => deliveryCountLimits(this.subSettings(), this.type()));
-  /** Of deliveries, weeks or months, as the type says. Empty while it is typed anew. */
+  /** How many deliveries, weeks or months, depending on `type`. Null while the field is empty. */
   protected readonly totalDeliveries = linkedSignal<number | null>(() => this.bounds().min);
   protected readonly shown = computed(() =>
     withSubscriptionPrice(this.product(), this.type(), this.qtyPerDay()),
@@ -116,7 +116,7 @@ export class PlanFormComponent {
     this.type.set(type);
   }
 
-  // ---- how many
+  // ---- quantity and days
 
   protected decrementQty(): void {
     this.qtyPerDay.update((quantity) => Math.max(1, quantity - 1));
@@ -143,7 +143,7 @@ export class PlanFormComponent {
     this.dates.update((dates) => toggled(dates, index));
   }
 
-  // ---- how long
+  // ---- duration
 
   protected decrementDeliveries(): void {
     const { min } = this.bounds();
@@ -159,7 +159,7 @@ export class PlanFormComponent {
     if (count === max) this.tell('max_value_check', max);
   }
 
-  /** After typing. */
+  /** Checks the upper limit while the customer types. */
   protected deliveriesInput(): void {
     const { min, max } = this.bounds();
     if (this.count() <= max) return;
@@ -181,7 +181,7 @@ export class PlanFormComponent {
 
   private count = (): number => Math.trunc(this.totalDeliveries() ?? 0);
 
-  /** A number beyond the store's bounds becomes the smallest one, and the person is told. */
+  /** Returns whether the duration is within the store's limits. If not, resets it to the minimum and tells the user. */
   private isWithinBounds(): boolean {
     const { min, max } = this.bounds();
     const count = this.count();
@@ -192,7 +192,7 @@ export class PlanFormComponent {
     return false;
   }
 
-  // ---- the end
+  // ---- finishing
 
   protected subscribe(): void | Promise<void> {
     const [days, dates] = [chosen(this.days()), chosen(this.dates())];

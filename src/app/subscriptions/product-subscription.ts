@@ -8,7 +8,7 @@ export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
   String(day + 1).padStart(2, '0'),
 );
 
-/** The first of its orders' days that lies after today. */
+/** Returns the first delivery date after today. */
 export function getNextDate(
   { ordersAt }: Pick<ProductSubscription, 'ordersAt'>,
   now: Date,
@@ -17,17 +17,17 @@ export function getNextDate(
   return ordersAt.find((day) => isDayOver(now, toDate(day)!, zone));
 }
 
-/** Neither holds when the store has made more orders than were bought. */
+/** If the server created more orders than the customer bought, both `isCompleted` and `isInProgress` are false. */
 export const isCompleted = ({ orderCreated, totalDeliveries }: ProductSubscription): boolean =>
   orderCreated === totalDeliveries;
 export const isInProgress = ({ orderCreated, totalDeliveries }: ProductSubscription): boolean =>
   orderCreated === undefined || orderCreated < totalDeliveries;
 
-/** What is paused or unpaid has no next day. */
+/** Whether there will be another delivery. Paused and unpaid subscriptions have none. */
 export const isRunning = (subscription: ProductSubscription): boolean =>
   isInProgress(subscription) && subscription.active && subscription.payment.completed !== false;
 
-/** The list after one of its subscriptions was paused or resumed. */
+/** Returns the list after one of its subscriptions was paused or resumed. */
 export const withToggledSubscription = (
   subscriptions: ProductSubscription[] | undefined,
   toggled: ProductSubscription,

@@ -2,11 +2,11 @@ import type { SubscriptionLine, SubscriptionSchedule } from '../cart/subscriptio
 
 declare global {
   interface BusTopics {
-    /** The staff have set up a subscription to a variant, for the order that they are making. */
+    /** Staff have set up a subscription to a variant, for the order that they are creating. */
     productVariantSubscribed: [line: SubscriptionLine];
   }
   interface StoredValues {
-    /** The terms that were set up last, for the subscription's own checkout. */
+    /** The subscription that was set up last, for its own checkout. */
     subData: SubscriptionSchedule;
   }
 }

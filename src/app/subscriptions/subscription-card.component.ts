@@ -27,7 +27,7 @@ import {
 } from './product-subscription';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
-/** A subscription in a list. What only one of the lists shows goes inside: text above the dates, buttons at the end. */
+/** A subscription in a list. Each list can add content of its own: text above the dates, buttons at the end. */
 @Component({
   selector: 'app-subscription-card',
   templateUrl: './subscription-card.component.html',
@@ -55,7 +55,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 })
 export class SubscriptionCardComponent {
   readonly subscription = input.required<ProductSubscription>();
-  /** Of the labels. */
+  /** The section of labels to use. */
   readonly section = input.required<'PRODUCT_SUBSCRIPTIONS' | 'USER_SUBSCRIPTIONS'>();
   readonly toggleActive = output();
 

@@ -8,7 +8,7 @@ import { LabelService } from '../../../core/language/label.service';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import { PlanFormComponent } from '../../plan-form.component';
 
-/** Sets up a subscription in an order that the store makes for a customer. Hands back its line, or nothing. */
+/** Dialog where staff add a subscription to a customer's order. Closes with the order line, or with undefined if cancelled. */
 @Component({
   selector: 'app-create-subscription',
   template: `
@@ -37,7 +37,7 @@ export default class CreateSubscriptionPage {
   }));
 
   protected async finish(line: SubscriptionLine): Promise<void> {
-    // The variant picker, which opened this dialog, is gone by now.
+    // The variant picker that opened this dialog has closed by now, so the line is sent over the bus.
     if (this.product().data.isPriceList) this.bus.publish('productVariantSubscribed', line);
     await this.close(line);
     await this.shared.presentToast(this.labels.text('CREATE_ORDER.subscribed'));

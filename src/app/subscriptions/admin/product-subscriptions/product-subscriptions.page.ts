@@ -34,7 +34,7 @@ interface Bounds {
 
 const noBounds: Bounds = { min: null, max: null };
 
-/** A store that has never offered subscriptions. */
+/** Defaults for a store that has never offered subscriptions. */
 const noSettings = {
   isActive: false,
   isCashAllowed: false,
@@ -43,7 +43,7 @@ const noSettings = {
   monthlyDeliveries: noBounds,
 };
 
-/** Each with the labels of its bounds. */
+/** The kinds of subscriptions, with the labels of their limits. */
 const plans = [
   {
     plan: 'dailyDeliveries',
@@ -62,7 +62,7 @@ const plans = [
   },
 ] as const;
 
-/** What the store offers of subscriptions, and those of all customers. */
+/** Screen for the store's subscription settings, and the list of all customers' subscriptions. */
 @Component({
   selector: 'app-product-subscriptions',
   templateUrl: './product-subscriptions.page.html',

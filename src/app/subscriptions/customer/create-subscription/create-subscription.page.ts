@@ -7,7 +7,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { PlanFormComponent } from '../../plan-form.component';
 import type { SubscribedProduct, SubscriptionLine } from '../../../cart/subscription-line';
 
-/** A customer subscribes to a product. The subscription goes into the cart. */
+/** Dialog where a customer subscribes to a product. The subscription goes into the cart. */
 @Component({
   selector: 'app-create-subscription',
   template: `
@@ -29,7 +29,7 @@ export default class CreateSubscriptionPage {
   readonly product = input.required<SubscribedProduct>();
   readonly subSettings = input<SubscriptionSettings>();
 
-  /** The cart says itself when it doesn't take the line, and shows what stands in the way. */
+  /** Opens the cart even if it refused the line: the customer has been told why, and sees there what to remove. */
   protected async finish(line: SubscriptionLine): Promise<void> {
     await this.memory.set('subData', line.subData);
     await this.cart.addProductToCart(line);

@@ -29,7 +29,7 @@ import { PaymentListComponent } from '../../../payment/payment-modes/payment-lis
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { ProductSubscriptionsService } from '../../product-subscriptions.service';
 
-/** What the store asks for it by now. */
+/** Returns the subscription with the store's new price. */
 function atPrice(schedule: SubscriptionSchedule, amountPayable: number): SubscriptionSchedule {
   const { product, qtyPerDay, totalDeliveries } = schedule;
   const totalMrp = Math.max(schedule.totalMrp, amountPayable);
@@ -44,7 +44,7 @@ function atPrice(schedule: SubscriptionSchedule, amountPayable: number): Subscri
   };
 }
 
-/** The checkout of one subscription that was set up before: where it goes, what it costs and how it is paid. */
+/** The checkout of a single subscription: addresses, price and payment. */
 @Component({
   selector: 'app-subscription-summary',
   templateUrl: './subscription-summary.page.html',
@@ -73,7 +73,7 @@ export default class SubscriptionSummaryPage {
   private readonly memory = inject(PhoneMemory);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
-  /** Undefined until it is read, null when nothing was set up. */
+  /** Undefined while it loads, null if no subscription was set up. */
   protected readonly subData = signal<SubscriptionSchedule | null | undefined>(undefined);
   private readonly addressBook = inject(AddressBookService);
   protected readonly address = this.addressBook.address;
@@ -107,7 +107,7 @@ export default class SubscriptionSummaryPage {
   protected async onClickPaymentMode(way: PaymentMethod): Promise<void> {
     const [schedule, address] = [this.subData(), this.address()];
     if (!schedule) return;
-    // Without one, nothing could ever be delivered.
+    // Without an address, nothing could be delivered.
     if (!address) return this.onClickChangeOrAddAddress('shipping');
     if (!(await this.confirmation.isSure(schedule.amountPayable, way))) return;
     const to = { address, billingAddress: this.billingAddress() };
@@ -135,7 +135,7 @@ export default class SubscriptionSummaryPage {
         void this.offer.load();
         return this.labels.text('SHARED.way_to_pay_gone');
       case 'price': {
-        // The next tap agrees to it.
+        // Show the new price, so that the next tap accepts it.
         this.subData.set(atPrice(schedule, amountPayable));
         const price = showAmount(amountPayable, this.environment.currencyCode);
         return this.labels.text('BOOKING_SCHEDULE.price_changed', { price });
