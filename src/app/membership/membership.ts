@@ -6,12 +6,12 @@ export interface MembershipPlan extends MembershipPlanRecord {
 }
 
 export interface MembershipSettings extends MembershipProgramme {
-  /** HTML; empty for none. */
+  /** HTML; empty if there is none. */
   description: string;
   plans: MembershipPlan[];
 }
 
-/** Why a programme can't be saved like this: a label of the settings screen. */
+/** Returns the label of the first problem that keeps the settings from being saved. */
 export function programmeProblem({
   active,
   name,

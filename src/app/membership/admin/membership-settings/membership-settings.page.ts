@@ -28,7 +28,7 @@ import { MembershipService } from '../../membership.service';
 const none = null as number | null;
 const newPlan = { months: none, price: none, discountedPrice: none };
 
-/** A store that has never had members. */
+/** Defaults for a store that has never offered memberships. */
 const noProgramme = {
   active: false,
   name: '',
@@ -40,7 +40,7 @@ const noProgramme = {
   plans: [] as (typeof newPlan)[],
 };
 
-/** Here the administrator says what members get and what a membership costs. */
+/** Screen where the administrator sets the benefits and prices of memberships. */
 @Component({
   selector: 'app-membership-settings',
   templateUrl: './membership-settings.page.html',
@@ -109,7 +109,7 @@ export default class MembershipSettingsPage {
   }
 }
 
-/** An empty amount means none; a plan without a price of its own costs its list price. */
+/** Returns the settings to save. Empty amounts become 0, and a missing discounted price becomes the list price. */
 const settingsOf = (form: typeof noProgramme): MembershipSettings => ({
   ...form,
   discount: form.discount ?? 0,

@@ -25,7 +25,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { MembershipPlan, MembershipSettings } from '../../membership';
 import { MembershipService } from '../../membership.service';
 
-/** What members get; for who isn't one yet, the plans to buy. */
+/** The benefits of a membership. Customers who aren't members can buy one here. */
 @Component({
   selector: 'app-membership',
   templateUrl: './membership.page.html',
@@ -72,7 +72,7 @@ export default class MembershipPage {
       new Date(),
     );
   });
-  /** A member keeps what was bought, whatever the programme offers today. */
+  /** Members keep the benefits that they bought, even if the store has changed the programme. */
   protected readonly benefits = computed<MemberBenefits>(
     () => (this.isMember() ? this.userMembership()?.planConfig : this.membershipSettings()) ?? {},
   );
@@ -93,12 +93,12 @@ export default class MembershipPage {
     });
   }
 
-  /** Whole per cent. */
+  /** Returns the discount in per cent, rounded. */
   protected getDiscount({ price, discountedPrice }: MembershipPlan): number {
     return Math.round((1 - discountedPrice / price) * 100);
   }
 
-  /** Puts the chosen plan into the cart, in place of another one. */
+  /** Puts the chosen membership into the cart, and removes any other membership from it. */
   protected async buyPlan(plan: MembershipPlan): Promise<void> {
     if (!(await this.shared.checkCartAvailability())) return;
     const line = this.planLine(plan);
