@@ -15,7 +15,7 @@ import { SwitchFieldComponent } from '../../../core/forms/switch-field.component
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { ReferralService } from '../../referral.service';
 
-/** A store that has never given anything for invitations. Empty fields are null. */
+/** Defaults for a store that has never rewarded invitations. Empty fields are null. */
 const noSettings = {
   active: false,
   referrerCashback: 0 as number | null,
@@ -23,7 +23,7 @@ const noSettings = {
   cashbackCount: 1 as number | null,
 };
 
-/** Here the administrator says what an invitation brings to both sides. */
+/** Screen where the administrator sets the rewards for inviting a friend. */
 @Component({
   selector: 'app-referral-settings',
   templateUrl: './referral-settings.page.html',

@@ -24,7 +24,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { Store } from '../../../settings/store.service';
 import { ReferralService } from '../../referral.service';
 
-/** The customer's invitation for friends, and what it brings. */
+/** The customer's link for inviting friends, and the rewards for it. */
 @Component({
   selector: 'app-user-referral',
   templateUrl: './user-referral.page.html',
@@ -52,7 +52,7 @@ export default class UserReferralPage {
   private readonly environment = inject(ConfigService).environment;
   private readonly shop = inject(Store);
 
-  /** Null when the store has none. */
+  /** Null if the store has no referral settings. */
   protected readonly settings = new AsyncValue(
     async () => (await this.referrals.getReferralSettings()) ?? null,
   );
@@ -68,7 +68,7 @@ export default class UserReferralPage {
     void this.readLink();
   }
 
-  /** One that can't be read is made again when it is shared: the store keeps one for each customer. */
+  /** Shows the customer's link. If it can't be read, sharing requests it again: the server keeps one link per customer. */
   private async readLink(): Promise<void> {
     const id = this.session.uid();
     const user = id && (await this.users.getUserDetails(id).catch(() => undefined));
