@@ -2,7 +2,7 @@ import type { ReceivedPayment } from './payable-order';
 
 declare global {
   interface StoredValues {
-    /** What gateways have taken without the store having answered yet, by the order's id. */
+    /** Payments that a gateway took and the server hasn't recorded yet, by order id. */
     unrecordedPayments: Record<string, ReceivedPayment>;
   }
 }

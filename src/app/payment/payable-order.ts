@@ -2,27 +2,27 @@ import { roundToCents } from '../../../common/money.ts';
 import { amountAfterWallet } from '../../../common/amount-due.ts';
 import type { CommentImages, Order } from '../orders/order';
 
-/** An order on its way through a payment. */
+/** An order that is being paid. */
 export type PayableOrder = Order & {
-  /** On an order that was read. */
+  /** Set if the order was read from the database. */
   id?: string;
-  /** On an order that the payment itself has written: only such an order is set back when the payment fails. */
+  /** Set if the payment itself has written the order. Only such an order is marked as failed if the payment fails. */
   orderDocId?: string;
   listOfCommentImages?: CommentImages;
 };
 
-/** Money that a gateway has taken for an order, with the gateway's own record of it. */
+/** A payment that a gateway took for an order, with the gateway's own record of it. */
 export interface ReceivedPayment {
-  /** What else was to pay for the order. */
+  /** The amounts that the wallet, cashback and cash were to pay. */
   parts?: Partial<Pick<PayableOrder, 'walletAmount' | 'cashbackAmount' | 'partialPayment'>>;
   mode: string;
   txnRes: object;
   amount: number | string;
-  /** Known is only that its page was open. */
+  /** Set while the outcome is unknown: the gateway's page was opened, but no result has come back. */
   isOpen?: true;
 }
 
-/** What a gateway is to take. */
+/** Returns the amount that a gateway has to take. */
 export const onlineAmount = (order: PayableOrder): number =>
   roundToCents(
     order.partialPayment?.status ? order.partialPayment.online.amount : amountAfterWallet(order),

@@ -26,7 +26,7 @@ import { WalletService } from '../wallet/wallet.service';
 import { cashPayment, Gateways, type PaymentMethod } from './gateways/gateways';
 import type { PayableOrder } from './payable-order';
 
-/** What the amounts of a payment are worked out from. */
+/** The fields from which the amounts of a payment are calculated. */
 export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
   Partial<
     Pick<
@@ -35,14 +35,14 @@ export type AmountDue = Pick<PayableOrder, 'products' | 'totalAmountToPaid'> &
     >
   >;
 
-/** Puts a payment's fee on an order, in place of the one that an earlier attempt has left there. */
+/** Sets the payment fee of an order. Replaces the fee of an earlier attempt. */
 export const withPaymentFee = (order: PayableOrder, fee: PayParts['fee']): PayableOrder => ({
   ...order,
   ...recalculateAmounts(order, { fee: fee.charge }),
   extraChargeOnPayment: fee,
 });
 
-/** What a payment screen knows of the store's ways to pay, and how its order's total is divided among them. */
+/** The payment methods that a payment screen can offer, and how the order's total is divided among them. */
 export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   private readonly coupons = inject(CouponCodesService);
   private readonly environment = inject(ConfigService).environment;
@@ -56,10 +56,10 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   // ---- the store's settings
   readonly paymentInfo = signal<PaymentSettings>({});
   private readonly plans = signal<SubscriptionSettings | undefined>(undefined);
-  /** All that the store has, if not for this order. */
+  /** All payment methods of the store, including those that aren't allowed for this order. */
   readonly ways = signal<PaymentMethod[]>([]);
   readonly walletRules = signal<WalletRules>({});
-  /** They couldn't be read. */
+  /** Whether the settings couldn't be loaded. */
   readonly hasFailed = signal(false);
 
   // ---- the customer
@@ -71,9 +71,9 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   /** Whether the customer wants wallet and cashback to be used. */
   readonly walletUsed = signal(false);
   readonly paymentType = signal<'full' | 'partial'>('full');
-  /** How the customer has last begun to pay here; its fee stays on the price card. */
+  /** The payment method that the customer chose last on this screen. Its fee stays on the price card. */
   private readonly way = signal<PaymentMethod | undefined>(undefined);
-  /** Which fee is due is known as soon as a part is left for cash. */
+  /** The payment method whose fee is shown. If a part is left for cash, that is cash, even before the customer has chosen. */
   private readonly wayShown = computed(
     () => this.way() ?? (this.isInParts() ? cashPayment : undefined),
   );
@@ -83,15 +83,15 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     const codAvailable = this.isCodAvailableForCoupon();
     return waysToPay({ lines, codAvailable }, this.paymentInfo(), this.plans());
   });
-  /** How much of the order may be paid in cash, in per cent. */
+  /** The largest part of the order that can be paid in cash, in per cent. */
   readonly codPercent = computed(() => this.allowed().cashPart ?? 100);
-  /** The customer pays a part now, and the rest in cash. */
+  /** Whether the customer pays a part now and the rest in cash. */
   readonly isInParts = computed(
     () => this.allowed().cashPart !== undefined && this.paymentType() === 'partial',
   );
   readonly offered = computed(() =>
     this.ways().filter(({ gateway, choice }) => {
-      // A proof always stands for the whole amount.
+      // Transfers with a proof can't be split: they always pay the whole amount.
       const isWhole = choice === 'cash' || !this.isInParts();
       return gateway !== undefined || (this.allowed()[choice] && isWhole);
     }),
@@ -103,7 +103,7 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     const order = this.order();
     return order ? totalWithoutFee(order) : 0;
   });
-  /** The order has had its part from the wallet. */
+  /** Whether the wallet has already paid its part of the order. */
   readonly isWalletDeducted = computed(() => this.order()?.walletDeducted === true);
   readonly getUsableWalletAmnt = computed(() => {
     const { walletAmount = 0, cashbackAmount = 0 } = this.order() ?? {};
@@ -111,26 +111,26 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     const purse = this.walletUsed() ? this.purse() : { balance: 0, cashback: 0 };
     return usableWallet(this.price(), purse, this.walletRules());
   });
-  /** Left to pay after wallet and cashback. */
+  /** The amount that is left to pay after wallet and cashback, without the payment fee. */
   readonly getFinalAmount = computed(() => {
     const { walletAmount, cashbackAmount } = this.getUsableWalletAmnt();
     return roundToCents(this.price() - walletAmount - cashbackAmount);
   });
-  /** With the fee of the way to pay, as far as that is known. */
+  /** The amount that is left to pay, with the payment fee if that is already known. */
   readonly toPay = computed(() => this.chosen(this.wayShown()).due);
-  /** How the amount left would be split; its status tells whether the store offers that for this order. */
+  /** How the amount left would be split. `status` is whether the store offers that for this order. */
   readonly partialPayment = computed<PartialPayment>(() => {
     const { cod, online } = splitPayment(this.getFinalAmount(), this.codPercent());
     const status = this.allowed().cashPart !== undefined;
     return { status, cod, online: { amount: online, completed: false } };
   });
 
-  /** For bookings, some providers take no money. */
+  /** Pass false for bookings: some gateways only take money for orders. */
   constructor(private readonly isForOrders = true) {}
 
   /**
-   * Done when it is known how the store takes money, or that it can't be known. The balances come when they are there, and an
-   * order may still be on its way.
+   * Resolves when the payment settings have loaded or failed to load. The wallet's balances may arrive later. `found` resolves
+   * when the order has arrived.
    */
   async load(uid: string, found?: Promise<void>): Promise<void> {
     this.wallet.getUserWalletDetails(uid);
@@ -157,7 +157,10 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     }
   }
 
-  /** Before money moves: fails when the store doesn't take it in this way any more, or asks for more than was `read`. */
+  /**
+   * Checks the payment again before money moves. Throws if the store no longer accepts this payment method, or if the amount is
+   * higher than `read`, which the customer has seen.
+   */
   async lookAgain(
     uid: string,
     way: PaymentMethod | undefined,
@@ -171,23 +174,23 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
       throw new UserFacingError(this.labels.text('SHARED.way_to_pay_gone'));
     }
     const now = this.chosen(way);
-    // Of a payment in two parts, the one that is paid now may have grown.
+    // If the payment is split, the part that is paid now may have grown although the total hasn't.
     const more = now.due > read.due ? now.due : now.online;
     if (now.due <= read.due && now.online <= read.online) return;
-    // The next tap agrees to it.
+    // Show the new amount, so that the next tap accepts it.
     this.way.set(way);
     const price = showAmount(more, this.environment.currencyCode);
     throw new UserFacingError(this.labels.text('BOOKING_SCHEDULE.price_changed', { price }));
   }
 
   feeOf(chosen: PaymentMethod): ExtraCharge | undefined {
-    // It may have changed since the tap.
+    // The fee may have changed since the customer tapped, so use the latest settings.
     const way = this.ways().find(({ choice }) => choice === chosen.choice) ?? chosen;
     if (way.gateway) return way.settings[feeField(way.gateway.name)] as ExtraCharge | undefined;
     return way.choice === 'cash' ? this.paymentInfo().extraCharge : undefined;
   }
 
-  /** How the total is paid in this way. What a proof or the wallet pays bears no fee and isn't split. */
+  /** Returns how the total is paid with this method. Transfers with a proof and the wallet have no fee and can't be split. */
   chosen(way?: PaymentMethod): PayParts & { partialPayment: PartialPayment } {
     const canSplit = way?.gateway !== undefined || way?.choice === 'cash';
     const status = canSplit && this.isInParts();
@@ -197,14 +200,14 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
     return { ...parts, partialPayment: { ...this.partialPayment(), status } };
   }
 
-  /** The order as it is handed on for payment. */
+  /** Returns the order with the chosen amounts and fee, ready to be paid. */
   orderToPay(order: PayableOrder, way?: PaymentMethod): PayableOrder {
     this.way.set(way);
     const { fee, walletAmount, cashbackAmount, partialPayment } = this.chosen(way);
     return { ...withPaymentFee(order, fee), walletAmount, cashbackAmount, partialPayment };
   }
 
-  /** The order for the price card, with the same fee as `toPay`. */
+  /** Returns the order for the price card, with the same fee as `toPay`. */
   orderToShow = (order: PayableOrder): PayableOrder =>
     withPaymentFee(order, this.chosen(this.wayShown()).fee);
 }

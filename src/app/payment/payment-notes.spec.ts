@@ -3,7 +3,7 @@ import { type PaymentSummary, type Reader, paymentNotes } from './payment-notes'
 const transfer = { completed: true, mode: 'custom' };
 const withVendor = { completed: true, mode: 'cash', isWithVendor: true };
 
-/** Of what was called off, for a customer, the staff and a vendor. */
+/** What a customer, the staff and a vendor read about something that was cancelled, rejected or returned. */
 it.each<[string, PaymentSummary, Record<Reader, string[]>]>([
   [
     'cash that the vendor has',

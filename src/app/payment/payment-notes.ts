@@ -3,15 +3,15 @@ import type { Label } from '../core/language/label.service';
 
 export type Reader = 'customer' | 'staff' | 'vendor';
 
-/** How an order or a booking was paid, as far as there is more to say of it than that it is. */
+/** How an order or a booking was paid, as far as `paymentNotes` needs to know. */
 export interface PaymentSummary {
   completed?: boolean;
   mode?: string | null;
-  /** Of a transfer: whether the store has seen the money. */
+  /** For transfers: whether the money has arrived. Undefined until the staff have checked. */
   received?: boolean;
-  /** What has gone back to the wallet. */
+  /** The amount that was refunded to the wallet. */
   returned?: number;
-  /** The vendor has received the cash, and not the store. */
+  /** Whether the vendor has the cash, and not the store. */
   isWithVendor?: boolean;
 }
 
@@ -20,12 +20,12 @@ export interface LabelledAmount {
   amount: number;
 }
 
-/** What is paid outside the app, and what became of that. */
+/** The amount that is paid outside the app, and what the notes about it depend on. */
 export interface PaymentOutsideApp {
   amount: number;
-  /** Nothing comes of what it was paid for. */
+  /** Whether the order or booking was cancelled, rejected or returned. */
   hasEndedEarly: boolean;
-  /** Of the store's people: whether they can look for the money. */
+  /** Whether this member of staff can check if a transfer has arrived. */
   canWork?: boolean;
 }
 
@@ -35,7 +35,7 @@ const withVendor: Record<Reader, Label> = {
   vendor: 'TRANSFER.you_give_back_msg',
 };
 
-/** All that somebody has to know of money that the store looks for, and of money that went back or is to. */
+/** Returns the notes about refunds, and about money outside the app that somebody has to check or give back. */
 export function paymentNotes(
   payment: PaymentSummary,
   reader: Reader,
@@ -53,7 +53,10 @@ export function paymentNotes(
 export const isTransfer = ({ completed, mode }: PaymentSummary, amount: number): boolean =>
   completed === true && isManualTransfer(mode) && amount > 0;
 
-/** The customer has only told of it. The store counts it when the staff have seen the money; of what is off by then, it goes back. */
+/**
+ * Returns the note on a bank transfer that the customer has reported. Staff have to confirm that the money arrived, and refund it
+ * if the order was cancelled.
+ */
 function transferNote(
   payment: PaymentSummary,
   reader: Reader,
@@ -68,7 +71,7 @@ function transferNote(
   }
   if (isForCustomer)
     return hasEndedEarly ? 'TRANSFER.comes_back_msg' : 'TRANSFER.your_transfer_msg';
-  // A vendor doesn't see the store's account.
+  // Vendors can't see the store's bank account.
   if (!canWork) return 'TRANSFER.store_checks_msg';
   return hasEndedEarly ? 'TRANSFER.owed_msg' : 'TRANSFER.check_msg';
 }

@@ -6,7 +6,7 @@ import { addIcons } from 'ionicons';
 import { trashOutline } from 'ionicons/icons';
 import { ImgZoom } from '../core/ui/image-modal/img-zoom.directive';
 
-/** The picture that a customer has attached to a payment made outside the app. */
+/** The picture that a customer has attached as proof of a payment outside the app. */
 @Component({
   selector: 'app-payment-proof',
   template: `

@@ -1,13 +1,13 @@
 import type { PaymentNote, PaymentOutcome } from '../../../common/payment.ts';
 import type { OnConflict } from '../core/dialogs/shared.service';
 
-/** What a feature hands to the payment screen. */
+/** The input of the payment screen for bookings. */
 export interface PaymentModalData {
-  /** A booking that is to be paid, at the store's price. */
+  /** The booking to pay for, at the price that the server has calculated. */
   order: { id: string; amount: number };
-  /** Where the alert leads that ends the payment. */
+  /** The page that opens after the final message. */
   successRoute: string;
-  /** Tells when it can't be paid any more, and why. */
+  /** Calls `gone` with the reason when the booking can't be paid any more. Returns a function that stops listening. */
   follow: (gone: OnConflict) => () => void;
 }
 
@@ -16,12 +16,12 @@ export interface ChosenPayment extends Pick<
   PaymentNote,
   'bookingId' | 'cashbackAmount' | 'fee' | 'isSplit' | 'walletAmount'
 > {
-  /** What is left for the chosen way, with its fee. */
+  /** The amount left for the chosen payment method, including its fee. */
   amount: number;
 }
 
 export interface PaymentResult extends ChosenPayment {
   mode: string;
-  /** Where the store hasn't answered, nobody knows yet. */
+  /** "unanswered" if the server didn't answer, so that the outcome is unknown. */
   status: PaymentOutcome | 'unanswered';
 }

@@ -9,7 +9,7 @@ import type { StoredOrder } from '../orders/order';
 import { OrderSteps } from '../orders/order-steps.service';
 import { OrderPaymentService } from './order-payment.service';
 
-/** Tells the staff of a failed payment, and lets them ask the customer to pay online. */
+/** Tells staff that a payment has failed, and lets them ask the customer to pay online. */
 @Component({
   selector: 'app-payment-request',
   template: `

@@ -3,7 +3,7 @@ import { requireOrderedProducts } from '../cart/checkout-guards';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const paymentRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'admin-payment-settings',
     loadComponent: () => import('./admin/admin-payment-settings/admin-payment-settings.page'),

@@ -62,7 +62,7 @@ it('takes money once, though the store had no line to hear of it', async () => {
   const pay = vi.fn().mockResolvedValue({ ORDERID: 'b1' });
   const way = { gateway: { name: 'paytm', pay } } as unknown as GatewayPaymentMethod;
   expect(await payments.gatewayMethod(booking, way)).toMatchObject({ status: 'unanswered' });
-  // Whatever way is chosen now.
+  // The earlier payment is recorded, whichever payment method is chosen now.
   const again = await payments.payEarlier(booking);
   expect(again).toMatchObject({ status: 'settled', mode: 'paytm' });
   expect(await payments.payEarlier(booking)).toBeUndefined();

@@ -9,7 +9,7 @@ import { OrderRecordsService } from '../orders/order-records.service';
 import type { PayableOrder } from './payable-order';
 import { PaymentOutcomeService } from './payment-outcome.service';
 
-/** What the customer is to transfer outside the app, and which order to name there. */
+/** The amount that the customer has to transfer outside the app, and the order number to mention there. */
 @Component({
   selector: 'app-sum-to-pay',
   template: `
@@ -49,23 +49,23 @@ export class SumToPayComponent implements OnInit {
   private readonly outcome = inject(PaymentOutcomeService);
   protected readonly environment = inject(ConfigService).environment;
 
-  /** Else all that is left to pay of the order. */
+  /** Defaults to all that is left to pay of the order. */
   readonly amount = input<number>();
   readonly order = input<PayableOrder>();
   protected readonly toPay = computed(() => {
     const order = this.order();
     return this.amount() ?? (order ? amountAfterWallet(order) : 0);
   });
-  /** As it stands by now. A new order has its number a moment later, and any may be called off or paid elsewhere. */
+  /** The order's current state. A new order gets its number a moment later, and any order may be cancelled or paid elsewhere. */
   private readonly stored = signal<StoredOrder | undefined>(undefined);
   protected readonly number = computed(() => (this.stored() ?? this.order())?.orderId);
   private readonly begun = this.outcome.begun;
   protected readonly whyNot = computed(() => {
     const order = this.stored();
-    // The proof that is sent from here is no news.
+    // Ignore the change that comes from the proof sent on this screen.
     return order && this.outcome.begun === this.begun ? notPayableReason(order) : undefined;
   });
-  /** Whoever has sent the money by then gets it back. */
+  /** Whether to add that customers who have already sent the money get it back. */
   protected readonly hasEndedEarly = computed(() => hasEndedEarly(this.stored()!));
 
   ngOnInit(): void {

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ImgZoom } from '../core/ui/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 
-/** What a customer has to show of a transfer: a few words, or a picture. Draws nothing for other payments. */
+/** The customer's proof of a transfer: a text or a picture. Empty for other payments. */
 @Component({
   selector: 'app-transfer-proof',
   template: `

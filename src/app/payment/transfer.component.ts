@@ -6,11 +6,14 @@ import type { Label } from '../core/language/label.service';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { type PaymentSummary, type Reader, isTransfer, paymentNotes } from './payment-notes';
 
-/** It can't be taken back. */
+/** Returns the question that staff have to confirm before they note a transfer, because that can't be undone. */
 export const transferConfirmation = (hasCome: boolean): Label =>
   hasCome ? 'TRANSFER.received_sure_msg' : 'TRANSFER.nothing_sure_msg';
 
-/** What there is to say of money outside the app, and the staff's word on a transfer. Draws nothing for other payments. */
+/**
+ * Notes about money that was paid outside the app, and buttons for staff to say whether a transfer has arrived. Empty for other
+ * payments.
+ */
 @Component({
   selector: 'app-transfer',
   template: `
@@ -41,14 +44,14 @@ export const transferConfirmation = (hasCome: boolean): Label =>
 })
 export class TransferComponent {
   readonly payment = input.required<PaymentSummary>();
-  /** What is paid outside the app. */
+  /** The amount that is paid outside the app. */
   readonly amount = input.required<number>();
-  /** Cancelled, rejected or returned. */
+  /** Whether the order or booking was cancelled, rejected or returned. */
   readonly hasEndedEarly = input.required<boolean>();
   readonly reader = input.required<Reader>();
-  /** Whether this person can say what has become of a transfer. */
+  /** Whether this user can say if a transfer has arrived. */
   readonly canWork = input(false);
-  /** Whether the money has come. The screen asks first, with `sureAbout`. */
+  /** Emits whether the money has arrived. The screen asks for confirmation first, with `transferConfirmation`. */
   readonly noted = output<boolean>();
 
   protected readonly told = computed(() => {

@@ -159,7 +159,7 @@ export class PlanFormComponent {
     if (count === max) this.tell('max_value_check', max);
   }
 
-  /** Checks the upper limit while the customer types. */
+  /** Checks the upper limit after the customer has edited the field. */
   protected deliveriesInput(): void {
     const { min, max } = this.bounds();
     if (this.count() <= max) return;

@@ -13,7 +13,7 @@ import { isStorePickup } from '../../orders/order';
 import { Store } from '../../settings/store.service';
 import type { PayableOrder } from '../payable-order';
 
-/** When an order comes, as its customer wants it. Starts with what was chosen at checkout. */
+/** The customer's choice of a delivery time. Starts with the time chosen at checkout. */
 export class DeliveryChoice {
   private readonly service = inject(DeliverySettingsService);
   private readonly shop = inject(Store);
@@ -28,7 +28,7 @@ export class DeliveryChoice {
   private readonly days = computed(() => {
     const [day, time] = [this.earlierDay(), this.earlierTime()];
     const limits = this.rules.value()?.limits ?? [];
-    // In the window that was chosen earlier the order has its place.
+    // The order already has its place in the time slot that was chosen earlier, so that slot never counts as full.
     const ofOthers = limits.map((limit) =>
       limit.id === day
         ? { ...limit, slots: limit.slots.filter((slot) => !isSameSpan(slot, time)) }
@@ -41,7 +41,7 @@ export class DeliveryChoice {
   );
   readonly timeSchedules = computed(() => this.settings().timeSchedules ?? []);
 
-  // By their names, since the order itself may change while its customer is choosing.
+  // Compared by value, because the order may be updated while its customer is choosing, which must not reset the choice.
   private readonly earlierDay = computed(() => {
     const date = this.shop.dayOf(this.order()?.scheduledDate);
     return date && dayText(date);
@@ -65,7 +65,7 @@ export class DeliveryChoice {
     ),
   );
 
-  // What is on its way comes now. A membership isn't delivered.
+  // Whether a delivery can be scheduled: not for a pickup, for a membership alone, or for an order that is already on its way.
   private readonly isDelivered = computed(() => {
     const order = this.order();
     return (
@@ -75,9 +75,9 @@ export class DeliveryChoice {
       !isStorePickup(order)
     );
   });
-  /** Whether the customer can choose. */
+  /** Whether the customer can choose a delivery time. */
   readonly isOffered = computed(() => this.isDelivered() && this.scheduledDates().length > 0);
-  /** The store lets its customers choose a time, and all are full or over. */
+  /** Whether the store lets customers choose a time, but all time slots are full or over. */
   readonly hasNoTime = computed(
     () =>
       this.isDelivered() &&
@@ -85,7 +85,7 @@ export class DeliveryChoice {
       this.scheduledDates().length === 0 &&
       !this.isAgreed(),
   );
-  /** The store insists on a choice that hasn't been made. */
+  /** Whether the customer still has to choose a time, because the store requires one. */
   readonly isMissing = computed(
     () =>
       this.isDelivered() &&
@@ -94,10 +94,10 @@ export class DeliveryChoice {
       !this.isAgreed(),
   );
 
-  /** In the constructor of the screen that shows the order. */
+  /** Create it in the constructor or a field of the screen that shows the order: it needs an injection context. */
   constructor(private readonly order: Signal<PayableOrder | undefined>) {}
 
-  /** What the store offers, once the order is known. For one that isn't brought there is nothing to wait for. */
+  /** Loads the delivery times that the store offers. Does nothing if the order is known and needs no delivery. */
   async load(): Promise<void> {
     if (!this.order() || this.isDelivered()) await this.rules.load();
   }
@@ -108,7 +108,7 @@ export class DeliveryChoice {
     if (time && this.disableTime(time)) this.selectedTime.set(undefined);
   }
 
-  /** A time alone means the first day on which it can be had. */
+  /** If no date is chosen yet, chooses the first one on which this time slot is free. */
   selectTime(time: TimeSchedule): void {
     if (!this.selectedDate()) {
       this.selectedDate.set(this.days().find(({ free }) => free.includes(time))?.date);
@@ -116,12 +116,15 @@ export class DeliveryChoice {
     this.selectedTime.set(time);
   }
 
-  /** Windows that can't be had on the chosen date. */
+  /** Whether the time slot can't be chosen on the selected date. */
   disableTime(time: TimeSchedule): boolean {
     return !isSlotAvailable(this.days(), time, this.selectedDate());
   }
 
-  /** What was agreed holds until it is over, also where it can't be chosen anew. */
+  /**
+   * Whether the time that was agreed earlier still holds: it isn't over, and the customer hasn't chosen another. It holds even if
+   * the store no longer offers it.
+   */
   private isAgreed(): boolean {
     const { scheduledDate, scheduledTime } = this.order() ?? {};
     const date = this.shop.dayOf(scheduledDate);
@@ -132,7 +135,7 @@ export class DeliveryChoice {
     return end !== undefined && end > this.shop.now();
   }
 
-  /** As the order carries it, its date as text. Where nothing is chosen now, what was agreed earlier stays. */
+  /** Returns the delivery time as the order stores it, with the date as text. Keeps the earlier time if no new one is chosen. */
   chosen(): Pick<PayableOrder, 'scheduledDate' | 'scheduledTime'> {
     const { scheduledDate, scheduledTime = '' } = this.order() ?? {};
     const chosen = this.isOffered() && !this.isAgreed() ? this.selectedDate() : undefined;

@@ -8,7 +8,7 @@ import { ShowDatePipe } from '../../core/language/pipes/show-date.pipe';
 import type { DeliveryChoice } from './delivery-choice';
 import { WrittenDatePipe } from '../../core/language/pipes/written-date.pipe';
 
-/** Lets the customer choose when an order comes. */
+/** Lets the customer choose a delivery time. */
 @Component({
   selector: 'app-delivery-time',
   templateUrl: './delivery-time.component.html',

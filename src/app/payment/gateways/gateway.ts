@@ -3,77 +3,77 @@ import type { Type } from '@angular/core';
 import type { PaymentPurpose } from '../../../../common/payment.ts';
 import type { GatewaySettings } from '../../settings/payment-settings';
 
-/** A row in the list of ways to pay. */
+/** A row in the list of payment methods. */
 export interface PaymentMethodRow {
-  /** Unlike that of any other row. */
+  /** Unique among all rows. */
   choice: string;
-  /** A key in `SHARED`; without one the row bears its provider's title. */
+  /** A key in `SHARED`. Without it, the row shows the gateway's title, or the store's name for its own payment method. */
   label?: string;
   picture: string;
 }
 
-/** What a provider is to take. */
+/** A payment that a gateway has to take. */
 export interface Bill<Settings = GatewaySettings> {
-  /** In the currency's main unit. */
+  /** In the currency's main unit, such as rupees. */
   amount: number;
-  /** The document that is paid for. */
+  /** The id of the document that is paid for. */
   id: string;
-  /** What the payment is called at the provider, where the store chooses that. */
+  /** The payment's name at the gateway, if the gateway lets the store choose it. */
   name: string;
   userId: string;
-  /** Each provider's first call hands it to the store. */
+  /** What the payment is for. Each gateway sends it to the server with its first call. */
   purpose?: PaymentPurpose;
-  /** Of the row that the customer has tapped. */
+  /** The `choice` of the row that the customer tapped. */
   choice: string;
   settings: Settings;
-  /** What the provider's form has given. */
+  /** The result of the gateway's form. */
   token?: string;
-  /** For a page that may take money without the app hearing of it: keeps what `find` needs to ask later. */
+  /** Saves what is needed to look up the payment later. For pages that may take money without the app hearing of it. */
   keep?: (details: object) => Promise<void>;
 }
 
-/** What a provider's form is for, its input `form`. */
+/** The input `form` of a gateway's form. */
 export interface GatewayForm<Settings = GatewaySettings> {
   amount: number;
   purpose: PaymentPurpose;
   settings: Settings;
-  /** Writes the order, where that isn't done yet. Answers whether it stands. */
+  /** Writes the order, unless that is already done. Returns whether the order is stored. */
   prepare: () => Promise<boolean>;
-  /** Ends the payment with what the form has got, and tells the customer. */
+  /** Completes the payment with the form's result, and tells the customer the outcome. */
   pay: (token: string) => Promise<void>;
 }
 
 /**
- * A payment provider: all that the app knows of it. `Gateways` lists them for every screen that takes money. The store
- * asks the provider itself whether it was paid, so its server has a file for it too.
+ * A payment gateway: all that the app knows about it. `Gateways` lists them for every screen that takes money. The server has a
+ * file for each gateway too, because it asks the gateway itself whether a payment was made.
  */
 export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
-  /** As stored records name it. */
+  /** The gateway's name in stored records. */
   readonly name: string;
   readonly title: string;
   readonly rows: PaymentMethodRow[];
-  /** It takes no money for bookings, subscriptions and wallets. */
+  /** Whether the gateway only takes money for orders, not for bookings, subscriptions and wallets. */
   readonly isForOrdersOnly?: boolean;
-  /** A payment that has failed may have taken money all the same. */
+  /** Whether a payment that seems to have failed may still have taken money. */
   readonly mayHaveTaken?: boolean;
-  /** The order names the payment before the store has recorded it, so that the staff can find it. */
+  /** Whether the order names the payment before the server has recorded it, so that staff can find it. */
   readonly isNotedInOrder?: boolean;
-  /** What the administrator sets in the app beside the switch: fields of its settings, with their labels' keys. */
+  /** The settings that the administrator can edit beside the switch, with the keys of their labels. */
   readonly fields: { name: string; label: KeyOf<'ADMIN_PAYMENT_SETTINGS'>; isSecret?: boolean }[];
-  /** What the customer fills in before anything is taken: a screen with the input `form`. */
+  /** A screen that the customer fills in before the payment. Its input is `form`. */
   readonly form?: { page: () => Promise<{ default: Type<unknown> }>; cssClass?: string };
 
   isOffered(settings: Settings): boolean;
 
   /**
-   * Answers the provider's record of the payment, or nothing when the customer hasn't paid. The waiting indicator stands
-   * before and after; a provider's page takes it away for its own time.
+   * Returns the gateway's record of the payment, or undefined if the customer hasn't paid. Call it while the waiting indicator is
+   * shown. The indicator is only hidden while a gateway's page is open.
    */
   pay(bill: Bill<Settings>): Promise<object | undefined>;
 
   /**
-   * What has become of a payment that was kept: its record once it is paid, "open" while it still can be. Without this the
-   * store asks the provider whether what was kept is paid.
+   * Looks up a payment that was saved with `keep`. Returns its record if it is paid, or "open" while it still can be. Without
+   * this function, the server asks the gateway whether the payment was made.
    */
   find?(kept: object): Promise<object | 'open' | undefined>;
 }

@@ -15,7 +15,7 @@ const ofRazorpay = ['card', 'wallet', 'upi', 'netbanking'];
 it.each([
   ['orders', 'INR', ['paytm', ...ofRazorpay, 'stripe', 'paypal', 'cashfree']],
   ['anything', 'INR', ['paytm', ...ofRazorpay]],
-  // Paytm would take rupees.
+  // Paytm only takes rupees.
   ['anything', 'AED', ofRazorpay],
   ['nothing', 'INR', []],
 ])('offers providers for %s in %s', async (what, currencyCode, offered) => {

@@ -2,7 +2,7 @@ import { type GatewayPages, sandboxUrl } from './gateway-pages';
 import type { PaypalClient, PaypalSteps } from './paypal';
 import type { StripeCard, StripeClient } from './stripe';
 
-// The scripts of Stripe and PayPal, as far as the app uses them, with the payment sandbox behind them.
+// Replacements for the scripts of Stripe and PayPal that use the payment sandbox. They only have what the app needs.
 
 async function call<Answer>(path: string, body: object = {}): Promise<Answer> {
   const response = await fetch(sandboxUrl(path), {
@@ -50,7 +50,7 @@ export class SandboxStripe implements StripeClient {
     return call('stripe/payment_methods', { number: (card as CardField).input.value });
   }
 
-  /** Its bank asks nobody. */
+  /** The sandbox's bank never asks the customer to confirm a payment. */
   handleNextAction = () => Promise.resolve({});
 }
 

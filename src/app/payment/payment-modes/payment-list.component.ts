@@ -7,7 +7,7 @@ import { LabelService } from '../../core/language/label.service';
 import type { PaymentMethod } from '../gateways/gateways';
 import { paymentWayName } from '../payment-confirmation.service';
 
-/** Ways to pay, one of which can be chosen. */
+/** A list of payment methods to choose from. */
 @Component({
   selector: 'app-payment-list',
   template: `
@@ -43,15 +43,15 @@ export class PaymentListComponent<Way extends PaymentMethod> {
   protected readonly labels = inject(LabelService);
 
   readonly ways = input.required<Way[]>();
-  /** Of the store's own way to pay. */
+  /** The store's name for its own payment method. */
   readonly customName = input<string>();
-  /** What each choice costs, as labels. */
+  /** The fee of each choice, as a label with its values. */
   readonly fees = input<Record<string, { key: string; values: object } | undefined>>({});
   readonly choose = output<Way>();
 
   protected readonly paymentWayName = paymentWayName;
 
-  /** Labels that several providers share: their rows name the provider too. */
+  /** Labels that several gateways share. Their rows also show the gateway's name. */
   protected readonly twins = computed(() => {
     const labels = this.ways().map(({ label }) => label);
     return new Set(labels.filter((label, at) => label && labels.indexOf(label) !== at));

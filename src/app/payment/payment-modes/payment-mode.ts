@@ -1,6 +1,6 @@
 import type { ExtraCharge } from '../../../../common/money.ts';
 
-/** What a fee is called in the list: a label's key with its values. */
+/** Returns the label for a fee, with its values. Undefined if there is no fee. */
 export function paymentFeeCaption(
   { charge, type, maxCharge }: ExtraCharge,
   money: (amount: number) => string,

@@ -16,7 +16,7 @@ import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 import { PaymentListComponent } from './payment-list.component';
 import { paymentFeeCaption } from './payment-mode';
 
-/** The ways to pay that the store offers for an order, and what each costs. */
+/** The payment methods that the store offers for an order, with their fees. */
 @Component({
   selector: 'app-payment-modes',
   templateUrl: './payment-modes.component.html',
@@ -38,7 +38,7 @@ export class PaymentModesComponent {
   readonly amounts = input.required<PaymentAmounts<AmountDue>>();
   readonly choose = output<PaymentMethod>();
 
-  /** Of a payment in two parts, the one in cash bears it. */
+  /** If the payment is split, the fee is added to the part in cash. */
   protected readonly cashFee = computed(() => {
     const amounts = this.amounts();
     return roundToCents(

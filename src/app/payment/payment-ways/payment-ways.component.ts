@@ -11,7 +11,7 @@ import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 import { PaymentModesComponent } from '../payment-modes/payment-modes.component';
 import { WalletSectionComponent } from '../wallet-section/wallet-section.component';
 
-/** What every payment screen offers: wallet and cashback, then the ways to pay what they leave. */
+/** The part that all payment screens share: wallet and cashback, then the payment methods for the rest. */
 @Component({
   selector: 'app-payment-ways',
   templateUrl: './payment-ways.component.html',
@@ -27,7 +27,7 @@ import { WalletSectionComponent } from '../wallet-section/wallet-section.compone
 })
 export class PaymentWaysComponent {
   readonly amounts = input.required<PaymentAmounts<AmountDue>>();
-  /** Whose labels are shown. */
+  /** The section of labels to use. */
   readonly section = input.required<'AUTO_CONFIRM_PAYMENT' | 'ORDER_PAYMENT'>();
   readonly isLoading = input.required<boolean>();
   readonly choose = output<PaymentMethod>();

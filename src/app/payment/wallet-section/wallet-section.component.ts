@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
 import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 
-/** What the customer pays, and how much of it with wallet money and cashback, where there is any. */
+/** The amount to pay, and how much of it the wallet and cashback cover, if the customer has any. */
 @Component({
   selector: 'app-wallet-section',
   templateUrl: './wallet-section.component.html',
@@ -23,7 +23,7 @@ import type { AmountDue, PaymentAmounts } from '../payment-amounts';
 })
 export class WalletSectionComponent {
   readonly amounts = input.required<PaymentAmounts<AmountDue>>();
-  /** Whose labels the section shows. */
+  /** The section of labels to use. */
   readonly section = input.required<'AUTO_CONFIRM_PAYMENT' | 'ORDER_PAYMENT'>();
 
   protected readonly isOffered = computed(() => {

@@ -25,7 +25,7 @@ import { Gateways } from '../../gateways/gateways';
 import type { Gateway } from '../../gateways/gateway';
 import type { PaymentInfoForm } from '../../../settings/payment-settings';
 
-/** A store that was never set up. */
+/** Defaults for a store that was never set up. */
 const newInfo: PaymentInfoForm = {
   autoConfirmOrder: false,
   gstNo: '',
@@ -41,7 +41,7 @@ const newInfo: PaymentInfoForm = {
   generateInvoice: true,
 };
 
-/** A provider's settings that phones may know, by their fields' names. */
+/** The gateway settings that phones may read. `texts` holds them by field name. */
 interface GatewayValues {
   active: boolean;
   texts: Record<string, string>;
@@ -49,7 +49,7 @@ interface GatewayValues {
 
 const logged = loggedAs('admin-payment-settings-page');
 
-/** Here the administrator says how the store takes orders and money. A gateway's secret can be set, and never seen. */
+/** Screen where the administrator sets how the store takes orders and payments. Gateway secrets can be set, but never read. */
 @Component({
   selector: 'app-admin-payment-settings',
   templateUrl: './admin-payment-settings.page.html',
@@ -77,9 +77,9 @@ export default class AdminPaymentSettingsPage {
 
   protected readonly environment = inject(ConfigService).environment;
 
-  // Several documents in one form, which shows when all have arrived.
+  // The form edits several documents, and is shown when all of them have loaded.
   private readonly infoForm = new SettingsForm(() => this.readInfo(), undefined, {
-    // Who pays scans the code or types the id: both have to lead to one account.
+    // Saved as one value: the QR code and the id must lead to the same account.
     whole: ['upiManual'],
   });
   protected readonly info = this.infoForm.values;
@@ -124,13 +124,13 @@ export default class AdminPaymentSettingsPage {
         return { active: stored.active === true, texts: Object.fromEntries(texts) };
       },
       ({ active, texts }) => ({ active, ...trimmed(texts) }),
-      // A secret belongs to one account.
+      // A conflict if two people change these: the secret belongs to one account only.
       { together: [open] },
     );
     return { form, secrets: signal(noneOf(secret)) };
   }
 
-  /** Why a provider that is switched on isn't offered: the keys that the store misses. */
+  /** Returns the names of the missing keys that keep an active gateway from being offered. */
   protected missingOf({ fields, missing }: (typeof this.providers)[number]): string {
     return fields
       .filter(({ name }) => missing.value()?.includes(name))
@@ -166,6 +166,6 @@ export default class AdminPaymentSettingsPage {
 const noneOf = (fields: string[]): Record<string, string> =>
   Object.fromEntries(fields.map((field) => [field, '']));
 
-/** Copied keys often bring a space along. */
+/** Removes spaces at both ends, which are often copied along with a key. */
 const trimmed = (texts: Record<string, string>): Record<string, string> =>
   Object.fromEntries(Object.entries(texts).map(([field, text]) => [field, text.trim()]));

@@ -15,7 +15,7 @@ import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
 
-/** Where customers pay an order at once. It is written only when they have chosen how. */
+/** Screen where customers pay an order at once. The order is written when they choose a payment method. */
 @Component({
   selector: 'app-auto-confirm-payment',
   templateUrl: './auto-confirm-payment.page.html',
@@ -77,7 +77,9 @@ export default class AutoConfirmPaymentPage {
       await this.autoConfirm.tellOfPlaced(order.msgId);
   }
 
-  /** The order with all that was chosen here, or nothing when it can't be had any more. Without a choice the wallet pays. */
+  /**
+   * Returns the order with all choices made here, or undefined if it can't be placed any more. Without `way`, the wallet pays.
+   */
   private async getOrderToPay(way?: PaymentMethod): Promise<PayableOrder | undefined> {
     const order = this.amounts.order();
     if (!order || !(await this.outcome.confirm(this.amounts, way))) return undefined;
@@ -87,11 +89,11 @@ export default class AutoConfirmPaymentPage {
     if (problem) {
       const leave = () => {
         if (problem.reason === 'cart') return this.nav.navigateRoot('user-cart');
-        // The checkout looks again, and keeps what was typed.
+        // The checkout checks the order again, and keeps what the customer typed.
         this.orders.refusal = problem.reason;
         return this.nav.back();
       };
-      // The checkout shows the new price, and what has changed.
+      // No message is needed: the checkout shows the new price and what has changed.
       if (problem.reason === 'price') {
         void leave();
         return undefined;
@@ -99,7 +101,7 @@ export default class AutoConfirmPaymentPage {
       await this.shared.showAlert(this.orders.explain(problem), leave);
       return undefined;
     }
-    // It may have become cheaper meanwhile.
+    // The order may have become cheaper since the checkout.
     const now = { ...order, totalAmountToPaid: total };
     this.amounts.order.set(now);
     return this.amounts.orderToPay(now, way);

@@ -21,7 +21,7 @@ import type { PayableOrder } from '../../payable-order';
 import { PaymentProofComponent } from '../../payment-proof.component';
 import { SumToPayComponent } from '../../sum-to-pay.component';
 
-/** Where customers prove a payment that they have made in the store's own way. */
+/** Screen where customers send the proof of a payment by the store's own payment method. */
 @Component({
   selector: 'app-custom-payment-option',
   templateUrl: './custom-payment-option.page.html',
@@ -58,7 +58,7 @@ import { SumToPayComponent } from '../../sum-to-pay.component';
   ],
 })
 export default class CustomPaymentOptionPage {
-  // As a modal; as a page it finds them in the navigation.
+  // Set if this is shown as a modal. A page gets them from the navigation state.
   readonly customOption = input<CustomOption>();
   readonly pageType = input<'modal'>();
   readonly amount = input<number>();
@@ -75,7 +75,7 @@ export default class CustomPaymentOptionPage {
   protected readonly option = computed(() => this.customOption() ?? this.state?.customOption);
   protected readonly textDetails = signal('');
   protected readonly userScreenShot = signal('');
-  /** The store insists on something that the customer hasn't given yet. */
+  /** Whether the customer still has to add a text or a picture that the store requires. */
   protected readonly isMissing = computed(() => {
     const { textMandatory, imageMandatory } = this.option() ?? {};
     return (
@@ -84,7 +84,7 @@ export default class CustomPaymentOptionPage {
     );
   });
 
-  /** Hands the store's picture to the phone, so that the customer has it at hand in the app that pays. */
+  /** Opens the phone's share dialog, so that customers have the store's picture in the app that they pay with. */
   protected async takeScreenShot(): Promise<void> {
     const { name = '', image } = this.option() ?? {};
     if (image) await share({ text: name, pictures: [image.url] });

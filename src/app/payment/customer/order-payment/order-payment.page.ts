@@ -27,7 +27,7 @@ import { PaymentAmounts } from '../../payment-amounts';
 import { PaymentOutcomeService } from '../../payment-outcome.service';
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
 
-/** Where customers pay an order that the store has confirmed. */
+/** Screen where customers pay an order that the store has confirmed. */
 @Component({
   selector: 'app-order-payment',
   templateUrl: './order-payment.page.html',
@@ -66,19 +66,19 @@ export default class OrderPaymentPage {
   protected readonly orderData = computed(() => {
     const order = this.amounts.order();
     if (!order) return undefined;
-    // What an earlier attempt only meant to take from the wallet isn't paid.
+    // Before the wallet has paid its part, the stored wallet amounts are only left over from an earlier attempt.
     const due = order.walletDeducted ? order : { ...order, walletAmount: 0, cashbackAmount: 0 };
     return this.amounts.orderToShow(due);
   });
 
-  /** Hears of the order for the first time, or that the store can't be reached. */
+  /** Called when the order has arrived, or when the server can't be reached. `ionViewWillEnter` waits for it. */
   private found = () => {};
-  /** It may be paid on another phone, or called off, while this screen stands open. */
+  /** Closes this screen if the order is paid on another phone, or is cancelled, in the meantime. */
   private readonly conflicts = new ConflictWatcher(
     (gone) => {
       const { begun } = this.outcome;
       return this.records.followOrder(this.orderId, (order) => {
-        // Offline, what is on the screen stays.
+        // While offline, keep showing the order that has already loaded.
         if (order) this.amounts.order.set(order);
         this.found();
         const why = order && notPayableReason(order);
@@ -94,7 +94,7 @@ export default class OrderPaymentPage {
     this.showLoader.set(this.amounts.ways().length === 0);
     const found = new Promise<void>((resolve) => (this.found = resolve));
     this.conflicts.start();
-    // Its choice stands above the ways to pay, which would move under a finger.
+    // The delivery times appear above the payment methods. Wait for them, or the methods would move under the customer's finger.
     const time = found.then(() => withTimeout(() => this.deliveryChoice.load())).catch(() => {});
     await this.amounts.load(userId, time);
     this.showLoader.set(false);
@@ -128,12 +128,12 @@ export default class OrderPaymentPage {
       await this.presentPaidAlert('payment_is_successful');
   }
 
-  /** The order with all that was chosen here, or nothing when it can't be paid now. Without a choice the wallet pays. */
+  /** Returns the order with all choices made here, or undefined if it can't be paid now. Without `way`, the wallet pays. */
   private async getOrderToPay(way?: PaymentMethod): Promise<PayableOrder | undefined> {
     if (!(await this.outcome.confirm(this.amounts, way))) return undefined;
     const order = this.amounts.order();
     if (!order) return undefined;
-    // Changed since a payment that failed.
+    // After a failed payment, `conflicts` reports nothing any more, so check here whether the order has changed.
     const why = notPayableReason(order);
     if (why) {
       await this.opener.tell(this.labels.text(why), order.id);

@@ -20,7 +20,7 @@ import type {
 import { PaymentWaysComponent } from '../../payment-ways/payment-ways.component';
 import { PaymentService } from '../../payment.service';
 
-/** Where customers pay for what isn't an order, such as a booking. */
+/** Screen where customers pay for something other than an order, such as a booking. */
 @Component({
   selector: 'app-payment-module',
   templateUrl: './payment-module.page.html',
@@ -74,7 +74,7 @@ export default class PaymentModulePage {
     way?: PaymentMethod,
   ): Promise<void> {
     if (!(await this.mayPay(way))) return;
-    // While a gateway opens, the list of ways to pay can still be tapped.
+    // Prevents a second payment: while a gateway's page opens, the payment methods can still be tapped.
     await this.outcome.alone(async () => {
       const chosen = this.chosen(way);
       const result = (await this.payments.payEarlier(chosen)) ?? (await pay(chosen));
@@ -91,7 +91,7 @@ export default class PaymentModulePage {
     void this.modals.dismiss();
   }
 
-  /** Nothing when the customer has left before there was anything to pay with. */
+  /** Returns undefined if the customer closed the form for a proof without sending one. */
   private async pay(way: PaymentMethod, chosen: ChosenPayment): Promise<PaymentResult | undefined> {
     const { upiManual, custom } = this.amounts.paymentInfo();
     const { successRoute } = this.paymentData();
@@ -132,7 +132,7 @@ export default class PaymentModulePage {
     return answer?.response;
   }
 
-  /** Without a way to pay the wallet pays. */
+  /** Returns how the amount is paid. Without `way`, the wallet pays all of it. */
   private chosen(way?: PaymentMethod): ChosenPayment {
     const { fee, online, partialPayment, ...parts } = this.amounts.chosen(way);
     const { walletAmount, cashbackAmount } = parts;

@@ -27,7 +27,7 @@ const style = {
   invalid: { color: '#fa755a', iconColor: '#fa755a' },
 };
 
-/** Where customers enter the card that pays an order. */
+/** Dialog where customers enter the card that pays an order. */
 @Component({
   selector: 'app-stripe',
   templateUrl: './stripe.page.html',

@@ -16,7 +16,7 @@ import { PaymentProofComponent } from '../../payment-proof.component';
 import { SumToPayComponent } from '../../sum-to-pay.component';
 import type { UpiManual } from '../../../settings/payment-settings';
 
-/** Where customers prove a UPI transfer that they have made outside the app. */
+/** Screen where customers send the proof of a UPI transfer that they made outside the app. */
 @Component({
   selector: 'app-upi-manual-payment',
   templateUrl: './upi-manual-payment.page.html',
@@ -50,7 +50,7 @@ import type { UpiManual } from '../../../settings/payment-settings';
   ],
 })
 export default class UpiManualPaymentPage {
-  // As a modal; as a page it finds them in the navigation.
+  // Set if this is shown as a modal. A page gets them from the navigation state.
   readonly upiManual = input<UpiManual>();
   readonly pageType = input<'modal'>();
   readonly amount = input<number>();
