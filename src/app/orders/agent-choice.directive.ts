@@ -4,7 +4,7 @@ import { Busy } from '../core/dialogs/busy';
 import type { StoredOrder } from './order';
 import { OrderStatusService } from './order-status.service';
 
-/** On the field that tells who brings an order: whom somebody chooses there is named, unless a colleague has been faster. */
+/** For the field that shows an order's delivery agent: assigns the agent who is chosen there, unless a colleague was faster. */
 @Directive({
   selector: 'ion-select[appAgentOf]',
   host: {
@@ -18,11 +18,11 @@ export class AgentChoice {
   private readonly status = inject(OrderStatusService);
 
   readonly appAgentOf = input.required<StoredOrder>();
-  /** Runs before the agent is assigned, who isn't if it returns false. */
+  /** Runs before the agent is assigned. If it returns false, the agent isn't assigned. */
   readonly prepare = input(async () => true);
   readonly assigned = output();
 
-  /** Who had the order when the choice was opened. */
+  /** The order's agent when the list was opened. */
   protected instead?: string;
 
   protected async onChangeDeliveryAgent({ target, detail }: SelectCustomEvent): Promise<void> {
@@ -30,7 +30,7 @@ export class AgentChoice {
     const assign = () => this.status.assignDeliveryAgent(detail.value, id, this.instead);
     const isAssigned = (await this.prepare()()) && (await this.busy.while(assign));
     if (isAssigned) this.assigned.emit();
-    // Tells who has the order, also when the change wasn't written.
+    // Show the order's actual agent again, in case the new one wasn't saved.
     target.value = this.appAgentOf().deliveryAgentId;
   }
 }

@@ -11,7 +11,7 @@ import { showAmount } from '../core/language/money';
 import type { StoredOrder } from './order';
 import { OrderSteps } from './order-steps.service';
 
-/** The card with the cash that the customer still owes, for the staff to say that they have it. */
+/** The card with the cash that the customer still owes, and a button for staff who have received it. */
 @Component({
   selector: 'app-cash-to-collect',
   template: `
@@ -54,7 +54,7 @@ export class CashToCollectComponent {
   private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
-  /** The screen asks and notes it: the card goes as soon as nothing is due any more. */
+  /** The screen asks for confirmation and saves the payment, because this card disappears as soon as nothing is due. */
   readonly received = output();
 
   protected readonly amount = computed(() =>

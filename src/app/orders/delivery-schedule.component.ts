@@ -4,7 +4,7 @@ import type { Order } from './order';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 import { ShowDayPipe } from '../settings/show-day.pipe';
 
-/** How and when the customer wants the goods, or gets them. */
+/** How and when the order is delivered. */
 @Component({
   selector: 'app-delivery-schedule',
   template: `

@@ -8,7 +8,7 @@ import { Dialogs } from '../core/dialogs/dialogs';
 import type { StoredOrder } from './order';
 import { OrderSteps } from './order-steps.service';
 
-/** The staff's way to take off an order what can't be supplied; there for as long as they can. */
+/** The button with which staff take unavailable units off an order. Hidden when that isn't possible any more. */
 @Component({
   selector: 'app-edit-order-button',
   template: `
@@ -33,7 +33,7 @@ export class EditOrderButtonComponent {
     addIcons({ createOutline });
   }
 
-  /** The screen follows the order, and so shows by itself what has changed. */
+  /** Afterwards, the screen shows the changes by itself, because it listens to the order. */
   protected editOrder(): void {
     const file = import('./shared/edit-order/edit-order.page');
     void this.dialogs.open(file, { order: this.order() });

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Invoices } from './invoices.service';
 import type { StoredOrder } from './order';
 
-/** The ways to an order's invoice and credit note, as far as the store has made them. */
+/** Links to an order's invoice and credit note, if the server has created them. */
 @Component({
   selector: 'app-invoice-rows',
   template: `

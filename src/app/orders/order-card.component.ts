@@ -12,7 +12,7 @@ import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import type { Order } from './order';
 import { StatusBadgeComponent } from './status-badge.component';
 
-/** An order in a list. What a screen puts inside stands at the end. */
+/** An order in a list. Projected content appears at the end. */
 @Component({
   selector: 'app-order-card',
   templateUrl: './order-card.component.html',
@@ -32,7 +32,7 @@ export class OrderCardComponent {
   protected readonly environment = inject(ConfigService).environment;
 
   readonly order = input.required<Order>();
-  /** The screen's own labels. */
+  /** The section of labels to use. */
   readonly section = input.required<'USER_ORDER_HISTORY' | 'VENDOR_ORDERS'>();
 
   constructor() {

@@ -9,7 +9,7 @@ import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import type { OrderLine } from './order';
 
-/** An ordered product with its discounts and price. What a screen adds stands below the name. */
+/** An ordered product with its discounts and price. Projected content appears below the name. */
 @Component({
   selector: 'app-order-line',
   host: { class: 'row top' },
@@ -60,7 +60,7 @@ import type { OrderLine } from './order';
 })
 export class OrderLineComponent {
   readonly line = input.required<OrderLine>();
-  /** Of the whole line; none is shown without it. */
+  /** The price of the whole line. Not shown if undefined. */
   readonly price = input.required<number | undefined>();
   readonly canOpen = input(true);
   readonly opened = output();

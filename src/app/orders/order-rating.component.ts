@@ -8,7 +8,7 @@ import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import { StarsComponent } from '../core/ui/stars.component';
 import type { OrderRating } from './order';
 
-/** The card with what the customer says of an order. */
+/** The card with the customer's review of an order. */
 @Component({
   selector: 'app-order-rating',
   template: `

@@ -25,7 +25,7 @@ import type { Author } from '../chat/chat-message';
 import { Drafts } from '../chat/conversation/drafts.service';
 import { WriteBarComponent } from '../chat/conversation/write-bar.component';
 
-/** What the customer and the store write to each other about one order, live. For the modals of both sides. */
+/** The messages between the customer and the store about one order, updated live. Used in the modals of both sides. */
 @Component({
   selector: 'app-order-thread',
   template: `
@@ -77,10 +77,10 @@ export class OrderThreadComponent implements OnInit, OnDestroy {
   private readonly records = inject(OrderRecordsService);
   private readonly shared = inject(SharedService);
 
-  /** Who reads and writes here. */
+  /** Who is using this screen, the customer or the staff. */
   readonly side = input.required<Author>();
   readonly orderDocId = input.required<string>();
-  /** The number that people see. */
+  /** The visible number. */
   readonly orderId = input.required<number | null>();
   /** The order's customer. */
   readonly userId = input.required<string>();
@@ -122,7 +122,7 @@ export class OrderThreadComponent implements OnInit, OnDestroy {
     const msg = this.draft()();
     if (!msg) return;
     this.draft().set('');
-    // Sent again since the answer got lost, it is the same message.
+    // A retry reuses the request, because the first one may have arrived although the response got lost.
     if (this.last.msg !== msg) this.last = { msg, request: new SingleRequest() };
     const message = { author: this.side(), msg, userId: this.userId() };
     const send = this.records.addOrderMessages(this.orderDocId(), message, this.last.request);
@@ -131,7 +131,7 @@ export class OrderThreadComponent implements OnInit, OnDestroy {
       () => false,
     );
     if (isSent) return;
-    // Nobody has to type it again.
+    // Put the text back, so that nobody has to type it again.
     this.draft().update((since) => msg + since);
     await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
   }

@@ -3,10 +3,10 @@ import type { VendorProgress } from '../../../common/vendor-step.ts';
 
 const colors = { notSet: '', prepared: 'info', dispatched: 'good', cancelled: 'bad' };
 
-/** What it means in colour: a class of the state badge. */
+/** Returns the CSS class that gives the badge its colour. */
 export const getVendorStatusColor = (status: VendorProgress): string => colors[status];
 
-/** A line of a vendor's. The store's own lines have none. */
+/** How far a vendor is with their line. The store's own lines have no such status. */
 export interface VendorLineStatus {
   /** The vendor's uid. */
   id: string;

@@ -5,7 +5,7 @@ const paid: OrderPayment = { completed: true, mode: 'stripe', details: {} };
 const cash: OrderPayment = { completed: false, mode: 'cash', details: { amount: 50 } };
 
 it.each<[string, Order['status'], boolean, OrderPayment, boolean, boolean]>([
-  // what it is, status, paid while it was placed, payment, cash orders may be paid online, expected
+  // name, status, whether it is paid while it is placed, payment, whether cash orders can be paid online, expected
   ['not confirmed yet', 'Pending', false, unpaid, true, false],
   ['confirmed', 'Confirmed', false, unpaid, true, true],
   ['left unpaid at checkout', 'Pending', true, unpaid, true, true],

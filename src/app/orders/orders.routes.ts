@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const ordersRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'create-order',
     loadComponent: () => import('./admin/create-order/create-order.page'),

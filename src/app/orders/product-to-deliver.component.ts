@@ -3,7 +3,7 @@ import { ConfigService } from '../core/config.service';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import type { ProductToDeliver } from './products-to-deliver';
 
-/** A product with the orders that wait for it. What a screen adds stands below the name, a `<b>` at the end. */
+/** A product with the orders that need it. Projected content appears below the name, and a `<b>` at the end. */
 @Component({
   selector: 'app-product-to-deliver',
   host: { class: 'row top' },
@@ -42,6 +42,6 @@ export class ProductToDeliverComponent {
   protected readonly environment = inject(ConfigService).environment;
 
   readonly product = input.required<ProductToDeliver>();
-  /** The number of the order to look at. */
+  /** Emits the number of the order to open. */
   readonly picked = output<number | null>();
 }

@@ -3,11 +3,11 @@ import { isPackedWithOrder, suppliedLines } from '../../../common/supplied-lines
 import type { StoredImage } from '../core/forms/image-upload';
 import type { Order } from './order';
 
-/** What one order needs of a product. */
+/** How much of a product one order needs. */
 export interface OrderQuantity {
   orderId: number | null;
   quantity: number;
-  /** The pack's, for products that are sold in packs. */
+  /** The pack size, for products that are sold in packs. */
   weight?: string;
 }
 
@@ -18,7 +18,7 @@ export interface ProductToDeliver {
   quantityPerOrder: OrderQuantity[];
 }
 
-/** The goods that still wait to be sent, by product, in the order in which the given orders name them. */
+/** Returns the products that still have to be sent, in the sequence in which they first appear in `orders`. */
 export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
   const products = new Map<string, ProductToDeliver>();
   for (const order of orders) {
@@ -36,7 +36,7 @@ export function productsToDeliver(orders: Order[]): ProductToDeliver[] {
   return [...products.values()];
 }
 
-/** The order without the units that the store doesn't have. */
+/** Returns the order without its unavailable units. */
 export const withAvailableUnits = <O extends Order>(order: O): O => ({
   ...order,
   products: suppliedLines(order),

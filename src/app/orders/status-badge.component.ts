@@ -7,7 +7,7 @@ import { checkmarkCircleOutline, closeCircleOutline } from 'ionicons/icons';
 import { isCancelledOrRejected } from '../../../common/order-status.ts';
 import { type Order, statusLabel } from './order';
 
-/** An order's status, in its word and colour. */
+/** An order's status as a coloured badge. */
 @Component({
   selector: 'app-order-status',
   template: `

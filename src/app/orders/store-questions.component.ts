@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import type { Order } from './order';
 
-/** What the customer has answered to the store's own questions, at checkout and when signing up. */
+/** The customer's answers to the store's own questions, from the checkout and the sign-up form. */
 @Component({
   selector: 'app-store-questions',
   template: `

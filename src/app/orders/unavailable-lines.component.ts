@@ -10,7 +10,7 @@ import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import type { Order } from './order';
 
-/** The card with what the store can't supply of an order. Draws nothing when that is nothing. */
+/** The card with the unavailable products of an order. Hidden if there are none. */
 @Component({
   selector: 'app-unavailable-lines',
   template: `
@@ -54,7 +54,10 @@ export class UnavailableLinesComponent {
       .map(([position, quantity]) => ({ line: products[Number(position)], quantity }))
       .filter(({ line, quantity }) => line && quantity > 0);
   });
-  /** What was paid for before comes back; of a transfer, once the staff have seen the money. */
+  /**
+   * Whether the customer had already paid for all these units, and so gets a refund. A transfer counts once staff have confirmed
+   * it.
+   */
   protected readonly isRefunded = computed(() => {
     const order = this.order();
     return order.stillInTotal === order.unavailablePrice && isPaymentReceived(order);

@@ -6,7 +6,7 @@ import { ImgZoom } from '../core/ui/image-modal/img-zoom.directive';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import type { Order } from './order';
 
-/** The card with the pictures of a document that the customer had to hand in. */
+/** The card with the pictures of a document that the customer had to upload. */
 @Component({
   selector: 'app-uploaded-document',
   template: `

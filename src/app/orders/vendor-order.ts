@@ -8,9 +8,9 @@ export type VendorOrderView = Omit<StoredOrder, 'products'> & {
 
 export type VendorOrderLine = OrderLine & {
   vendorStatus: VendorLineStatus;
-  /** Its position among all lines of the order. */
+  /** The line's position among all lines of the order. */
   index: number;
-  /** How many of its units the staff have taken off the order. */
+  /** How many units staff have taken off the order. */
   takenOff: number;
 };
 
@@ -21,7 +21,7 @@ export const vendorOrderView = (order: StoredOrder, vendorId: string): VendorOrd
     .filter((line): line is VendorOrderLine => line.vendorStatus?.id === vendorId),
 });
 
-/** Without what the staff have taken off. */
+/** Returns the order without the units that staff have taken off. */
 export const withoutRemovedUnits = (order: VendorOrderView): VendorOrderView => ({
   ...order,
   products: order.products
@@ -29,6 +29,6 @@ export const withoutRemovedUnits = (order: VendorOrderView): VendorOrderView => 
     .filter(({ quantity }) => quantity > 0),
 });
 
-/** What the vendor supplies. The staff take off what the vendor lacks, too. */
+/** Returns how many units the vendor supplies. Staff also take off what the vendor lacks, so only the larger number counts. */
 export const acceptedQuantity = ({ quantity, takenOff, vendorStatus }: VendorOrderLine): number =>
   quantity - Math.max(takenOff, vendorStatus.unavailableQty);

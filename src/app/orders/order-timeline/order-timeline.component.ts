@@ -7,14 +7,14 @@ import { type Order, type OrderStatus, statusLabel } from '../order';
 import { ShowDatePipe } from '../../core/language/pipes/show-date.pipe';
 
 const usualWay: OrderStatus[] = ['Pending', 'Confirmed', 'Dispatched', 'Delivered'];
-/** The steps that an order in this status has made or may still make. */
+/** The statuses in the timeline of an order that was rejected, cancelled or returned. All others follow `usualWay`. */
 const ways: Partial<Record<OrderStatus, OrderStatus[]>> = {
   Rejected: ['Pending', 'Rejected'],
   Cancelled: ['Pending', 'Confirmed', 'Cancelled'],
   Returned: [...usualWay, 'Returned'],
 };
 
-/** The card with an order's way through the store. Draws nothing for an order without a timeline. */
+/** The card with the statuses that an order has reached, and when. Hidden for an order without a timeline. */
 @Component({
   selector: 'app-order-timeline',
   templateUrl: './order-timeline.component.html',

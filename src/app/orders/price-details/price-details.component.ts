@@ -6,7 +6,7 @@ import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
 import type { Order } from '../order';
 import { type PriceSection, createPriceRows } from './price-rows';
 
-/** The card that tells what an order costs, and why. */
+/** The card with an order's price, row by row. */
 @Component({
   selector: 'app-price-details',
   templateUrl: './price-details.component.html',
@@ -16,7 +16,7 @@ export class PriceDetailsComponent {
   private readonly environment = inject(ConfigService).environment;
 
   readonly order = input.required<Order>();
-  /** Whose labels the card shows; the payment screens' cards end with the amount to pay there. */
+  /** The section of labels to use. On the payment screens, the card ends with the amount to pay there. */
   readonly section = input.required<PriceSection>();
 
   protected readonly rows = computed(() =>

@@ -18,7 +18,7 @@ const split = {
   online: { amount: 300, completed: true },
 };
 
-/** The rows between tax and the end, which is what the cases are about. */
+/** Returns the rows below the list price and the tax, as short texts. */
 const shown = (order: Partial<Order>, section: PriceSection) =>
   createPriceRows({ ...plain, ...order }, section, 'GST')
     .slice(2)

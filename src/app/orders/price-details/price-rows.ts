@@ -2,7 +2,7 @@ import { roundToCents } from '../../../../common/money.ts';
 import { amountAfterWallet } from '../../../../common/amount-due.ts';
 import { type Order, hasEndedEarly, isStorePickup, itemsTax, listPrice } from '../order';
 
-/** The screens that show what an order costs, by the section of their labels. */
+/** The screens that show an order's price, by their section of labels. */
 export type PriceSection =
   | 'AUTO_CONFIRM_PAYMENT'
   | 'ORDER_PAYMENT'
@@ -10,19 +10,19 @@ export type PriceSection =
   | 'ORDER_DETAILS';
 
 export interface PriceRow {
-  /** A label's key, or a name that the store gave. */
+  /** The key of a label, or a name that the store chose. */
   title: { label: string } | { name: string };
   couponName?: string;
-  /** Below 0 when it is taken off; undefined when delivery is free. */
+  /** Negative if it lowers the price. Undefined if delivery is free. */
   amount?: number;
   kind?: 'saving' | 'total';
 }
 
-/** How much the units that the store can't supply have lowered the total. */
+/** Returns how much the unavailable units have lowered the total. */
 const unavailablePrice = ({ unavailablePrice: price = 0, stillInTotal = 0 }: Order): number =>
   roundToCents(price - stillInTotal);
 
-/** What an order costs, row by row. A row without an amount is left out, but for the delivery. */
+/** Returns the rows of an order's price card. Rows without an amount are left out, except for delivery or pickup. */
 export function createPriceRows(order: Order, section: PriceSection, taxType: string): PriceRow[] {
   const own = (key: string) => ({ label: `${section}.${key}` });
   const isPaying = section === 'AUTO_CONFIRM_PAYMENT' || section === 'ORDER_PAYMENT';
@@ -64,7 +64,7 @@ export function createPriceRows(order: Order, section: PriceSection, taxType: st
       : { title: own('delivery'), amount: order.delivery || undefined },
     ...[unavailable].filter(hasAmount),
   ];
-  // The wallet's part stands in a section of its own at checkout, and above the amount to pay later on.
+  // At checkout, the wallet's part is shown in a section of its own. Later, it is listed above the amount to pay.
   if (section === 'AUTO_CONFIRM_PAYMENT') return [...rows, total(order.totalAmountToPaid)];
   if (section === 'ORDER_PAYMENT')
     return [...rows, ...fromWallet(order), total(amountAfterWallet(order))];
@@ -91,7 +91,7 @@ function fromWallet(order: Order): PriceRow[] {
   ].filter(hasAmount);
 }
 
-/** How an order that is paid in several ways comes to the amount that is left for the last one. */
+/** Returns the rows below the total, if the order is paid in several ways: each part, and the amount that is left. */
 function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRow[] {
   const { payment, partialPayment: split } = order;
   const online = split?.status && split.online.completed ? split.online.amount : 0;
@@ -99,12 +99,12 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
     ...fromWallet(order),
     { title: { label: 'USER_ORDER_DETAILS.paid_online' }, amount: -online },
   ].filter(hasAmount);
-  // Of what is off, nobody has to pay the rest; a transfer may never have come.
+  // Nobody has to pay the rest of an order that was cancelled, rejected or returned. A transfer may never have arrived.
   const hasPaid = payment.completed && payment.received !== false;
   if (parts.length === 0 || (hasEndedEarly(order) && !hasPaid)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
   if (roundToCents(rest) === 0) return parts;
-  // Of a part that was paid before goods were missing, the wallet has got some back.
+  // Items were taken off after this part had been paid: the difference went back to the wallet.
   if (rest < 0) {
     return [
       ...parts,

@@ -38,7 +38,7 @@ import { SearchHeaderComponent } from '../../../core/ui/page-header/search-heade
 
 type Section = 'pending' | 'completed' | 'products';
 
-/** The store's orders, live, and the goods that they need. */
+/** The store's orders, updated live, and the products that they need. */
 @Component({
   selector: 'app-admin-orders',
   templateUrl: './admin-orders.page.html',
@@ -124,7 +124,7 @@ export default class AdminOrdersPage {
     this.lists.completed.stop();
   }
 
-  /** Only what is looked at. */
+  /** Loads only the section that is shown. */
   protected load(): void {
     if (this.section() === 'products') return void this.toDeliver.load();
     void this.list().load();
@@ -132,7 +132,7 @@ export default class AdminOrdersPage {
   }
 
   protected find(text: string): void {
-    // The products are all here.
+    // All products are loaded already, so filter them here.
     if (this.section() === 'products') this.search.text.set(text);
     else this.search.type(text);
   }

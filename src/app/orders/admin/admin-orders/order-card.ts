@@ -6,7 +6,7 @@ import type { Order } from '../../order';
 
 type Paid = Pick<Order, 'heldBack' | 'payment' | 'status' | 'totalAmountToPaid'>;
 
-/** How an order stands with its payment: the label of the staff's list for it. One that is called off may have to pay back. */
+/** Returns the label for an order's payment in the staff's list. Cancelled orders only have one while money has to be checked. */
 export function getPaymentStatus(order: Paid): KeyOf<'ADMIN_ORDERS'> | undefined {
   if (order.heldBack) return 'payment_cash_to_check';
   if (isTransferUnchecked(order)) return 'payment_claimed';
@@ -15,7 +15,7 @@ export function getPaymentStatus(order: Paid): KeyOf<'ADMIN_ORDERS'> | undefined
   return order.payment?.mode === 'cash' ? 'payment_unpaid_cash' : 'payment_unpaid';
 }
 
-/** How much is needed of each pack size of a product. */
+/** Returns how many units of each pack size are needed. */
 export function getVariantsQty(parts: OrderQuantity[]): { weight: string; qty: number }[] {
   const totals = new Map<string, number>();
   for (const { quantity, weight } of parts) {

@@ -13,7 +13,7 @@ import type { UserAddress } from '../../../addresses/user-address';
 import { Dialogs } from '../../../core/dialogs/dialogs';
 import type { StateCode } from '../../../settings/store-settings';
 
-/** The fields of an address that the staff type for a customer. */
+/** The fields in which staff type a customer's address. */
 @Component({
   selector: 'app-address-fields',
   templateUrl: './address-fields.component.html',
@@ -32,7 +32,7 @@ export class AddressFieldsComponent {
   }
 
   protected change(fields: Partial<UserAddress>): void {
-    // The position was that of the address before.
+    // The coordinates were those of the previous address.
     this.address.update((address) => ({ ...address, lat: null, lng: null, ...fields }));
   }
 

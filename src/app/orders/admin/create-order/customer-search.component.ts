@@ -11,7 +11,7 @@ import { ListEndComponent } from '../../../core/ui/list-end.component';
 import { filterPart } from '../../../core/data/list-part';
 import { StoreSearch } from '../../../core/data/store-search';
 
-/** Finds the customer whom an order is for. */
+/** Searches for the customer whom an order is for. */
 @Component({
   selector: 'app-customer-search',
   templateUrl: './customer-search.component.html',
@@ -25,12 +25,12 @@ import { StoreSearch } from '../../../core/data/store-search';
 export class CustomerSearchComponent {
   private readonly customers = inject(PersonSearch);
 
-  /** May be known before anybody was looked for. */
+  /** The selected customer, who may be known before any search. */
   readonly customer = input<StoredUser>();
   readonly selected = output<StoredUser>();
 
   protected readonly searchUser = signal('');
-  /** Without the country code. */
+  /** The phone number, without its country code. */
   protected readonly searchUserPhone = signal('');
   protected readonly search = new StoreSearch(async (text) =>
     filterPart(await this.customers.find(text), ({ role }) => role === 'user'),
@@ -42,7 +42,7 @@ export class CustomerSearchComponent {
 
   protected readonly editableName = editableName;
 
-  // Whoever turns to one field means that one.
+  // Only one field is used for a search, so a tap on one clears the other.
   protected clearPhone = () => this.searchUserPhone.set('');
   protected clearName = () => this.searchUser.set('');
 

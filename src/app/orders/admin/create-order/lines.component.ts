@@ -10,7 +10,7 @@ import { NumberFieldComponent } from '../../../core/forms/number-field.component
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import type { OrderLines } from './lines';
 
-/** What the order holds, and what the staff add to and take off its price. */
+/** The products of an order, with the delivery charge and the discount that staff can add. */
 @Component({
   selector: 'app-order-lines',
   templateUrl: './lines.component.html',

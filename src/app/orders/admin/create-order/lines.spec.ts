@@ -57,7 +57,7 @@ it.each([
   ['variants', packs],
 ])('prices a subscription for the selected customer: a product with %s', async (_, product) => {
   const page = document.createElement('div');
-  /** The variant picker is given the product itself, the subscription dialog has it in `data`. */
+  /** The variant picker gets the product itself, the subscription dialog gets it in `data`. */
   const open = async (
     dialog: Promise<unknown>,
     given: { product: ProductWithId & { data?: ProductWithId } },

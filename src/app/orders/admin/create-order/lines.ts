@@ -31,19 +31,19 @@ import { ProductSubscriptionsService } from '../../../subscriptions/product-subs
 import type { OrderLine } from '../../order';
 import type { OfferedProduct } from '../product-variant/product-variant.page';
 
-/** A product as the catalogue has it. It is priced for the customer who is selected at the time. */
+/** A product from the catalogue. Its price is calculated for the customer who is selected at the time. */
 type Entry =
   | {
       product: ProductWithId;
       position?: number;
       quantity: number;
       note?: string;
-      /** Typed for goods that have none. */
+      /** Typed by staff if the product has no price. */
       price?: number | null;
     }
   | { product: ProductWithId; subscription: SubscriptionLine };
 
-/** What the staff put into an order, and what it costs. */
+/** The products that staff have put into an order, and what they cost. */
 export class OrderLines {
   private readonly cartLines = inject(CartLinesService);
   private readonly environment = inject(ConfigService).environment;
@@ -58,7 +58,7 @@ export class OrderLines {
   private readonly shop = inject(Store);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
-  /** Whether the shop takes tax. */
+  /** The payment settings, which say whether the store charges tax. */
   readonly payments = new AsyncValue(() => this.settings.getPaymentInfoData());
 
   readonly search = new ProductSearch(async (text) =>
@@ -84,7 +84,10 @@ export class OrderLines {
           },
     ),
   );
-  /** Of the lines whose price is typed here, what was typed; null as long as nothing was. */
+  /**
+   * For each line whose product has no price: the price that staff typed, or null if there is none yet. Undefined for other
+   * lines.
+   */
   readonly typedPrices = computed(() =>
     this.entries().map((entry) => {
       if ('subscription' in entry) return undefined;
@@ -100,10 +103,10 @@ export class OrderLines {
     })),
   );
 
-  // Typed by the staff; empty while it is typed anew.
+  // Typed by the staff; null while the field is empty.
   readonly delivery = signal<number | null>(0);
   readonly additionalDiscount = signal<number | null>(0);
-  /** As the store will write them. */
+  /** The amounts as the server will calculate them. */
   readonly amounts = computed(() => {
     const lines = this.productsAdded().filter(({ quantity }) => quantity > 0);
     const isTaxed = this.payments.value()?.isGstApplicable === true;
@@ -112,7 +115,7 @@ export class OrderLines {
     return orderAmounts(termsByStaff(lines, { isTaxed, delivery, discount }));
   });
 
-  /** `changed` hears whether the order holds anything. */
+  /** `changed` is called with whether the order has any products. */
   constructor(
     private readonly customer: Signal<StoredUser | undefined>,
     private readonly changed: (hasLines: boolean) => void,
@@ -122,7 +125,7 @@ export class OrderLines {
     });
   }
 
-  // ---- prices of the customer
+  // ---- prices for the customer
 
   private offerOf(product: ProductWithId) {
     const { id, subRole } = this.customer() ?? {};
@@ -138,7 +141,7 @@ export class OrderLines {
     return { ...product, ...pricesFor(product, offer, offer.isRetailer) };
   }
 
-  /** As the variant picker shows it. */
+  /** Returns the product in the form that the variant picker needs. */
   private prepareProductData(product: ProductWithId): OfferedProduct {
     const offered = this.withCustomerPrices(product);
     const priceList = (offered.priceList ?? []).map((row, at) => ({
@@ -196,7 +199,7 @@ export class OrderLines {
   }
 
   async addProduct(product: ProductWithId): Promise<void> {
-    // Customers choose the time of a service themselves.
+    // Staff can't add a service that is booked: customers choose its time themselves.
     if (isBookedService(product)) {
       return this.shared.presentAlert(this.labels.text('CREATE_ORDER.needs_a_time'));
     }
@@ -218,7 +221,7 @@ export class OrderLines {
     this.add((positions ?? []).map((position) => ({ product, position, quantity: 1 })));
   }
 
-  /** The goods that somebody has asked the price of, as the catalogue has them now. */
+  /** Adds the products of a quotation request, with the catalogue's current data. */
   async addRequested(lines: OrderLine[]): Promise<void> {
     const found = await Promise.all(lines.map((line) => this.read(line)));
     this.add(
@@ -278,7 +281,7 @@ export class OrderLines {
     this.setQuantity(index, this.productsAdded()[index].quantity + 1);
   }
 
-  /** Takes a line away that is at 0 already. */
+  /** Removes the line if its quantity is already 0. */
   decrement(index: number): void {
     const { quantity } = this.productsAdded()[index];
     if (quantity > 0) this.setQuantity(index, quantity - 1);

@@ -4,19 +4,19 @@ import type { UserAddress } from '../../../addresses/user-address';
 import type { Order } from '../../order';
 import type { OrderLines } from './lines';
 
-/** What the staff have chosen and typed. */
+/** What staff have chosen and typed in the form. */
 export interface ManualOrder {
   createdAt: Date;
   customer?: StoredUser;
   address: UserAddress;
-  /** Without one it is the address of the delivery. */
+  /** Defaults to the delivery address. */
   billingAddress?: UserAddress;
   customerGstNo: string;
   isQuotation: boolean;
   amounts: ReturnType<OrderLines['amounts']>;
 }
 
-/** The order as it stands. The store gives it its number, and the service the place of its notice. */
+/** Returns the order to send. The caller sets `msgId`, and the server adds the order's number. */
 export function createManualOrder({
   createdAt,
   customer,

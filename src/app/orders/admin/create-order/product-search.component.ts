@@ -13,7 +13,7 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { OrderLines } from './lines';
 
-/** Finds products, at the customer's prices, and puts them into the order. */
+/** Searches for products, with the customer's prices, and adds them to the order. */
 @Component({
   selector: 'app-product-search',
   templateUrl: './product-search.component.html',
@@ -42,7 +42,7 @@ export class ProductSearchComponent {
   readonly lines = input.required<OrderLines>();
   protected readonly search = computed(() => this.lines().search);
 
-  /** How long nothing is typed before the store is asked. */
+  /** How long to wait after the last key before searching, in milliseconds. */
   protected readonly doneTypingInterval = 1000;
   protected readonly environment = inject(ConfigService).environment;
 

@@ -12,7 +12,7 @@ import { AgentChoice } from '../../agent-choice.directive';
 import { type StoredOrder, isInProgress } from '../../order';
 import { OrderSteps } from '../../order-steps.service';
 
-/** Who brings the order to the customer. */
+/** The delivery agent of an order, whom staff can choose here. */
 @Component({
   selector: 'app-order-delivery-agent',
   templateUrl: './delivery-agent.component.html',
@@ -31,13 +31,13 @@ export class DeliveryAgentComponent {
   private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
-  /** Undefined until they have arrived. */
+  /** Undefined until the agents have loaded. */
   readonly agents = input.required<DeliveryAgent[] | undefined>();
-  /** May make agents of users. */
+  /** Whether the user may turn other users into delivery agents. */
   readonly canSetUp = input.required<boolean>();
   readonly assigned = output();
 
-  /** Nobody brings an order to themselves. */
+  /** The agents to choose from, without the order's own customer. */
   protected readonly choice = computed(() =>
     this.agents()?.filter(({ id }) => id !== this.order().userId),
   );
@@ -49,7 +49,7 @@ export class DeliveryAgentComponent {
     () => !this.steps.may(this.order(), 'nameAgent'),
   );
 
-  /** Agents are made of users. */
+  /** Opens the list of users, where delivery agents are set up. */
   protected onSetupDeliveryAgent({ target }: SelectCustomEvent): void {
     target.value = undefined;
     void this.nav.navigateRoot('tabs/tabs/admin-allusers');

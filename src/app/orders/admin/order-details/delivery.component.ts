@@ -12,7 +12,7 @@ import { type StoredOrder, isStorePickup } from '../../order';
 import { StatusBadgeComponent } from '../../status-badge.component';
 import { StoreQuestionsComponent } from '../../store-questions.component';
 
-/** How far an order is, whose it is, and where and when they want it. */
+/** An order's status and customer, and where and when to deliver it. */
 @Component({
   selector: 'app-order-delivery',
   templateUrl: './delivery.component.html',

@@ -16,7 +16,7 @@ import { OrderRatingComponent } from '../../order-rating.component';
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderTimelineComponent } from '../../order-timeline/order-timeline.component';
 
-/** What has been made of an order and said about it so far. */
+/** An order's invoice, timeline, messages and rating, and other details that were added to it. */
 @Component({
   selector: 'app-order-history',
   templateUrl: './history.component.html',
@@ -49,7 +49,7 @@ export class HistoryComponent {
     () => Object.keys(this.order().resale ?? {}).length > 0,
   );
 
-  /** The screen follows the order, and so shows the invoice by itself. */
+  /** Afterwards, the screen shows the invoice by itself, because it listens to the order. */
   protected async generateInvoice(): Promise<void> {
     const make = async () => {
       const { status } = await this.records.generateInvoice(this.order().id);

@@ -46,7 +46,7 @@ import { type PieceCounts, withPieceCounts } from './piece-counts';
 import { Refunds } from './refunds';
 import { CancellationComponent } from './totals.component';
 
-/** The next steps from each status, as they stand side by side. Others are left out: they would skip one of these. */
+/** The buttons for the next steps from each status, in the order shown. Steps that would skip a status are left out. */
 const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
   Pending: ['Rejected', 'Confirmed'],
   Confirmed: ['Cancelled', 'Dispatched'],
@@ -54,7 +54,7 @@ const nextSteps: Partial<Record<OrderStatus, OrderStatus[]>> = {
   Delivered: ['Returned'],
 };
 
-/** One order as the store's staff work it, followed live while the screen is open. */
+/** One order as the staff see it, updated live while the screen is open. */
 @Component({
   selector: 'app-order-details',
   templateUrl: './order-details.page.html',
@@ -95,7 +95,7 @@ export default class OrderDetailsPage {
   protected readonly steps = inject(OrderSteps);
   private readonly users = inject(UserService);
 
-  /** The number that people see. */
+  /** The visible number, not the document's id. */
   protected readonly orderId = Number(routeParam('orderId'));
   protected readonly environment = inject(ConfigService).environment;
 
@@ -105,16 +105,16 @@ export default class OrderDetailsPage {
   protected readonly agents = new LiveValue<DeliveryAgent[]>((hear) =>
     this.status.getAllDeliveryAgents(hear),
   );
-  /** Kept while others change the order, until it is confirmed with them. */
+  /** Counts that aren't saved yet. They survive changes by others, and are saved when the order is confirmed. */
   private readonly pieces = signal<PieceCounts>({});
   protected readonly orderData = computed(() => {
     const order = this.stored.value();
     return order?.status === 'Pending' ? withPieceCounts(order, this.pieces()) : order;
   });
-  /** The note that goes with the goods. */
+  /** The message to the customer when the order is dispatched. */
   protected readonly message = signal('');
 
-  /** Cash that the store has yet to get from an agent, and what goes back of it then. */
+  /** The cash that the store still has to get from an agent, and the refund that waits for it. */
   protected readonly heldBack = computed(() => {
     const order = this.stored.value();
     const { heldBack } = order ?? {};
@@ -156,7 +156,7 @@ export default class OrderDetailsPage {
   protected buttonsOn(order: StoredOrder): OrderStatus[] {
     return (nextSteps[order.status] ?? []).filter((status) => {
       if (status === 'Dispatched' && !needsDelivery(order)) return false;
-      // Whoever confirms a request without a price is led to name one.
+      // Confirming a quotation request without a price opens the form for naming one.
       const verdict = this.steps.verdict(order, status);
       return verdict === 'yes' || (status === 'Confirmed' && verdict === 'noPrice');
     });
@@ -184,7 +184,7 @@ export default class OrderDetailsPage {
     if (count > 0) this.pieces.update((pieces) => ({ ...pieces, [position]: count }));
   }
 
-  /** The line stays to be seen; the customer pays for none of it. */
+  /** Marks a line as unavailable. It stays visible, but the customer doesn't pay for it. */
   protected async removeProductAlert(position: number): Promise<void> {
     const order = this.stored.value()!;
     const unavailable = { ...order.unavailable, [position]: order.products[position].quantity };
@@ -193,7 +193,7 @@ export default class OrderDetailsPage {
     await this.busy.while(() => this.records.saveUnavailableProducts(order.id, unavailable));
   }
 
-  // ---- from status to status
+  // ---- changing the status
 
   protected async confirmOrder(): Promise<void> {
     const order = this.orderData()!;
@@ -204,7 +204,7 @@ export default class OrderDetailsPage {
     );
   }
 
-  /** The customer has asked what the goods would cost: the answer is an order that says it. */
+  /** Opens the form for an order with prices, which answers the customer's quotation request. */
   private async nameAPrice(order: StoredOrder): Promise<void> {
     const question = this.labels.text('ORDER_DETAILS.quotation_without_price_msg');
     if (!(await this.steps.isSure(order, 'answer', question))) return;
@@ -272,7 +272,7 @@ export default class OrderDetailsPage {
     if (await this.busy.save(() => step(id))) await this.leaveWith(done);
   }
 
-  /** Those who may open the list of orders go on there. */
+  /** Shows the message, and then the list of orders if the user may open it. */
   private async leaveWith(done: KeyOf<'ORDER_DETAILS'>): Promise<void> {
     const next = this.mayOpen('admin-orders') ? 'tabs/tabs/admin-orders' : undefined;
     await this.shared.presentAlert(this.labels.text(`ORDER_DETAILS.${done}`), next);

@@ -22,7 +22,7 @@ import { UnavailableLinesComponent } from '../../unavailable-lines.component';
 import { UnitsLeftComponent } from '../../units-left.component';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** What was ordered, and what of it the store can't supply. */
+/** The products of an order, and how many of them are unavailable. */
 @Component({
   selector: 'app-order-lines',
   templateUrl: './order-lines.component.html',
@@ -49,14 +49,14 @@ export class OrderLinesComponent {
   private readonly steps = inject(OrderSteps);
 
   readonly order = input.required<StoredOrder>();
-  /** The products in their editor. */
+  /** Whether the user may open the products in the editor. */
   readonly canOpen = input.required<boolean>();
-  /** A piece more or less of the line at that position. */
+  /** Emits when staff add or remove a piece of the line at `position`. */
   readonly counted = output<{ position: number; more: 1 | -1 }>();
-  /** The line at that position can't be supplied. */
+  /** Emits the position of a line that is unavailable. */
   readonly removed = output<number>();
 
-  /** Confirming the order is what stores the counts. */
+  /** Pieces can only be counted until the order is confirmed, because that saves the counts. */
   protected readonly canCount = computed(() => this.steps.may(this.order(), 'Confirmed'));
 
   protected readonly getVendorStatusColor = getVendorStatusColor;
@@ -78,7 +78,7 @@ export class OrderLinesComponent {
     return pack?.variantType === 'pieces';
   }
 
-  /** A subscription is paid for as a whole. */
+  /** Returns undefined for the deliveries of a subscription, which is paid as a whole. */
   protected priceOf(line: OrderLine): number | undefined {
     const isSubscription = this.order().orderType === 'subscription';
     return isSubscription && !this.isInPieces(line) ? undefined : linePrice(line);

@@ -9,7 +9,7 @@ import { type StoredOrder, hasEndedEarly } from '../../order';
 import { PaymentRequestComponent } from '../../../payment/payment-request.component';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** How an order is paid, and what is still to be collected. */
+/** How an order is paid, and how much is still due. */
 @Component({
   selector: 'app-order-payment',
   templateUrl: './payment.component.html',
@@ -29,7 +29,7 @@ export class PaymentComponent {
   readonly cashReceived = output();
   readonly requestSent = output();
 
-  /** What has been paid online of an order whose rest is paid in cash. */
+  /** The part that was paid online, if the rest is paid in cash. */
   protected readonly paidOnline = computed(() => {
     const { partialPayment } = this.order();
     return partialPayment?.status && partialPayment.online?.completed

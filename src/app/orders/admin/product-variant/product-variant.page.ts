@@ -18,10 +18,10 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { ProductSubscriptionsService } from '../../../subscriptions/product-subscriptions.service';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** A product at the customer's prices; its variants know whether the order has them. */
+/** A product with the customer's prices. `added` is whether the order already contains the variant. */
 export type OfferedProduct = ProductWithId & { priceList: (PriceListEntry & { added: boolean })[] };
 
-/** The staff choose variants of a product for an order. Hands back their positions in its price list. */
+/** Dialog where staff choose variants of a product for an order. Closes with their positions in the price list. */
 @Component({
   selector: 'app-product-variant',
   templateUrl: './product-variant.page.html',
@@ -45,7 +45,7 @@ export default class ProductVariantPage {
 
   readonly product = input.required<OfferedProduct>();
   readonly showSubscription = input<boolean>(inject(ConfigService).environment.subscriptionFeature);
-  /** Closes after the first one. */
+  /** Whether to close after the first variant. */
   readonly addOnlyOneVariant = input(false);
 
   protected readonly productSelectedIndex = signal<number[]>([]);
@@ -60,7 +60,7 @@ export default class ProductVariantPage {
 
   protected async addProduct(index: number): Promise<void> {
     const { priceList, stopWhenNoQty } = this.product();
-    // The staff may sell fewer than customers have to take.
+    // Only check whether the variant is sold out: the minimum quantity for customers doesn't apply to staff.
     if (isSoldOut({ stopWhenNoQty }, priceList[index].totalQuantity)) {
       return this.shared.presentAlert(this.labels.text('CREATE_ORDER.out_of_stock'));
     }
@@ -68,7 +68,7 @@ export default class ProductVariantPage {
     if (this.addOnlyOneVariant()) await this.close();
   }
 
-  /** The order hears of the subscription itself. */
+  /** Opens the subscription dialog, which sends the subscription to the order over the bus. */
   protected async subscribe(index: number): Promise<void> {
     const { id, ...data } = this.product();
     const subSettings = await this.subscriptions.getSettings().catch(() => undefined);

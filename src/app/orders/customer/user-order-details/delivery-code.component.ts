@@ -6,7 +6,9 @@ import { Store } from '../../../settings/store.service';
 import type { StoredOrder } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 
-/** What the agent asks for at the door, whether they come with goods or for the cash. Draws nothing when nobody will. */
+/**
+ * The code that a delivery agent asks the customer for, when bringing the order or collecting cash. Hidden if no agent will come.
+ */
 @Component({
   selector: 'app-delivery-code',
   host: { class: 'row', '[style.display]': "isNeeded() && code.value() ? '' : 'none'" },

@@ -26,7 +26,7 @@ import { OrderLineComponent } from '../../order-line.component';
 import { getVendorStatusColor } from '../../order-vendor';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** What the customer ordered, to order again and to rate. */
+/** The products that the customer ordered, with buttons to rate them and to order them again. */
 @Component({
   selector: 'app-order-lines',
   templateUrl: './order-lines.component.html',
@@ -75,7 +75,7 @@ export class OrderLinesComponent {
 
   readonly order = input.required<StoredOrder>();
 
-  /** While prices are only told on request, nothing can be bought without having asked. */
+  /** If the store shows prices only on request, customers can't reorder until they may see them. */
   private readonly showsPrices = arePricesShown();
   protected readonly canReorder = computed(() => {
     const { orderType, products } = this.order();
@@ -85,7 +85,7 @@ export class OrderLinesComponent {
   protected readonly multipleVendorInvoices = computed(
     () => this.vendors.vendorSettings().multipleVendorInvoices,
   );
-  /** Stars that aren't stored yet, and their line. */
+  /** The stars that were tapped but aren't saved yet, and the position of their line. */
   protected readonly picked = signal<{ rating: number; index: number } | undefined>(undefined);
 
   protected readonly getVendorStatusColor = getVendorStatusColor;
@@ -102,7 +102,7 @@ export class OrderLinesComponent {
     return vendor?.displayName || vendor?.name;
   }
 
-  /** Only what has come. */
+  /** Only products that were delivered can be rated. */
   protected canRate(line: OrderLine): boolean {
     const order = this.order();
     const left = withoutMissingUnits(order)[order.products.indexOf(line)];
@@ -114,7 +114,7 @@ export class OrderLinesComponent {
   protected async rate(rating: number, line: OrderLine, index: number): Promise<void> {
     this.picked.set({ rating, index });
     await this.logRatingChange(rating, line, index);
-    // The order has them by now, or they weren't stored.
+    // By now the order contains the rating, or it wasn't saved.
     this.picked.set(undefined);
   }
 
@@ -135,9 +135,9 @@ export class OrderLinesComponent {
     if (productId) this.cards.openProduct(productId, parentProductId);
   }
 
-  /** Puts the goods into the cart once more, as the catalogue has them now. */
+  /** Puts the products into the cart again, with the catalogue's current data. */
   protected async reorder(): Promise<void> {
-    // Nobody would see there that the old pictures come along.
+    // Leave out the old pictures, because the customer wouldn't notice them in the cart.
     const goods = this.order().products.map((line) => ({ ...line, commentImgs: [] }));
     await this.orderAgain.fillCart(goods);
     await this.nav.navigateForward('user-cart');

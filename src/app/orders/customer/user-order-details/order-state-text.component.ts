@@ -27,7 +27,7 @@ import {
 import { DeliveryCodeComponent } from './delivery-code.component';
 import { orderHeading, paidLabel, paymentLines } from './order-state-text';
 
-/** What customers look for first: how things stand, when it comes, who brings it, and what there is to pay. */
+/** What customers look for first: the order's status, delivery time, delivery agent and payment. */
 @Component({
   selector: 'app-order-now',
   templateUrl: './order-state-text.component.html',
@@ -50,14 +50,14 @@ export class OrderStateComponent {
   private readonly store = inject(Store).settings;
 
   readonly order = input.required<StoredOrder>();
-  /** Who brings it: undefined until it is known, null when nobody does. */
+  /** Undefined until the delivery agent is known, null if there is none. */
   readonly agent = input.required<AgentRecord | null | undefined>();
 
   protected readonly isOpen = computed(() => openStatuses.includes(this.order().status));
   protected readonly isPayable = computed(
     () => hasPrice(this.order()) && isPayable(this.order(), this.store().doPaymentInCod),
   );
-  /** Who has agreed on cash may still pay in the app. */
+  /** Whether the customer has to pay in the app. Those who agreed to pay in cash may do so, but don't have to. */
   protected readonly mustPay = computed(
     () => this.isPayable() && this.order().payment.mode !== 'cash',
   );

@@ -7,7 +7,7 @@ const online = { completed: true, mode: 'stripe', details: {} };
 const transfer = { completed: true, mode: 'upiManual', details: {} };
 const pickup = { storePickupObj: { charges: 0 } };
 
-/** The heading, and what is said of the money, as the last words of their labels. */
+/** Returns the heading and the notes on payment, as the last part of their labels' keys with the amount. */
 function told(more: Partial<Order>, mustPay = false): string[] {
   const products = [{ quantity: 1 }];
   const order = { products, totalAmountToPaid: 100, payment: unpaid, ...more } as Order;

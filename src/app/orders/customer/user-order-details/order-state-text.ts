@@ -6,7 +6,7 @@ import { type Order, hasEndedEarly, isStorePickup, statusLabel } from '../../ord
 
 const toPay = 'USER_ORDER_DETAILS.to_pay_msg';
 
-/** How things stand, in a few words. `mustPay`: nothing happens before the customer has paid. */
+/** Returns the order's status in a few words. `mustPay` is whether the order waits for the customer's payment. */
 export function orderHeading(order: Order, mustPay: boolean): LabelledAmount {
   const label = mustPay && order.status !== 'Dispatched' ? toPay : stateOf(order);
   return { label, amount: cashDue(order) };
@@ -27,7 +27,7 @@ function stateOf(order: Order): Label {
 
 export const paidLabel = 'USER_ORDER_DETAILS.payment_is_successful';
 
-/** What was paid, is to be paid or went back, with the sum, but for what the heading says. */
+/** Returns what was paid, is due or was refunded, with the amounts. Leaves out what the heading already says. */
 export function paymentLines(order: Order, mustPay: boolean): LabelledAmount[] {
   const { heldBack, payment } = order;
   const amount = amountOutsideApp(order);

@@ -32,7 +32,7 @@ import { DeliveryCodeComponent } from './delivery-code.component';
 import { SignaturePadComponent } from '../../signature-pad/signature-pad.component';
 import { UploadedDocumentComponent } from '../../uploaded-document.component';
 
-/** Where the order goes, how far it has come, and what belongs to it. */
+/** An order's delivery address, timeline, documents and rating. */
 @Component({
   selector: 'app-order-progress',
   templateUrl: './progress.component.html',
@@ -70,7 +70,7 @@ export class ProgressComponent {
   readonly order = input.required<StoredOrder>();
   readonly rated = output<OrderRating>();
 
-  /** Of an order that was called off, what was noted before stays to be read. */
+  /** If the order was cancelled, rejected or returned, resale details and a signature are only shown if they exist already. */
   protected readonly canResale = computed(
     () =>
       this.environment.resellingFeature && (!hasEndedEarly(this.order()) || this.order().resale),
@@ -80,7 +80,7 @@ export class ProgressComponent {
       this.environment.userSignature && (!hasEndedEarly(this.order()) || this.order().userSignUrl),
   );
   protected readonly isSigning = signal(false);
-  /** Subscriptions are rated with their deliveries. */
+  /** Orders without goods to pack can't be rated: subscriptions are rated with their deliveries. */
   protected readonly hasGoodsToPack = hasGoodsToPack;
   protected readonly hasSchedule = hasSchedule;
   protected readonly isStorePickup = isStorePickup;
@@ -90,7 +90,8 @@ export class ProgressComponent {
   protected readonly hasInvoice = computed(() => {
     const { invoice, orderType, payment, status } = this.order();
     if (invoice?.status === 'generated') return true;
-    // The store makes it when the order is agreed on, and none for what was off before, or for a subscription's days.
+    // The server creates the invoice when the order is confirmed. Orders cancelled before that and deliveries of a subscription
+    // have none.
     const isMade = this.makesInvoices() && orderType !== 'subscription';
     if (!isMade || status === 'Pending' || hasEndedEarly(this.order())) return false;
     const isUnderWay = payment.status === 'failed' || payment.status === 'pending';

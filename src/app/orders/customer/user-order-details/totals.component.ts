@@ -6,7 +6,7 @@ import { type StoredOrder, hasPrice } from '../../order';
 import { PriceDetailsComponent } from '../../price-details/price-details.component';
 import { UnavailableLinesComponent } from '../../unavailable-lines.component';
 
-/** What can't be supplied, what the order costs, and what the customer has shown of a transfer. */
+/** An order's unavailable products, its price, and the customer's proof of a transfer. */
 @Component({
   selector: 'app-order-totals',
   template: `

@@ -37,7 +37,7 @@ import { OrderLinesComponent } from './order-lines.component';
 import { ProgressComponent } from './progress.component';
 import { TotalsComponent } from './totals.component';
 
-/** One order as its customer sees it, live while the screen is open. */
+/** One order as its customer sees it, updated live while the screen is open. */
 @Component({
   selector: 'app-user-order-details',
   templateUrl: './user-order-details.page.html',
@@ -67,7 +67,7 @@ export default class UserOrderDetailsPage {
   private readonly status = inject(OrderStatusService);
   private readonly steps = inject(OrderSteps);
 
-  /** Of an order that was placed just now; all others are known by their visible number. */
+  /** Set if the order was only just placed and may have no visible number yet. All others are opened by that number. */
   private readonly orderDocId = routeParam('orderDocId');
   private readonly orderId = Number(routeParam('orderId'));
   protected readonly environment = inject(ConfigService).environment;
@@ -83,7 +83,7 @@ export default class UserOrderDetailsPage {
     this.agentId() ? undefined : null,
   );
 
-  /** Goes on while the screen is open, so that the cancel button goes when its time is over. */
+  /** Updated every second, so that the cancel button disappears when the time for it is over. */
   private readonly now = signal(Date.now());
   protected readonly canCancel = computed(() => {
     const order = this.order.value();
@@ -117,7 +117,7 @@ export default class UserOrderDetailsPage {
     await (target as HTMLIonRefresherElement).complete();
   }
 
-  /** It has its pictures already, which the store enters into the order some seconds later. */
+  /** Shows the rating at once, with its pictures. The server adds those to the order a few seconds later. */
   protected showRating(rating: OrderRating): void {
     this.order.value.update((order) => order && { ...order, rating });
   }

@@ -16,7 +16,7 @@ import { type StoredOrder, isBeingDelivered } from '../../order';
 import { OrderCardComponent } from '../../order-card.component';
 import { OrderRecordsService } from '../../order-records.service';
 
-/** All orders of the customer, the newest first, as they change. */
+/** All orders of the customer, newest first and updated live. */
 @Component({
   selector: 'app-user-order-history',
   templateUrl: './user-order-history.page.html',
@@ -52,14 +52,14 @@ export default class UserOrderHistoryPage {
     });
   }
 
-  /** What was paid when the network broke. */
+  /** Records payments that a gateway took while the connection was broken. */
   private settle(orders: StoredOrder[]): void {
     void this.gateways.settleEarlier(orders);
   }
 
   ionViewWillEnter(): void {
     const uid = this.session.uid();
-    // The tab outlives a sign-out, and nobody sees another person's orders.
+    // The tab stays open after a sign-out. Don't show the previous user's orders.
     if (uid !== this.shownUid) this.orders.clear();
     this.shownUid = uid;
     if (uid) void this.orders.load();

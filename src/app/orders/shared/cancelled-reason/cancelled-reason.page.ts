@@ -10,7 +10,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import type { StoredOrder } from '../../order';
 import { OrderSteps } from '../../order-steps.service';
 
-/** Asks why an order is cancelled. Whoever opened it does the cancelling. */
+/** Dialog that asks why an order is cancelled. The caller then cancels it. */
 @Component({
   selector: 'app-cancelled-reason',
   templateUrl: './cancelled-reason.page.html',

@@ -23,7 +23,7 @@ import { OrderRecordsService } from '../../order-records.service';
 import { OrderSteps } from '../../order-steps.service';
 import { isRunning } from '../../unavailable-units';
 
-/** The staff tell which units of an order can't be supplied. */
+/** Dialog where staff mark units of an order as unavailable. */
 @Component({
   selector: 'app-edit-order',
   templateUrl: './edit-order.page.html',
@@ -59,7 +59,7 @@ export default class EditOrderPage implements OnInit {
   readonly order = input.required<StoredOrder>();
 
   protected readonly unavailable = linkedSignal(() => this.order().unavailable ?? {});
-  /** What the customer saves with these, beside those that were missing before. */
+  /** How much the price falls because of the units that are marked now, without those marked before. */
   protected readonly newlyUnavailable = computed(() => {
     const order = this.order();
     const { unavailablePrice } = recalculateAmounts(order, { missing: this.unavailable() });
@@ -82,7 +82,7 @@ export default class EditOrderPage implements OnInit {
     this.conflicts.start();
   }
 
-  /** These can't be taken back: the customer may have got the money. */
+  /** Returns the units that were marked before. They can't be restored, because the customer may have got a refund. */
   protected storedUnits(position: number): number {
     return this.order().unavailable?.[position] ?? 0;
   }

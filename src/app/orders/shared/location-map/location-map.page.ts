@@ -27,10 +27,10 @@ import {
 import { OrderRecordsService } from '../../order-records.service';
 import { OrderStatusService } from '../../order-status.service';
 
-/** Kilometres an hour, with all stops. */
+/** The average speed of a delivery agent in km/h, including stops. */
 const cityPace = 20;
 
-/** Who brings an order and when, live on a map. */
+/** Shows on a live map where the delivery agent is, and how long they still need. */
 @Component({
   selector: 'app-location-map',
   templateUrl: './location-map.page.html',
@@ -74,7 +74,9 @@ export default class LocationMapPage {
   protected readonly order = new LiveValue<StoredOrder>((hear) =>
     this.records.followOrder(this.orderId, hear),
   );
-  /** What became of the order, unless an agent is bringing it. The staff may also name another agent, who has yet to set out. */
+  /**
+   * The order's status if no agent is delivering it, else undefined. Staff may also assign another agent, who hasn't set out yet.
+   */
   protected readonly ended = computed(() => {
     const order = this.order.value();
     if (!order || isBeingDelivered(order)) return undefined;
@@ -82,7 +84,7 @@ export default class LocationMapPage {
       ? 'USER_ORDER_DETAILS.delivery_not_started'
       : statusLabel(order, order.status);
   });
-  /** Customers see where an agent is only as long as that agent brings them something. */
+  /** Undefined unless the agent is delivering this order: at other times, customers can't see where agents are. */
   private readonly agentId = computed(() =>
     this.ended() ? undefined : this.order.value()?.deliveryAgentId,
   );
@@ -92,7 +94,7 @@ export default class LocationMapPage {
   );
 
   private readonly home = computed(() => this.order.value()?.deliveryLatLng);
-  /** The map stays with the customer's place, or goes along with the agent when that isn't known. */
+  /** The map is centred on the delivery address. If its location isn't known, the map follows the agent. */
   protected readonly centre = computed(() => this.home() ?? this.position.value());
   protected readonly marks = computed(() =>
     this.locations.marks(this.position.value(), this.home()),

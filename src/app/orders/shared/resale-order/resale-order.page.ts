@@ -33,17 +33,17 @@ import type { OrderLine } from '../../order';
 import { OrderRecordsService } from '../../order-records.service';
 import { ResaleFieldComponent } from './resale-field.component';
 
-/** What the two order screens hand over. */
+/** The data that both order screens pass to this page. */
 interface Opening {
-  /** Without keys when there is none yet: the customer makes one. */
+  /** An empty object if there is no resale yet. The customer can then create one. */
   resale: ResaleRecord<Moment> | Record<string, never>;
   orderedProducts: OrderLine[];
-  /** The order's document. */
+  /** The id of the order's document. */
   orderId: string;
   viewBy: 'reseller' | 'admin';
 }
 
-/** How a customer sells ordered goods on: to whom, and at which prices. Once saved it can only be looked at. */
+/** How a customer resells ordered products: to whom, and at which prices. Read-only once it is saved. */
 @Component({
   selector: 'app-resale-order',
   templateUrl: './resale-order.page.html',
@@ -84,7 +84,7 @@ export default class ResaleOrderPage {
 
   protected readonly onlyView = this.stored !== undefined;
   protected readonly products = this.opening?.orderedProducts ?? [];
-  /** Whose details these are for the viewer, as the labels begin. */
+  /** The beginning of the labels' keys. It says whose details these are from the viewer's point of view. */
   protected readonly viewer = this.opening?.viewBy === 'reseller' ? 'your' : 'reseller';
   protected readonly environment = inject(ConfigService).environment;
 
@@ -96,25 +96,25 @@ export default class ResaleOrderPage {
       address: { complete: '', pincode: '', city: '', state: '', stateCode: '' },
     },
   );
-  /** What the customer asks for one unit of each line; null while its field is empty. */
+  /** The resale price per unit for each line; null while its field is empty. */
   protected readonly prices = signal<(number | null)[]>(this.products.map(purchasePrice));
   protected readonly order = computed(
     () => this.stored?.order ?? resaleOrder(this.products, this.prices()),
   );
-  /** From then on empty fields are marked. */
+  /** Whether the customer has tried to save. From then on, empty fields are marked. */
   private readonly isSubmitted = signal(false);
 
   constructor() {
     addIcons({ chevronDown, informationCircleOutline });
   }
 
-  // ---- the ordered goods
+  // ---- the ordered products
 
   protected changePrice(position: number, price: number | null): void {
     this.prices.update((prices) => prices.with(position, price));
   }
 
-  // ---- the people
+  // ---- the reseller and their customer
 
   protected async openStateModal(): Promise<void> {
     if (this.onlyView) return;

@@ -12,7 +12,7 @@ import { downloadOutline } from 'ionicons/icons';
 import { LinkOpener } from '../../../core/navigation/link-opener.service';
 import type { StoredOrder } from '../../order';
 
-/** The invoices of an order that several vendors supply. */
+/** The invoices of an order that is supplied by several vendors. */
 @Component({
   selector: 'app-vendor-invoices',
   templateUrl: './vendor-invoices.page.html',

@@ -1,4 +1,4 @@
-// What the viewer uses, and the oldest browsers that run the app don't have yet.
+// Functions that the PDF viewer needs, and that the oldest supported browsers don't have yet.
 
 function withResolvers() {
   let settle: object = {};

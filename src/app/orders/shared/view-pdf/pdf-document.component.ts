@@ -13,19 +13,19 @@ import { GlobalWorkerOptions, TouchManager, getDocument } from 'pdfjs-dist/legac
 import { EventBus, PDFLinkService, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
 import { LogglyLoggerService } from '../../../core/loggly-logger.service';
 
-/** By a tap. Letters for paper can be read on a phone then. */
+/** The zoom factor of a tap. It makes text that was written for paper readable on a phone. */
 const enlargement = 2.5;
 const largest = 6;
 
 /**
- * The pages of a PDF document, each as large as the screen lets it be whole; a tap or two fingers enlarge them. Stays empty
- * when it can't be had.
+ * The pages of a PDF document, each fitted to the screen. A tap or a pinch enlarges them. Stays empty if the document can't be
+ * loaded.
  */
 @Component({
   selector: 'app-pdf-document',
   template: `<div #container><div class="pdfViewer"></div></div>`,
   styleUrl: './pdf-document.component.scss',
-  // The pages are drawn by the viewer, which no style of this component alone would reach.
+  // The PDF viewer draws the pages itself, so styles that are limited to this component wouldn't reach them.
   encapsulation: ViewEncapsulation.None,
 })
 export class PdfDocumentComponent {
@@ -57,7 +57,7 @@ export class PdfDocumentComponent {
     const resized = new ResizeObserver(() => viewer.pagesCount > 0 && isWhole() && fit());
     resized.observe(container);
     container.addEventListener('click', ({ clientX, clientY }) => {
-      // Who marks words wants to copy them.
+      // Don't zoom while text is selected: the user wants to copy it.
       if (getSelection()?.isCollapsed === false) return;
       if (isWhole()) viewer.updateScale({ scaleFactor: enlargement, origin: [clientX, clientY] });
       else fit();
@@ -73,7 +73,7 @@ export class PdfDocumentComponent {
   }
 
   private followFingers(container: HTMLElement, viewer: PDFViewer, fit: () => void): void {
-    // The viewer rounds, and would lose what a slow finger adds.
+    // The exact scale. The viewer rounds its own, and would lose the small steps of a slow pinch.
     let scale = 1;
     let whole = 1;
     new TouchManager({

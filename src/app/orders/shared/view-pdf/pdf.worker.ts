@@ -1,3 +1,3 @@
-// Reads the documents beside the page, so that it never stands still.
+// Reads PDF documents in a worker, so that the screen never freezes.
 import './older-browsers';
 import 'pdfjs-dist/legacy/build/pdf.worker.min.mjs';

@@ -10,7 +10,7 @@ import { LinkOpener } from '../../../core/navigation/link-opener.service';
 import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.component';
 import { PdfDocumentComponent } from './pdf-document.component';
 
-/** One PDF document, mostly an order's invoice. */
+/** Shows a PDF document, usually an order's invoice. */
 @Component({
   selector: 'app-view-pdf',
   template: `
@@ -48,7 +48,7 @@ export default class ViewPdfPage {
   private readonly state = inject(Router).currentNavigation()?.extras.state ?? {};
 
   protected readonly pdfUrl: string = this.state['pdfUrl'] ?? '';
-  /** The number that people see, when the document is an order's. */
+  /** The visible number, if the document belongs to an order. */
   private readonly orderId: number | string | null = this.state['orderId'] || null;
   protected readonly headerText = signal('');
 

@@ -42,7 +42,7 @@ import { VendorOrdersService } from '../../vendor-orders.service';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 
-/** One order as its vendor works on it: what can't be supplied, what is ready, and what is on its way. */
+/** One order as its vendor sees it. Vendors report which units are unavailable, and when the rest is ready and dispatched. */
 @Component({
   selector: 'app-vendor-order-details',
   templateUrl: './vendor-order-details.page.html',
@@ -100,7 +100,7 @@ export default class VendorOrderDetailsPage {
     return order ? vendorOrderView(order, this.vendorId()) : this.opened;
   });
   private readonly stored = computed(() => this.order()?.products ?? [], { equal: isDeepEqual });
-  /** The vendor's lines, with what is counted on this screen; counted anew when the store or the vendor changed them. */
+  /** The vendor's lines, with the missing units that are counted on this screen. Reset when the stored lines change. */
   protected readonly products = linkedSignal(() => this.stored());
   protected readonly showOrderInfo = signal(false);
 
@@ -133,7 +133,7 @@ export default class VendorOrderDetailsPage {
     return (await this.vendors.getVendorData())?.showUserDetails ?? false;
   }
 
-  /** Counts units that the vendor can't supply. */
+  /** Changes how many units the vendor can't supply. */
   protected changeUnavailableQty(changed: VendorOrderLine, by: 1 | -1): void {
     const { vendorStatus } = changed;
     const unavailableQty = vendorStatus.unavailableQty + by;
@@ -141,7 +141,7 @@ export default class VendorOrderDetailsPage {
     this.products.update((lines) => lines.map((known) => (known === changed ? line : known)));
   }
 
-  /** These can't be taken back: the customer may have got the money. */
+  /** Returns the units that were taken off before. They can't be restored, because the customer may have got a refund. */
   protected storedUnits({ index }: VendorOrderLine): number {
     return this.order()?.unavailable?.[index] ?? 0;
   }
@@ -185,10 +185,10 @@ export default class VendorOrderDetailsPage {
     status: VendorProgress,
     done: string,
   ): Promise<void> {
-    // A colleague may go on with the order while the question is open: the answer is about what stands here now.
+    // Save what the vendor sees now, because the order may change while the question is open.
     const [order, lines] = [this.order()!, this.products()];
     const usual = this.labels.text(`VENDOR_ORDER_DETAILS.${question}`);
-    // Until the whole order is there, only the own lines are known.
+    // Until the complete order has loaded, only the vendor's own lines are known.
     const whole = this.followed.value();
     const isSure = whole
       ? this.lastItem.mayGo(whole, status, this.missing(order, status), usual)
@@ -199,7 +199,7 @@ export default class VendorOrderDetailsPage {
     await this.shared.showAlert(done, leave);
   }
 
-  /** All that the order lacks once this step is taken, the goods of other vendors too. */
+  /** Returns all units that will be missing after this step, including those of other vendors. */
   private missing({ unavailable }: VendorOrderView, step: VendorProgress): Units {
     const own = this.products().map(({ index, quantity, vendorStatus }) => {
       const isCancelled = step === 'cancelled' || vendorStatus.status === 'cancelled';

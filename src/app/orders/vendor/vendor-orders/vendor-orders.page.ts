@@ -14,7 +14,7 @@ import { OrderCardComponent } from '../../order-card.component';
 import { type VendorOrderView, vendorOrderView } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 
-/** The orders that hold goods of the signed-in vendor, live and the newest first. */
+/** The orders that contain products of the signed-in vendor, newest first and updated live. */
 @Component({
   selector: 'app-vendor-orders',
   templateUrl: './vendor-orders.page.html',

@@ -14,7 +14,7 @@ import { calcTotalQtyPerOrder, productsToDeliver } from '../../products-to-deliv
 import { type VendorOrderView, withoutRemovedUnits } from '../../vendor-order';
 import { VendorOrdersService } from '../../vendor-orders.service';
 
-/** The goods that the signed-in vendor still has to hand over, and the orders that wait for them. */
+/** The products that the signed-in vendor still has to hand over, and the orders that need them. */
 @Component({
   selector: 'app-vendor-products-deliver',
   templateUrl: './vendor-products-deliver.page.html',
