@@ -3,14 +3,14 @@ import { availableTimeSlots } from '../../../common/delivery-times.ts';
 import { addDays, dayText, isSameDay, noonOf } from '../core/language/dates';
 import type { DeliverySettings, ManageSlotsDay } from './delivery-settings';
 
-/** A day on which the store still brings orders. */
+/** A day on which the store delivers. */
 export interface DeliveryDay {
   date: Date;
-  /** The windows that can be chosen: none when it is too late for all of them. */
+  /** The time slots that can still be chosen. Empty if it is too late for all of them. */
   free: TimeSpan[];
 }
 
-/** All of them, as the store offers them at this moment. */
+/** Returns all delivery days under these rules, with the time slots that can be chosen at the time `now`. */
 export function availableDeliveryDays(
   rules: DeliverySettings,
   now: Date,
@@ -27,6 +27,6 @@ export function availableDeliveryDays(
   });
 }
 
-/** Whether a window can be had on that date; without one, whether it can be had at all. */
+/** Whether the time slot can be chosen on this date, or on any day if `date` is missing. */
 export const isSlotAvailable = (days: DeliveryDay[], window: TimeSpan, date?: Date): boolean =>
   days.some((day) => (!date || isSameDay(day.date, date)) && day.free.includes(window));

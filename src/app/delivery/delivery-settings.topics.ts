@@ -3,7 +3,7 @@ import type { DeliverySettings } from './delivery-settings';
 declare global {
   interface StoredValues {
     deliverySettings: Pick<DeliverySettings, 'isAllowAllPincodes'>;
-    /** The customer's pincode was found deliverable at sign-in. */
+    /** Whether sign-in has found that the store delivers to the customer's pincode. */
     checkPincode: boolean;
   }
 }

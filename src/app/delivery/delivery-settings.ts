@@ -3,12 +3,12 @@ import type { DeliveryTimes } from '../../../common/delivery-times.ts';
 import type { DeliveryRules } from '../../../common/money.ts';
 import { formatForRecord } from '../core/language/dates';
 
-/** A delivery window; the two texts ("09:00 AM") are its identity. */
+/** A time slot for deliveries. It is identified by its two texts, such as "09:00 AM". */
 export type TimeSchedule = TimeSpan;
 
 /**
- * The window between two times of day, if it can join those that are listed: it ends after it starts, at midnight at the
- * latest, and is there once.
+ * Returns the time slot between two times of day, or undefined if it can't be added. It has to end after it starts, at midnight
+ * at the latest, and must not be listed yet.
  */
 export function createTimeSlot(
   start: string | Date,
@@ -21,33 +21,36 @@ export function createTimeSlot(
   return isWindow && !listed.some((other) => isSameSpan(other, window)) ? window : undefined;
 }
 
-/** One window of one date. */
+/** A time slot on one date. */
 export interface DeliverySlot extends TimeSchedule {
   active: boolean;
   orderLimit: number;
-  /** Counted by the store as orders are placed. */
+  /** How many orders have this time slot. Counted by the server. */
   orderCreated: number;
 }
 
-/** The slots of one date; the id is its day text. */
+/** The time slots of one date. The document's id is the date, as `dayText` writes it. */
 export interface ManageSlotsDay {
   slots: DeliverySlot[];
 }
 
-/** All that the store says about deliveries, `features/delivery`; its charges are told with `DeliveryRules`. */
+/** All delivery settings of the store, `features/delivery`. The charges are explained at `DeliveryRules`. */
 export interface DeliverySettings extends DeliveryRules, DeliveryTimes {
-  // Kept by the store's owner.
+  // The app has no form for these two. docs/settings.md says how the store's owner sets them.
   isStoreDelivery?: { isActive: boolean; estimatedTime?: number };
   instantDelivery?: { isActive: boolean; time?: number };
 }
 
-/** What customers choose by. The pincodes, maybe thousands, stay in the store, which decides by them. */
+/** What customers need to choose a delivery. The pincodes stay on the server, which checks them: there may be thousands. */
 export type DeliveryChoiceRules = Omit<DeliverySettings, 'deliveryPincodes'>;
 
-/** Another way of delivery that the store offers, `features/delivery/custom/{id}`; the id is its name. */
+/** Another delivery option of the store, `features/delivery/custom/{id}`. The id is its name. */
 export type CustomDeliveryOption = DeliverySettings & { id: string };
 
-/** A date's slots as the staff edit them: those of windows that still exist, then a closed one for each new window. */
+/**
+ * Returns a date's time slots for editing: the stored ones that the store still offers, and then a closed one for each new time
+ * slot.
+ */
 export const editableSlots = (
   windows: TimeSchedule[],
   stored: DeliverySlot[] = [],

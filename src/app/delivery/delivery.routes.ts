@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const deliveryRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'bulk-navigations',
     loadComponent: () => import('./agent/bulk-navigations/bulk-navigations.page'),

@@ -1,6 +1,6 @@
 declare global {
   interface StoredValues {
-    /** The visible numbers of the agent's own working list, the one entered last first. */
+    /** The visible numbers of the orders in the agent's own list. The one added last comes first. */
     deliveryAgentOrdersList: number[];
   }
 }

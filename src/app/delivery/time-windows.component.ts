@@ -6,7 +6,7 @@ import { close } from 'ionicons/icons';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 import type { TimeSchedule } from './delivery-settings';
 
-/** A form's time windows, each with a button that takes it away. What stands inside follows on them. */
+/** The time slots in a form, each with a button that removes it. Projected content appears after them. */
 @Component({
   selector: 'app-time-windows',
   host: { role: 'listitem', class: 'picks' },

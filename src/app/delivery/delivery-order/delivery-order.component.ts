@@ -22,7 +22,7 @@ import { DeliveryService } from '../delivery.service';
 import { type NearbyOrder, NearbyOrdersService } from '../nearby-orders.service';
 import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
 
-/** An order in one of the agent's lists: one of their own, or one that the store offers them. */
+/** An order in one of the agent's lists: their own, or one that the store offers them. */
 @Component({
   selector: 'app-delivery-order',
   templateUrl: './delivery-order.component.html',
@@ -58,12 +58,12 @@ export class DeliveryOrderComponent {
     return order && 'totalAmountToPaid' in order ? order.totalAmountToPaid : undefined;
   });
 
-  /** Not what is only offered: of that, the store has said no more than the agent has to know. */
+  /** Undefined for an order that is only offered: the agent gets few details of it. */
   private readonly placed = computed(() => {
     const order = this.order();
     return order && 'payment' in order ? order : undefined;
   });
-  /** Some lists don't follow their orders. */
+  /** Noted here, because some lists don't listen to changes of their orders. */
   private readonly isGivenBack = linkedSignal({ source: this.order, computation: () => false });
   protected readonly canReject = computed(() => {
     const order = this.placed();
@@ -73,11 +73,11 @@ export class DeliveryOrderComponent {
   protected readonly goods = computed(() => {
     const order = this.order();
     const lines = order?.products ?? [];
-    // Of an offer, the store has named only what is packed.
+    // An offered order only contains the products that have to be packed.
     return order && 'autoConfirmOrder' in order ? linesToDeliver(order) : lines;
   });
 
-  /** Then there is only money to collect. */
+  /** Set if the order only holds a subscription or membership that isn't paid. The agent then only collects the money. */
   protected readonly whyNotBegun = computed(() => {
     const order = this.placed();
     return order && notStartedReason(order, this.goods()[0]);
@@ -104,7 +104,7 @@ export class DeliveryOrderComponent {
   }
 
   protected async onClickViewDetails(orderId: number | null): Promise<void> {
-    // The card may stand in a modal, which would cover the order.
+    // The card may be shown in a modal, which would cover the order.
     await (await this.modals.getTop())?.dismiss();
     await this.nav.navigateForward('delivery-order-details', { state: { orderId } });
   }

@@ -6,7 +6,7 @@ import { formValues } from '../../../core/forms/form-values';
 import { isDeepEqual } from '../../../core/data/merge';
 import type { DeliverySettings } from '../../delivery-settings';
 
-/** What the store's people edit of the delivery settings. */
+/** The delivery settings that staff can edit. */
 export type DeliveryForm = Required<
   Omit<
     SettingsInput<DeliverySettings>,
@@ -26,10 +26,10 @@ export const newPincode = {
   freeDeliveryAmnt: null,
 };
 
-/** Nobody plans further ahead, and every date is gone through at each checkout. */
+/** The most days that customers can choose from. Every checkout goes through all of them. */
 const mostDays = 365;
 
-/** The form as it opens. Without settings, for a store that was never set up. */
+/** Returns the form's values. Without `stored`, they are the defaults for a store that was never set up. */
 export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date): DeliveryForm {
   const { deliveryByWeight, deliveryPincodes = [newPincode], lastDeliveryTime } = stored ?? {};
   const opening: DeliveryForm = {
@@ -55,7 +55,7 @@ export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date):
   return formValues(opening, {
     ...stored,
     deliveryByWeight: formValues(opening.deliveryByWeight, deliveryByWeight),
-    // Copies: the form writes into its rows.
+    // Copy the rows, because the form changes them.
     deliveryPincodes: deliveryPincodes.map((row) => ({ ...newPincode, ...row })),
     lastDeliveryTime: lastDeliveryTime === undefined ? now : (timeOn(now, lastDeliveryTime) ?? ''),
   });
@@ -64,7 +64,7 @@ export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date):
 /** Amounts are stored as texts. */
 const amount = (typed: NumberInput): string => String(typed ?? '');
 
-/** The settings as they are stored. */
+/** Returns the settings as they are stored. */
 export const toDeliverySettings = (form: DeliveryForm): SettingsInput<DeliverySettings> => ({
   ...form,
   defaultDeliveryAmt: amount(form.defaultDeliveryAmt),
@@ -77,7 +77,7 @@ export const toDeliverySettings = (form: DeliveryForm): SettingsInput<DeliverySe
   maxDaysOfDelivery: Math.min(Math.floor(form.maxDaysOfDelivery ?? 0), mostDays) || 14,
   minHrs: form.minHrs || null,
   lastDeliveryTime: formatForRecord(form.lastDeliveryTime, 'hh:mm A'),
-  // A row that nobody has begun is none.
+  // Leave out rows in which nothing was filled in.
   deliveryPincodes: form.deliveryPincodes
     .filter((row) => !isDeepEqual(row, newPincode))
     .map((row) => ({

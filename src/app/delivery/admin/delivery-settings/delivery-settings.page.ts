@@ -36,7 +36,7 @@ import { TimeWindowsComponent } from '../../time-windows.component';
 import { type DeliveryForm, newPincode, toDeliveryForm, toDeliverySettings } from './delivery-form';
 import { SlotsComponent } from './slots.component';
 
-/** Here the administrator says where, when and for how much the store delivers. */
+/** Screen where the administrator sets where, when and for how much the store delivers. */
 @Component({
   selector: 'app-delivery-settings',
   templateUrl: './delivery-settings.page.html',
@@ -83,14 +83,14 @@ export default class DeliverySettingsPage {
     { keys: ['pincode'], whole: ['deliveryByWeight'] },
   );
   protected readonly form = this.settings.values;
-  /** Distances are counted from there. */
+  /** Whether the store's location is known. Distances are measured from there. */
   protected readonly hasPosition = computed(() => {
     const { lat, lng } = this.shop.settings().storeAddress ?? {};
     return typeof lat === 'number' && typeof lng === 'number';
   });
-  /** The time window that is being made. */
+  /** The time slot that is being typed. */
   protected readonly time = signal<{ start: string; end: string }>({ start: '', end: '' });
-  /** Begins the pincodes that are looked for. */
+  /** Filters the list of pincodes by their beginning. */
   protected readonly wanted = signal('');
   protected readonly drawnPincodes = new RenderedRows(
     () =>
@@ -99,7 +99,7 @@ export default class DeliverySettingsPage {
       ) ?? [],
     4,
   );
-  /** The coming dates that the form's rules offer. */
+  /** The next delivery dates under the rules in the form. */
   protected readonly scheduledDates = signal<Date[]>([]);
 
   constructor() {
@@ -131,7 +131,7 @@ export default class DeliverySettingsPage {
     this.change(() => ({ deliveryDays }));
   }
 
-  /** Undefined while there is none to add. */
+  /** Returns the time slot that was typed, or undefined if it can't be added. */
   protected newWindow(): TimeSchedule | undefined {
     const { start, end } = this.time();
     return createTimeSlot(start, end, this.form()!.timeSchedules);
@@ -141,7 +141,7 @@ export default class DeliverySettingsPage {
     const window = this.newWindow();
     if (!window) return;
     this.change(({ timeSchedules }) => ({ timeSchedules: [...timeSchedules, window] }));
-    // Mostly the next one follows on it.
+    // The next time slot usually starts where this one ends.
     this.time.update(({ end }) => ({ start: end, end: '' }));
   }
 
@@ -166,7 +166,7 @@ export default class DeliverySettingsPage {
   }
 
   protected async saveAllDeliverySetting(): Promise<void> {
-    // One that was chosen but not added is meant to be kept.
+    // Also add a time slot that was typed but not added yet.
     this.addTimeSchedule();
     const form = toDeliverySettings(this.form()!);
     if (form.isDeliverySchedule && !(form.deliveryDays?.length && form.timeSchedules?.length)) {

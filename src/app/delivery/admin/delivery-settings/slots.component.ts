@@ -35,10 +35,10 @@ import {
 import { DeliverySettingsService } from '../../delivery-settings.service';
 import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
 
-/** Its limit is empty while it is typed anew. */
+/** A time slot in the form. Its limit is null while the field is empty. */
 type EditedSlot = Omit<DeliverySlot, 'orderLimit'> & { orderLimit: number | null };
 
-/** Of a single date: which windows take orders, and how many. */
+/** The form for a single date: which time slots are open, and how many orders each one takes. */
 @Component({
   selector: 'app-slots',
   templateUrl: './slots.component.html',
@@ -69,7 +69,7 @@ export class SlotsComponent {
   private readonly shared = inject(SharedService);
   private readonly unsaved = inject(UnsavedChanges);
 
-  /** The coming delivery dates. */
+  /** The next delivery dates. */
   readonly dates = input.required<Date[]>();
   readonly windows = input.required<TimeSchedule[]>();
 

@@ -14,7 +14,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { type BulkNavigation, BulkNavigationService } from '../../bulk-navigation.service';
 
-/** The trips that the agent has put together. */
+/** The trips that the agent has planned. */
 @Component({
   selector: 'app-bulk-navigations',
   templateUrl: './bulk-navigations.page.html',
@@ -35,7 +35,7 @@ export default class BulkNavigationsPage {
   private readonly environment = inject(ConfigService).environment;
 
   protected readonly bulkNavigations = new AsyncValue(() => this.service.getBulkNavigations());
-  /** The trips, by their time, whose order numbers are shown. */
+  /** The creation times of the trips whose order numbers are shown. */
   protected readonly opened = signal<ReadonlySet<number>>(new Set());
 
   constructor() {

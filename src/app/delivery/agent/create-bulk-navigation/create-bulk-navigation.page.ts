@@ -20,7 +20,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { BulkNavigationService } from '../../bulk-navigation.service';
 import { DeliveryService } from '../../delivery.service';
 
-/** A modal in which the agent picks orders, not yet under way, for one trip. */
+/** Dialog where agents choose orders for one trip, among those that they haven't started to deliver. */
 @Component({
   selector: 'app-create-bulk-navigation',
   templateUrl: './create-bulk-navigation.page.html',
@@ -51,7 +51,7 @@ export default class CreateBulkNavigationPage {
     this.delivery.getOrdersByDeliveryStatus('notStarted'),
   );
   protected readonly drawn = new RenderedRows(() => this.orders.value() ?? [], 20);
-  /** Their documents' ids. */
+  /** The ids of the selected orders' documents. */
   protected readonly selected = signal<ReadonlySet<string>>(new Set());
   private isSelectAll = false;
 

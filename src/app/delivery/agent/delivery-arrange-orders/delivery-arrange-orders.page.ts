@@ -16,7 +16,7 @@ import type { StoredOrder } from '../../../orders/order';
 import { DeliveryOrderComponent } from '../../delivery-order/delivery-order.component';
 import { DeliveryService } from '../../delivery.service';
 
-/** A modal with the agent's own working list, kept on the phone: the order entered last stands on top. */
+/** Dialog with the agent's own list of orders, which is stored on the phone. The order added last comes first. */
 @Component({
   selector: 'app-delivery-arrange-orders',
   templateUrl: './delivery-arrange-orders.page.html',

@@ -13,7 +13,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { DeliveryOrderComponent } from '../../delivery-order/delivery-order.component';
 import { NearbyOrdersService } from '../../nearby-orders.service';
 
-/** A modal with the orders, whoever delivers them, that carry one of the store's own labels. */
+/** Dialog with the orders that have one of the store's own labels, whichever agent delivers them. */
 @Component({
   selector: 'app-delivery-labels',
   templateUrl: './delivery-labels.page.html',

@@ -21,7 +21,7 @@ import { AgentLocationService } from '../../agent-location.service';
 import { DeliveryService } from '../../delivery.service';
 import { WayMapComponent } from '../../way-map.component';
 
-/** The agent's way to a customer. While it is open, the customer can see where the agent is. */
+/** The agent's route to a customer. While it is open, the customer can see where the agent is. */
 @Component({
   selector: 'app-delivery-navigation',
   templateUrl: './delivery-navigation.page.html',
@@ -61,7 +61,7 @@ export default class DeliveryNavigationPage {
   );
 
   constructor() {
-    // The customer or the store may call it off, hand it over themselves, or give it to another agent.
+    // Leave this screen if the order was cancelled, was handed over by the store, or was given to another agent.
     effect(() => {
       const order = this.order.value();
       const isMine = order?.deliveryAgentId === this.session.uid();
@@ -88,7 +88,7 @@ export default class DeliveryNavigationPage {
     this.way()?.stop();
   }
 
-  // ---- the agent's position
+  // ---- the agent's location
 
   protected share({ lat, lng }: LatLng): void {
     void this.locations.updateLatLongOfDeliveryAgent(lat, lng);
@@ -106,7 +106,7 @@ export default class DeliveryNavigationPage {
     this.stopTracking = () => {};
   }
 
-  // ---- what the agent does
+  // ---- finishing the delivery
 
   protected async finishNavigationConfirm(): Promise<void> {
     const { choice } = await this.shared.ask({
@@ -125,7 +125,7 @@ export default class DeliveryNavigationPage {
     this.finished(this.labels.text('DELIVERY_NAVIGATION.order_updated_as_delivered'));
   }
 
-  /** There is nothing left to do here. */
+  /** Ends the navigation, shows the message and then opens the agent's orders. */
   private finished(message: string): void {
     this.way()?.stop();
     void this.shared.showAlert(message, () => this.openOrders());

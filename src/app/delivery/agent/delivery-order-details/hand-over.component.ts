@@ -11,10 +11,11 @@ import { AgentChoice } from '../../../orders/agent-choice.directive';
 import type { StoredOrder } from '../../../orders/order';
 import { OrderSteps } from '../../../orders/order-steps.service';
 
-/** Gives the own order to a colleague, or takes one that nobody brings. */
+/** Lets agents hand their order to a colleague, or take over one that has no agent. */
 @Component({
   selector: 'app-hand-over',
-  // Not removed: once the order is handed over, there is no choice left, but the select has yet to say that it was done.
+  // Hidden instead of removed: after the order was handed over, nothing is left to choose, but the select still has to report
+  // that.
   host: { '[hidden]': 'choice().length === 0' },
   template: `
     <ion-card>
@@ -54,9 +55,9 @@ export class HandOverComponent {
 
   readonly order = input.required<StoredOrder>();
   readonly agents = input.required<DeliveryAgent[]>();
-  /** Runs before the order is handed over, which isn't if it returns false. */
+  /** Runs before the order is handed over. If it returns false, the order isn't handed over. */
   readonly prepare = input.required<() => Promise<boolean>>();
-  /** With the words for what was done. */
+  /** Emits the message that says what was done. */
   readonly done = output<string>();
 
   protected readonly choice = computed(() => {

@@ -18,7 +18,7 @@ import { PaymentRequestComponent } from '../../../payment/payment-request.compon
 import { StoreQuestionsComponent } from '../../../orders/store-questions.component';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** What the agent needs at the door: where that is, whom to call, and what to collect. */
+/** What the agent needs at the door: the address, the customer's phone number and the amount to collect. */
 @Component({
   selector: 'app-delivery-order-header',
   templateUrl: './header.component.html',
@@ -56,15 +56,18 @@ export class HeaderComponent {
 
   readonly order = input.required<StoredOrder>();
   readonly cashReceived = output();
-  /** With the words for what was done. */
+  /** Emits the message that says what was done. */
   readonly done = output<string>();
 
-  /** Nobody is asked for money for goods that won't come. */
+  /** Whether there is cash to collect. Never for an order that was cancelled, rejected or returned. */
   protected readonly isDue = computed(
     () => !hasEndedEarly(this.order()) && cashDue(this.order()) > 0,
   );
 
-  /** The goods stay with the agent until then, or until the staff say otherwise. */
+  /**
+   * Whether the order can't be handed over because it isn't paid. The agent keeps the goods until it is, or until staff decide
+   * otherwise.
+   */
   protected readonly waitsForMoney = computed(
     () => this.steps.verdict(this.order(), 'Delivered') === 'unpaid',
   );

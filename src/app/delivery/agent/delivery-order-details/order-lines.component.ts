@@ -14,7 +14,7 @@ import { UnavailableLinesComponent } from '../../../orders/unavailable-lines.com
 import { UnitsLeftComponent } from '../../../orders/units-left.component';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** What the agent hands over, and what the store couldn't supply. */
+/** The products that the agent hands over, and those that are unavailable. */
 @Component({
   selector: 'app-delivery-order-lines',
   templateUrl: './order-lines.component.html',
@@ -38,7 +38,7 @@ export class OrderLinesComponent {
   protected readonly packText = packText;
   protected readonly notStartedReason = notStartedReason;
 
-  /** False for a line of which nothing is left, or nothing is packed. */
+  /** Despite its name, returns whether to show the line: false if no units are left, or if the agent doesn't come for it. */
   protected hideUnavailableProduct(index: number, line: OrderLine): boolean {
     const order = this.order();
     return order.unavailable?.[index] !== line.quantity && linesToDeliver(order).includes(line);

@@ -31,7 +31,7 @@ import { DeliveryService } from '../../delivery.service';
 
 type Section = 'pending' | 'delivered' | 'products';
 
-/** The agent's work: what is to be delivered, what has been, and the goods that it takes. */
+/** The agent's open and delivered orders, and the products that the open ones need. */
 @Component({
   selector: 'app-delivery-orders',
   templateUrl: './delivery-orders.page.html',
@@ -85,7 +85,7 @@ export default class DeliveryOrdersPage {
     this.open(this.section());
   }
 
-  /** The lists of orders are live from then on; the products are asked for each time. */
+  /** Once opened, the lists of orders are updated live. The products are loaded each time. */
   protected open(section: unknown): void {
     this.section.set(section as Section);
     const list = this.list();

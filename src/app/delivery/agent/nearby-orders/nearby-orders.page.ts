@@ -6,7 +6,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { DeliveryOrderComponent } from '../../delivery-order/delivery-order.component';
 import { NearbyOrdersService } from '../../nearby-orders.service';
 
-/** The orders that the store offers to the agent, as they come and go. */
+/** The orders that the store offers to the agent, updated live. */
 @Component({
   selector: 'app-nearby-orders',
   templateUrl: './nearby-orders.page.html',
@@ -23,7 +23,7 @@ export default class NearbyOrdersPage {
 
   protected readonly orders = this.nearby.nearbyOrders;
 
-  /** At each visit, since the tab outlives a sign-out, which ends the list. */
+  /** Listen again at each visit: the tab stays open after a sign-out, which stops the listener. */
   ionViewWillEnter(): void {
     this.nearby.getNearbyOrders();
   }
