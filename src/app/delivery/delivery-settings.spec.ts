@@ -3,7 +3,7 @@ import { editableSlots } from './delivery-settings';
 const window = { start: '09:00 AM', end: '11:00 AM' };
 const slot = { ...window, active: true, orderLimit: 3, orderCreated: 2 };
 
-it('keeps the slots of present windows and closes new ones', () => {
+it('keeps the stored slots that are still offered, and adds new ones as closed', () => {
   const [gone, added] = ['12:00 PM', '01:00 PM'].map((end) => ({ start: '11:00 AM', end }));
   const fresh = { ...added, active: false, orderLimit: 0, orderCreated: 0 };
   expect(editableSlots([added, window], [{ ...slot, ...gone }, slot])).toEqual([slot, fresh]);

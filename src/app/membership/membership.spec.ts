@@ -11,16 +11,20 @@ const programme: MembershipSettings = {
 };
 
 it.each<[string, Partial<MembershipSettings>, string?]>([
-  ['as it should be', {}],
+  ['without any problem', {}],
   ['without a discount', { discount: 0, maxDiscount: 0 }],
-  ['that is being prepared', { active: false, plans: [] }],
-  ['with a discount that takes off nothing', { maxDiscount: 0 }, 'check_discount'],
-  ['that gives more than everything', { discount: 101 }, 'check_discount'],
-  ['on sale without plans', { plans: [] }, 'add_a_plan'],
-  ['with a plan for nothing', { plans: [{ ...plan, discountedPrice: 0 }] }, 'check_plans'],
-  ['that raises a price', { plans: [{ ...plan, discountedPrice: 300 }] }, 'check_plans'],
-  ['with a plan that never runs', { plans: [{ ...plan, months: 0.5 }] }, 'check_plans'],
-  ['with two plans of one length', { plans: [plan, { ...plan, price: 300 }] }, 'check_plans'],
+  ['that is not active yet', { active: false, plans: [] }],
+  ['whose largest discount is 0', { maxDiscount: 0 }, 'check_discount'],
+  ['with a discount of more than 100 per cent', { discount: 101 }, 'check_discount'],
+  ['that is active without plans', { plans: [] }, 'add_a_plan'],
+  ['with a plan that costs nothing', { plans: [{ ...plan, discountedPrice: 0 }] }, 'check_plans'],
+  [
+    'with a discounted price above the list price',
+    { plans: [{ ...plan, discountedPrice: 300 }] },
+    'check_plans',
+  ],
+  ['with a plan of half a month', { plans: [{ ...plan, months: 0.5 }] }, 'check_plans'],
+  ['with two plans of the same length', { plans: [plan, { ...plan, price: 300 }] }, 'check_plans'],
 ])('checks a programme %s', (_, changes, problem) => {
   expect(programmeProblem({ ...programme, ...changes })).toBe(problem);
 });

@@ -37,14 +37,14 @@ function search(text: string): Promise<string[]> {
   return lists.findOrders(text).then(({ found }) => found.map(({ id }) => id));
 }
 
-it('a search leaves out what the lists leave out', async () => {
+it('leaves archived and incomplete orders out of the search results', async () => {
   expect(await search('ann')).toEqual(['new', 'old']);
 });
 
 it.each([
-  ['one that is listed', order('seventh'), ['seventh']],
-  ['an archived one', archived, ['new', 'old']],
-])('a search for a number that belongs to %s', async (_, numbered, expected) => {
+  ['a listed order', order('seventh'), ['seventh']],
+  ['an archived order', archived, ['new', 'old']],
+])('finds an order by its number, unless it is archived: %s', async (_, numbered, expected) => {
   withNumber.mockResolvedValue(numbered);
   expect(await search('7')).toEqual(expected);
 });

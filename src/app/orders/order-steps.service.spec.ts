@@ -15,15 +15,20 @@ import { OrderSteps } from './order-steps.service';
 
 it.each<[string, object, plans: boolean, may: boolean]>([
   ['goods', {}, false, true],
-  ['goods with a coupon that allows none', { codAvailable: false }, false, false],
-  ['a subscription', { products: [{ orderType: 'subscription' }] }, true, true],
+  ['goods with a coupon that excludes cash', { codAvailable: false }, false, false],
   [
-    'a subscription that is paid online',
+    'a subscription that can be paid in cash',
+    { products: [{ orderType: 'subscription' }] },
+    true,
+    true,
+  ],
+  [
+    'a subscription that has to be paid online',
     { products: [{ orderType: 'subscription' }] },
     false,
     false,
   ],
-])('an agent is asked for cash only where the store takes it: %s', async (_, more, plans, may) => {
+])('lets agents collect cash only if the store accepts it: %s', async (_, more, plans, may) => {
   const settings = {
     getPaymentInfoData: async () => ({ isCod: true }),
     getPlanSettings: async () => ({ isCashAllowed: plans }),

@@ -13,12 +13,26 @@ it.each<[string, Order['status'], boolean, OrderPayment, boolean, boolean]>([
   ['paid, but rolled back', 'Pending', true, { ...paid, status: 'failed' }, true, true],
   ['in cash', 'Dispatched', false, cash, true, true],
   ['in cash only', 'Dispatched', false, cash, false, false],
-  ['in cash, which the agent has', 'Dispatched', false, { ...cash, completed: true }, true, false],
-  ['all from the wallet', 'Confirmed', false, { ...cash, details: { amount: -5 } }, true, false],
+  [
+    'in cash that the agent has received',
+    'Dispatched',
+    false,
+    { ...cash, completed: true },
+    true,
+    false,
+  ],
+  [
+    'paid completely from the wallet',
+    'Confirmed',
+    false,
+    { ...cash, details: { amount: -5 } },
+    true,
+    false,
+  ],
   ['delivered', 'Delivered', false, unpaid, true, false],
   ['cancelled', 'Cancelled', true, unpaid, true, false],
 ])(
-  'asks for payment or not: %s',
+  'decides whether the customer can pay for an order: %s',
   (_, status, autoConfirmOrder, payment, payCashOnline, expected) => {
     const order = { status, autoConfirmOrder, payment } as Order;
     expect(isPayable(order, payCashOnline)).toBe(expected);

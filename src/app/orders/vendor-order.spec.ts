@@ -1,7 +1,7 @@
 import type { StoredOrder } from './order';
 import { acceptedQuantity, vendorOrderView, withoutRemovedUnits } from './vendor-order';
 
-it('a vendor prepares what the staff have left of the order', () => {
+it('counts the units that a vendor supplies, without those that staff have taken off', () => {
   const line = (id: string, quantity: number, unavailableQty = 0) => ({
     quantity,
     vendorStatus: { id, status: 'notSet', unavailableQty },

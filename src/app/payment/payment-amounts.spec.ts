@@ -16,7 +16,7 @@ const order = {
   defaultGst: 50,
 } as PayableOrder;
 
-it('puts one fee on an order, however many ways to pay are tried', () => {
+it('replaces the payment fee when another payment method is chosen', () => {
   const first = withPaymentFee(order, { charge: 20, name: 'Cash handling' });
   expect(first.totalAmountToPaid).toBe(1020);
   const second = withPaymentFee(first, { charge: 18, name: 'Online payment' });
@@ -31,12 +31,12 @@ it('puts one fee on an order, however many ways to pay are tried', () => {
 const fee = (charge: number) => ({ extraCharge: { charge, type: 'flat' as const } });
 
 it.each<[string, PaymentSettings | undefined, string?]>([
-  ['as it was read', fee(10)],
-  ['for less', fee(5)],
-  ['for more', fee(20), 'BOOKING_SCHEDULE.price_changed'],
-  ['not in cash any more', { isCod: false }, 'SHARED.way_to_pay_gone'],
-  ['who knows how', undefined, 'SHARED.some_issue_msg'],
-])('looks again before money moves: the store takes it %s', async (_, now, refusal) => {
+  ['the same fee', fee(10)],
+  ['a lower fee', fee(5)],
+  ['a higher fee', fee(20), 'BOOKING_SCHEDULE.price_changed'],
+  ['cash no longer accepted', { isCod: false }, 'SHARED.way_to_pay_gone'],
+  ['settings that cannot be read', undefined, 'SHARED.some_issue_msg'],
+])('checks the payment again before money moves: %s', async (_, now, refusal) => {
   let info: PaymentSettings | undefined = { isCod: true, ...fee(10) };
   const settings = { getPaymentInfoData: async () => info, getPlanSettings: async () => undefined };
   const wallet = {

@@ -35,9 +35,9 @@ const booking: ChosenPayment = { bookingId: 'b1', amount: 50 };
 const settled = { outcome: 'settled' };
 
 it.each([
-  ['sent again', true, 'settled'],
+  ['retried', true, 'settled'],
   ['given up', false, 'failed'],
-])('a proof that did not reach the store and is %s', async (_, again, status) => {
+])('offers to retry the failed upload of a proof, which is then %s', async (_, again, status) => {
   const store = vi.fn().mockRejectedValueOnce(new Error('no line')).mockResolvedValue('address');
   const shared = { dismissLoading: async () => {}, presentAlertConfirm: async () => again };
   const payments = open({ shared, store, call: vi.fn().mockResolvedValue(settled) });
@@ -56,7 +56,7 @@ it.each([
   expect(showAlert).toHaveBeenCalledWith(message, expect.anything());
 });
 
-it('takes money once, though the store had no line to hear of it', async () => {
+it('does not charge again if the server could not be reached after a payment', async () => {
   const call = vi.fn().mockRejectedValueOnce(new UnansweredError()).mockResolvedValue(settled);
   const payments = open({ call });
   const pay = vi.fn().mockResolvedValue({ ORDERID: 'b1' });

@@ -7,7 +7,7 @@ it.each([
   ['Refund of order 1002', 'WALLET_NOTES.refund ORD1002'],
   ['Order 1002 cancelled', 'CHAT_BOT.order_cancelled ORD1002'],
   ['Sorry for order 1002', 'Sorry for order 1002'],
-])('"%s" names an order as the screens do, unless somebody typed it', (stored, shown) => {
+])('translates the notes of the server, but not those of the staff: "%s"', (stored, shown) => {
   const text = (label: string, { order }: { order: string }) => `${label} ${order}`;
   const pipe = TestBed.configureTestingModule({
     providers: [

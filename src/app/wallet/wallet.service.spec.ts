@@ -66,33 +66,36 @@ it.each<[string, object | undefined, (object | Error)[], boolean, string]>([
   ['paid', record, [{ status: 'success' }], false, '₹50.00'],
   ['not paid', undefined, [], false, 'WALLET_SERVICE.payment_failed_msg'],
   [
-    'refused by the store',
+    'refused by the server',
     record,
     [{ status: 'failed' }],
     false,
     'WALLET_SERVICE.payment_failed_msg',
   ],
   ['reported again', record, [offline, { status: 'success' }], true, '₹50.00'],
-  ['not heard of yet', record, [offline], false, 'WALLET_SERVICE.added_later'],
-])('a top-up that is %s', async (_, answer, reports, again, message) => {
-  pay.mockResolvedValue(answer);
-  for (const report of reports) {
-    if (report instanceof Error) functions.call.mockRejectedValueOnce(report);
-    else functions.call.mockResolvedValueOnce({ ...report });
-  }
-  shared.presentAlertConfirm.mockResolvedValue(again);
-  const isAdded = await wallet.addMoneyWithGateway('meera', 50, 0, 'paytm', pay);
-  expect(isAdded).toBe(message !== 'WALLET_SERVICE.payment_failed_msg');
-  const told = [...shared.presentAlert.mock.calls, ...shared.showAlert.mock.calls];
-  expect(told.map(([text]) => text)).toEqual([expect.stringContaining(message)]);
-  // Each retry reports the same payment.
-  const topUp = { uid: 'meera', mode: 'paytm', txnDetails: answer, amount: 50, txnId: 'txn' };
-  expect(functions.call.mock.calls).toEqual(
-    reports.map(() => ['wallet-addMoneyToWalletByUser', expect.objectContaining(topUp)]),
-  );
-});
+  ['not confirmed yet', record, [offline], false, 'WALLET_SERVICE.added_later'],
+])(
+  'tells the customer the outcome of a top-up that is %s',
+  async (_, answer, reports, again, message) => {
+    pay.mockResolvedValue(answer);
+    for (const report of reports) {
+      if (report instanceof Error) functions.call.mockRejectedValueOnce(report);
+      else functions.call.mockResolvedValueOnce({ ...report });
+    }
+    shared.presentAlertConfirm.mockResolvedValue(again);
+    const isAdded = await wallet.addMoneyWithGateway('meera', 50, 0, 'paytm', pay);
+    expect(isAdded).toBe(message !== 'WALLET_SERVICE.payment_failed_msg');
+    const told = [...shared.presentAlert.mock.calls, ...shared.showAlert.mock.calls];
+    expect(told.map(([text]) => text)).toEqual([expect.stringContaining(message)]);
+    // Each retry reports the same payment.
+    const topUp = { uid: 'meera', mode: 'paytm', txnDetails: answer, amount: 50, txnId: 'txn' };
+    expect(functions.call.mock.calls).toEqual(
+      reports.map(() => ['wallet-addMoneyToWalletByUser', expect.objectContaining(topUp)]),
+    );
+  },
+);
 
-it('money that was taken while the connection broke reaches the wallet once there is one', async () => {
+it('credits money that was taken while the connection broke, once the phone is online again', async () => {
   pay.mockResolvedValue(record);
   functions.call.mockRejectedValueOnce(offline).mockResolvedValue({ status: 'success' });
   await wallet.addMoneyWithGateway('meera', 70, 0, 'paytm', pay);
@@ -106,7 +109,7 @@ it('money that was taken while the connection broke reaches the wallet once ther
   expect(second).toEqual(first);
 });
 
-it('pages through the transactions to the last', async () => {
+it('loads the transactions page by page, up to the last one', async () => {
   const stored: Record<string, string[]> = { start: ['a', 'b'], b: ['c'], c: [] };
   pages.answer = async (_, last = 'start') => stored[last];
   let page = await wallet.getWalletTrans('meera');

@@ -27,7 +27,7 @@ const shown = (order: Partial<Order>, section: PriceSection) =>
       return `${name} ${amount ?? 'free'}`;
     });
 
-it('splits the list price into goods and their own tax', () => {
+it('shows the list price without tax, and the tax in a row of its own', () => {
   const [goods, tax] = createPriceRows(plain, 'ORDER_PAYMENT', 'VAT');
   expect([goods.amount, tax.title, tax.amount]).toEqual([500, { name: 'VAT' }, 90]);
 });
@@ -41,19 +41,19 @@ it.each<[string, PriceSection, Partial<Order>, string[]]>([
     ['store_pickup_charges 0', 'total_amount 500'],
   ],
   [
-    'wallet money that is only meant to be taken',
+    'wallet money that was chosen but not deducted',
     'ORDER_PAYMENT',
     fromWallet,
     ['delivery free', 'total_amount 350'],
   ],
   [
-    'wallet money that was taken',
+    'wallet money that was deducted',
     'ORDER_PAYMENT',
     { ...fromWallet, walletDeducted: true },
     ['delivery free', 'wallet_amount -100', 'cashback_used -50', 'total_amount 350'],
   ],
   [
-    'wallet money at checkout, which its own section shows',
+    'wallet money at checkout, which has a section of its own',
     'AUTO_CONFIRM_PAYMENT',
     { ...fromWallet, walletDeducted: true },
     ['delivery free', 'total_amount 500'],
@@ -77,19 +77,19 @@ it.each<[string, PriceSection, Partial<Order>, string[]]>([
     ['delivery free', 'total_amount 500', 'paid_online -300', 'amount_payable 200'],
   ],
   [
-    'more online than the goods that are left cost',
+    'an online payment above the price of the remaining items',
     'USER_ORDER_DETAILS',
     { partialPayment: split, totalAmountToPaid: 280, payment: paid },
     ['delivery free', 'total_amount 280', 'paid_online -300', 'went_back 20'],
   ],
   [
-    'wallet money of a cancelled order, whose rest nobody pays',
+    'wallet money of a cancelled order that was not fully paid',
     'USER_ORDER_DETAILS',
     { ...fromWallet, walletDeducted: true, status: 'Cancelled' },
     ['delivery free', 'total_amount 500', 'wallet_amount -100', 'cashback_used -50'],
   ],
   [
-    'a cancelled order, whose transfer never came',
+    'a cancelled order whose transfer never arrived',
     'USER_ORDER_DETAILS',
     {
       ...fromWallet,
@@ -100,23 +100,23 @@ it.each<[string, PriceSection, Partial<Order>, string[]]>([
     ['delivery free', 'total_amount 500', 'wallet_amount -100', 'cashback_used -50'],
   ],
   [
-    'missing units of an order that is paid later',
+    'unavailable units of an order that is paid later',
     'ORDER_PAYMENT',
     { unavailablePrice: 60 },
     ['delivery free', 'total_unavailable -60', 'total_amount 500'],
   ],
   [
-    'units that were missing before an order was paid, and after it',
+    'units that became unavailable before and after the payment',
     'ORDER_DETAILS',
     { unavailablePrice: 60, stillInTotal: 20, autoConfirmOrder: true, payment: paid },
     ['delivery free', 'total_unavailable -40', 'total_amount 500'],
   ],
   [
-    'missing units of an order that was paid before',
+    'units that became unavailable after the payment',
     'ORDER_DETAILS',
     { unavailablePrice: 60, stillInTotal: 60, autoConfirmOrder: true, payment: paid },
     ['delivery free', 'total_amount 500'],
   ],
-])('%s (%s)', (_, section, order, rows) => {
+])('lists the price rows for %s (%s)', (_, section, order, rows) => {
   expect(shown(order, section)).toEqual(rows);
 });

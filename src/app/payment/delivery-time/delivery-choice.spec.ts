@@ -48,11 +48,11 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 it.each([
-  ['for today, which is not offered any more', false, {}],
-  ['for a window that is over', true, { scheduledDate: new Date(2026, 2, 4) }],
-  ['without a window', true, { scheduledDate: '', scheduledTime: '' }],
+  ['for today, which is no longer offered,', false, {}],
+  ['whose time slot is over', true, { scheduledDate: new Date(2026, 2, 4) }],
+  ['without a time slot', true, { scheduledDate: '', scheduledTime: '' }],
   ['that is on its way', false, { status: 'Dispatched' }],
-])('an order %s needs another window: %s', async (_, isMissing, more) => {
+])('checks whether an order %s needs a new time slot: %s', async (_, isMissing, more) => {
   const agreed = { scheduledDate: new Date(2026, 2, 5), scheduledTime: morning };
   const choice = await choiceFor({ ...agreed, ...more });
   expect(choice.isMissing()).toBe(isMissing);
@@ -64,7 +64,7 @@ it.each([
   }
 });
 
-it('a time alone means the first day on which it can be had', async () => {
+it('chooses the first possible day if only a time slot is chosen', async () => {
   const choice = await choiceFor({ scheduledDate: '', scheduledTime: '' });
   choice.selectTime(evening);
   expect(new Date(choice.chosen().scheduledDate as string).getDate()).toBe(6);
@@ -72,14 +72,14 @@ it('a time alone means the first day on which it can be had', async () => {
 });
 
 it.each([{ instantDelivery: { isActive: true } }, { estimatedDeliveryTime: 'Tomorrow' }])(
-  'an order with a promised time needs no window: %o',
+  'requires no time slot if a delivery time is already promised: %o',
   async (promise) => {
     const choice = await choiceFor({ scheduledDate: '', scheduledTime: '', ...promise });
     expect(choice.isMissing()).toBe(false);
   },
 );
 
-it('offers the windows of its way of delivery, and of full ones only its own', async () => {
+it("offers the time slots of the order's delivery option, and a full one only if the order is in it", async () => {
   const full = { ...evening, active: true, orderLimit: 1, orderCreated: 1 };
   const order = { deliveryOption: 'Evenings', scheduledTime: evening };
   const own = await choiceFor({ ...order, scheduledDate: new Date(2026, 2, 6) }, [full]);
@@ -90,7 +90,7 @@ it('offers the windows of its way of delivery, and of full ones only its own', a
   expect(other.scheduledDates().map((date) => date.getDate())).toEqual([7]);
 });
 
-it('says that no time is left, unless one was agreed on', async () => {
+it('says that no time slot is left, unless one was agreed on', async () => {
   const full = { ...evening, active: false };
   const hasNoTime = async (more: object) => {
     TestBed.resetTestingModule();

@@ -18,7 +18,7 @@ it.each([
   // Paytm only takes rupees.
   ['anything', 'AED', ofRazorpay],
   ['nothing', 'INR', []],
-])('offers providers for %s in %s', async (what, currencyCode, offered) => {
+])('offers the gateways for %s in %s', async (what, currencyCode, offered) => {
   const others = [UserService, LabelService, PhoneMemory, ServerFunctions, GatewayPages, Store];
   const settings = { active: what !== 'nothing', id: 'key' };
   TestBed.configureTestingModule({

@@ -33,7 +33,7 @@ const stored = {
   lastDeliveryTime: '08:30 PM',
 };
 
-it('saves what nobody touched as it was, and leaves out what the form does not know', () => {
+it('saves unchanged settings as they were, without those that the form lacks', () => {
   const withMore = { ...stored, isStoreDelivery: { isActive: true } };
   expect(toDeliverySettings(toDeliveryForm(normalizeSettings(withMore), now))).toEqual(stored);
 });
@@ -42,15 +42,15 @@ it.each([
   ['empty amounts', { freeDeliveryAmt: null }, { freeDeliveryAmt: '' }],
   ['typed amounts', { chargesPerKm: 7.5 }, { chargesPerKm: '7.5' }],
   ['no number of days', { maxDaysOfDelivery: null }, { maxDaysOfDelivery: 14 }],
-  ['more days than any date list can hold', { maxDaysOfDelivery: 1e9 }, { maxDaysOfDelivery: 365 }],
-  ['no notice', { minHrs: 0 }, { minHrs: null }],
+  ['at most 365 days', { maxDaysOfDelivery: 1e9 }, { maxDaysOfDelivery: 365 }],
+  ['no minimum notice', { minHrs: 0 }, { minHrs: null }],
   [
     'a pincode in the digits of another script',
     { deliveryPincodes: [{ ...stored.deliveryPincodes[0], pincode: '११०००१' }] },
     {},
   ],
   [
-    'days in the order of the taps',
+    'days sorted as in a week',
     { deliveryDays: ['Friday', 'Sunday'] },
     { deliveryDays: ['Sunday', 'Friday'] },
   ],
@@ -63,7 +63,7 @@ it.each([
   });
 });
 
-it('opens for a store that was never set up', () => {
+it('opens with defaults for a store that was never set up', () => {
   expect(toDeliverySettings(toDeliveryForm(undefined, now))).toMatchObject({
     isAllowAllPincodes: true,
     deliveryPincodes: [],

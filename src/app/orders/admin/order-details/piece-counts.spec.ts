@@ -17,11 +17,11 @@ const order = (first: object) =>
 
 it.each([
   ['one piece less', eggs, { 0: 3 }, 180, 200],
-  ['as many as before', eggs, { 0: 4 }, 190, 210],
-  ['two such packs, with a piece less in one', { ...eggs, quantity: 2 }, { 0: 7 }, 220, 240],
+  ['an unchanged number of pieces', eggs, { 0: 4 }, 190, 210],
+  ['two packs with one piece less', { ...eggs, quantity: 2 }, { 0: 7 }, 220, 240],
   ['tax on top of the price', { ...eggs, gst: 5, gstExclusive: true }, { 0: 6 }, 213, 233],
   ['a line without pieces', eggs, { 1: 9 }, 190, 210],
-])('%s', (_, line, counts, totalMrp, totalAmountToPaid) => {
+])('recalculates the amounts for %s', (_, line, counts, totalMrp, totalAmountToPaid) => {
   expect(withPieceCounts(order(line), counts)).toMatchObject({
     totalMrp,
     totalAmountToPaid,

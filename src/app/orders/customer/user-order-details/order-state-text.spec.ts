@@ -23,7 +23,7 @@ function told(more: Partial<Order>, mustPay = false): string[] {
 it.each<[string, Partial<Order>, string[], boolean?]>([
   ['new', { status: 'Pending' }, ['waits_for_store']],
   [
-    'a request without a price',
+    'a quotation request without a price',
     { status: 'Pending', orderType: 'quotation', totalAmountToPaid: 0 },
     ['waits_for_price'],
   ],
@@ -31,7 +31,7 @@ it.each<[string, Partial<Order>, string[], boolean?]>([
   ['sent before it is paid', { status: 'Dispatched' }, ['on_its_way 100', 'to_pay_msg 100'], true],
   ['paid', { status: 'Confirmed', payment: online }, ['confirmed', 'payment_is_successful 100']],
   [
-    'paid, and then lacks a part',
+    'paid, but lost an item afterwards',
     { status: 'Confirmed', payment: { ...online, returned: 20 } },
     ['confirmed', 'payment_is_successful 100', 'went_back_msg 20'],
   ],
@@ -41,17 +41,17 @@ it.each<[string, Partial<Order>, string[], boolean?]>([
     ['on_its_way', 'pay_to_delivery_agent 80'],
   ],
   [
-    'ready to be fetched',
+    'ready for pickup',
     { ...pickup, status: 'Dispatched', payment: cash },
     ['ready_to_pick_up', 'pay_at_pickup 80'],
   ],
   [
-    'delivered, and nobody has noted the cash',
+    'delivered, but whose cash nobody has noted',
     { status: 'Delivered', payment: cash },
     ['delivered', 'not_noted_msg 80'],
   ],
   [
-    'paid by a transfer that the store looks for',
+    'paid by a transfer that staff have to check',
     { status: 'Confirmed', payment: transfer },
     ['confirmed', 'your_transfer_msg 100'],
   ],
@@ -62,12 +62,12 @@ it.each<[string, Partial<Order>, string[], boolean?]>([
   ],
   ['cancelled before it was paid', { status: 'Cancelled', payment: cash }, ['cancelled']],
   [
-    'returned for a part of the money',
+    'returned with a partial refund',
     { status: 'Returned', payment: { ...online, returned: 30 } },
     ['returned', 'went_back_msg 30'],
   ],
   [
-    'cancelled, but the store waits for the cash of its agent',
+    'cancelled, while its agent still has the cash',
     {
       status: 'Cancelled',
       payment: { ...cash, completed: true },
@@ -75,6 +75,6 @@ it.each<[string, Partial<Order>, string[], boolean?]>([
     },
     ['cancelled', 'refund_after_cash_msg 80'],
   ],
-])('an order that is %s', (_, order, words, mustPay) => {
+])('shows the status and the payment of an order that is %s', (_, order, words, mustPay) => {
   expect(told(order, mustPay)).toEqual(words);
 });
