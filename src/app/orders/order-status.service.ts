@@ -29,7 +29,7 @@ export class OrderStatusService {
     await this.take(orderDocId, { status: 'Rejected' });
   }
 
-  /** `pieces` are the numbers that staff have counted, by the line's position. */
+  /** `pieces` is how many pieces staff have counted, by the line's position. */
   @logged(rethrow)
   async confirmOrderByAdmin(pieces: Units, orderDocId: string): Promise<void> {
     await this.take(orderDocId, { status: 'Confirmed', pieces });

@@ -53,13 +53,13 @@ export class AutoConfirmPaymentService {
     const answer = await this.functions
       .call<{ problem?: OrderProblem; total?: number }>('payments-ac_checkTotal', looked)
       .catch((error: unknown) => this.logger.log(error, 'order-service:check'));
-    // If the server can't be reached, it still checks the order when it is written.
+    // If the request failed, the server still checks the order when it is written.
     return answer ?? {};
   }
 
   // ---- without a gateway: the calling screen shows the success message
 
-  /** The server writes these orders itself. Returns whether the order is settled, as the wallet's function does. */
+  /** The server writes these orders itself. Returns whether the order is settled. */
   async ac_payWithCash(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     return this.outcome.attempt('ac_payWithCash', async () => {
@@ -69,7 +69,7 @@ export class AutoConfirmPaymentService {
     });
   }
 
-  /** For orders that wallet and cashback cover completely. */
+  /** For orders that wallet and cashback cover completely. Returns whether the order is settled. */
   async ac_completePaymentWithWallet(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = (written: PayableOrder) =>

@@ -32,16 +32,14 @@ export class OrderPaymentService {
     throw new UserFacingError(this.labels.text('ORDER_SERVICE.time_taken_msg'));
   }
 
-  /**
-   * Returns whether the order is settled. The calling screen then shows the success message; the same goes for the wallet below.
-   */
+  /** Returns whether the order is settled. The calling screen then shows the success message. */
   async payWithCash(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = () => this.gateways.succeeds('payments-paymentWithCash', order);
     return this.outcome.attempt('payWithCash', steps, { mode: 'cash', order: () => order.id });
   }
 
-  /** For orders that wallet and cashback cover completely. */
+  /** For orders that wallet and cashback cover completely. Returns whether the order is settled. */
   async completePaymentWithWallet(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = () => this.gateways.succeeds('payments-completePaymentWithWallet', order);

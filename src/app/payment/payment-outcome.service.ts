@@ -30,7 +30,8 @@ export class PaymentOutcomeService {
   private isAsking = false;
   private isRunning = false;
   /**
-   * How many payments have begun. Screens compare it to ignore changes that come from a payment here: this service reports those.
+   * How many payments have begun on this phone. Screens compare it, so that they don't report the changes that such a payment
+   * causes: this service does.
    */
   begun = 0;
 

@@ -165,7 +165,7 @@ export class PaymentService {
     return undefined;
   }
 
-  /** Reports the payment to the server. If it didn't settle the record, throws the message for the customer. */
+  /** Reports the payment to the server. If that doesn't settle the bill, throws an error with a message for the customer. */
   async tell(taken: TakenMoney): Promise<void> {
     const status = await this.sendTaken(taken);
     if (status !== 'settled') throw new UserFacingError(this.textOf({ ...taken, status }));

@@ -26,13 +26,13 @@ export interface Bill<Settings = GatewaySettings> {
   /** The `choice` of the row that the customer tapped. */
   choice: string;
   settings: Settings;
-  /** The result of the gateway's form. */
+  /** The result of the gateway's form, such as the token of a card. */
   token?: string;
   /** Saves what is needed to look up the payment later. For pages that may take money without the app hearing of it. */
   keep?: (details: object) => Promise<void>;
 }
 
-/** The input `form` of a gateway's form. */
+/** The input of the form that some gateways show before the payment. */
 export interface GatewayForm<Settings = GatewaySettings> {
   amount: number;
   purpose: PaymentPurpose;

@@ -9,7 +9,7 @@ export interface PaypalSettings extends GatewaySettings {
   client_id?: string;
 }
 
-/** Called when the customer taps PayPal's button, and when they have approved the payment. */
+/** The callbacks of PayPal's button: for a tap, and for when the customer has approved the payment. */
 export interface PaypalSteps {
   /** Returns the id of PayPal's order. */
   createOrder: () => Promise<string>;

@@ -53,7 +53,7 @@ export class OrderLinesComponent {
   readonly canOpen = input.required<boolean>();
   /** Emits when staff add or remove a piece of the line at `position`. */
   readonly counted = output<{ position: number; more: 1 | -1 }>();
-  /** Emits the position of a line that is unavailable. */
+  /** Emits the position of a line that staff mark as unavailable. */
   readonly removed = output<number>();
 
   /** Pieces can only be counted until the order is confirmed, because that saves the counts. */

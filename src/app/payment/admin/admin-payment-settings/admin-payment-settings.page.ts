@@ -124,7 +124,7 @@ export default class AdminPaymentSettingsPage {
         return { active: stored.active === true, texts: Object.fromEntries(texts) };
       },
       ({ active, texts }) => ({ active, ...trimmed(texts) }),
-      // A conflict if two people change these: the secret belongs to one account only.
+      // If two administrators change these at once, the second one is warned: the secret only fits one account.
       { together: [open] },
     );
     return { form, secrets: signal(noneOf(secret)) };

@@ -58,7 +58,7 @@ import { SumToPayComponent } from '../../sum-to-pay.component';
   ],
 })
 export default class CustomPaymentOptionPage {
-  // Set if this is shown as a modal. A page gets them from the navigation state.
+  // The inputs of the modal. If this is opened as a page, it gets them from the navigation state.
   readonly customOption = input<CustomOption>();
   readonly pageType = input<'modal'>();
   readonly amount = input<number>();

@@ -50,7 +50,7 @@ import type { UpiManual } from '../../../settings/payment-settings';
   ],
 })
 export default class UpiManualPaymentPage {
-  // Set if this is shown as a modal. A page gets them from the navigation state.
+  // The inputs of the modal. If this is opened as a page, it gets them from the navigation state.
   readonly upiManual = input<UpiManual>();
   readonly pageType = input<'modal'>();
   readonly amount = input<number>();
