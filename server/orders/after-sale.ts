@@ -1,4 +1,4 @@
-// Papers for what becomes of an order later: money that went back, goods that the customer has sold on.
+// Documents that follow an order later: the credit note for a refund, and the invoice of a customer who resells the products.
 import { type ResaleInput, type ResaleRecord, resaleOrder } from '../../common/resale.ts';
 import { withoutMissingUnits } from '../../common/supplied-lines.ts';
 import { permissionDenied } from '../calls/callers.ts';
@@ -9,7 +9,7 @@ import { type Order, readFields } from '../records.ts';
 import { type Invoice, createLetterhead } from './invoice.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
-/** For a returned order with an invoice, when money went back. */
+/** Makes the credit note of a returned order, if it had an invoice and money was refunded. */
 export async function makeCreditNote(host: Host, id: string): Promise<void> {
   const path = `orders/${id}`;
   const order = (await host.db.get<Order>(path))?.data;
@@ -34,7 +34,9 @@ export async function makeCreditNote(host: Host, id: string): Promise<void> {
 
 type Resale = ResaleRecord<Date>;
 
-/** A customer sells on what was ordered, once: from then on there is a bill for it. */
+/**
+ * Records that a customer has resold the ordered products. Only the first call counts. `makeResaleBill` then makes the invoice.
+ */
 export const recordResale = (
   host: Host,
   id: string,
@@ -51,7 +53,7 @@ export const recordResale = (
     documents.update(order.path, { resale });
   });
 
-/** The bill that a customer hands on to their own customer. */
+/** Makes the invoice that a reselling customer gives to their own customer. */
 export async function makeResaleBill(host: Host, id: string): Promise<void> {
   const path = `orders/${id}`;
   const order = (await host.db.get<Order>(path))?.data;
@@ -84,7 +86,7 @@ export async function makeResaleBill(host: Host, id: string): Promise<void> {
         money(gstObj?.total ?? 0),
         money(resaleAt * quantity),
       ])
-      // Of these, nothing came that could be sold on.
+      // Skip lines of which the store supplied nothing: there was nothing to resell.
       .filter(([, quantity]) => quantity !== '0'),
     totals: [
       ['Subtotal', money(priceDetails.subtotal)],

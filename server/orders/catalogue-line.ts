@@ -1,4 +1,5 @@
-// A line of an order as the store writes it. Of what a phone sends, only the choices count: all else is the catalogue's.
+// Creates order lines from the catalogue. The phone only says what was chosen; names, prices and taxes come from the store's
+// records.
 import {
   type AddonTemplate,
   type AddOns,
@@ -28,15 +29,15 @@ export interface Buyer {
   uid: string;
   user: Partial<User>;
   isRetailer: boolean;
-  /** The staff make the order. They also sell what customers don't find, or have to ask the price of. */
+  /** Whether the staff make the order. They can also sell products that are hidden from customers or have no price. */
   isServed?: boolean;
-  /** Services are sold with a time alone, and so in no order. */
+  /** Whether this is a booking. Customers can only book services, for a time slot, and not order them. */
   isBooking?: boolean;
-  /** Nobody buys at a price that the store hasn't named to them. */
+  /** Whether the store shows prices to this customer. Without seeing them, customers can't buy. */
   seesPrices: boolean;
 }
 
-/** A guest has no uid. */
+/** `uid` is empty for a guest. */
 export async function readBuyer(host: Host, uid: string): Promise<Buyer> {
   const [user, shop] = await Promise.all([
     uid ? readFields<User>(host.db, `users/${uid}`) : ({} as Partial<User>),
@@ -49,7 +50,7 @@ export async function readBuyer(host: Host, uid: string): Promise<Buyer> {
   return { uid, user, isRetailer, seesPrices: seesPrices(user, shop) };
 }
 
-/** All that a phone has to say of a line. */
+/** What a phone sends about a line. */
 export type LineChoice = Pick<
   Line,
   'commentMsg' | 'id' | 'orderType' | 'parentProductId' | 'productId' | 'quantity' | 'subData'
@@ -57,15 +58,15 @@ export type LineChoice = Pick<
   pack?: { weight: string };
   addOns?: Partial<AddOns>;
   membershipSettings?: { plan?: { months: number } };
-  /** As the phone knows it, to tell which one can't be had. */
+  /** The name that the phone shows. Used to tell the customer which line is unavailable. */
   name?: string;
-  /** Named by the staff, for goods that have none. */
+  /** Set by the staff, for products without a price. */
   price?: number;
 };
 
 const isCount = (value: unknown) => Number.isInteger(value) && Number(value) > 0;
 
-/** The line as the catalogue sells it to this customer now; nothing when it doesn't. */
+/** Returns the line at the current price for this customer, or undefined if they can't buy it as chosen. */
 export async function createCatalogueLine(
   host: Host,
   choice: LineChoice,
@@ -78,7 +79,7 @@ export async function createCatalogueLine(
   if (!product) return undefined;
   const label = choice.pack?.weight;
   const unit = unitPrice(product, choice.quantity, label);
-  // A booking names no row, and may cost no more than its add-ons.
+  // A service can be booked without naming a variant, and may cost nothing apart from its add-ons.
   const isBooked = ['booking', 'appointment'].includes(product.productType ?? '');
   const isNamed = label !== undefined || !product.isPriceList;
   if (isBooked && !buyer.isBooking && !buyer.isServed) return undefined;
@@ -104,7 +105,7 @@ export async function createCatalogueLine(
   }
 
   const { extraCharges } = product;
-  // The staff add no charges but their own.
+  // If the staff make the order, they set all charges themselves.
   const isCharged = extraCharges?.active && !isBooked && !buyer.isServed;
   const extra = isCharged ? extraChargePerUnit(extraCharges, choice.quantity) : 0;
   const own = personalPrice(unit, offer, buyer.isRetailer);
@@ -116,7 +117,7 @@ export async function createCatalogueLine(
   return withAddOns(extra > 0 ? { ...line, extraCharges: charged } : line);
 }
 
-/** Nothing when this customer doesn't find it. */
+/** Returns undefined if the product doesn't exist, or is hidden from the customer who wants to buy it. */
 async function productFor(
   host: Host,
   choice: LineChoice,
@@ -128,7 +129,9 @@ async function productFor(
   return product && asSoldByStaff(product);
 }
 
-/** Of a request for a price: the staff name it later. Nothing when nobody can ask for it any more. */
+/**
+ * Returns a line of a quotation request, without a price: the staff set it later. Undefined if the product is no longer offered.
+ */
 export async function createQuotationLine(
   host: Host,
   choice: LineChoice,
@@ -138,7 +141,10 @@ export async function createQuotationLine(
   return isOffered ? written(choice, product, { price: 0 }) : undefined;
 }
 
-/** What the store gives away, if it has it. Its own settings name it, with as much of the line as the staff have written. */
+/**
+ * Returns the line of a free gift, or undefined if it is sold out. `gift` comes from the store's settings; its fields override
+ * the catalogue's.
+ */
 export async function createGiftLine(host: Host, gift: Partial<Line>): Promise<Line | undefined> {
   const { productId = '', quantity = 1 } = gift;
   const choice = { ...gift, productId, quantity };
@@ -153,7 +159,7 @@ export async function createGiftLine(host: Host, gift: Partial<Line>): Promise<L
 async function productOf(host: Host, choice: LineChoice): Promise<Product | undefined> {
   const path = productPath(choice);
   const product = path && (await host.db.get<Product>(path));
-  // They may be gone from its record only a moment later.
+  // A vendor's product may contain pictures from other sites until `limitVendorProduct` has removed them.
   return product ? removeForeignPictures(host, product.data) : undefined;
 }
 
@@ -166,7 +172,7 @@ function written(choice: LineChoice, product: Product, price: UnitPrice): Line {
   return { ...line, ...(id && { id }), extraCharges: { charge: 0 }, commentMsg };
 }
 
-/** Returns undefined while the store sells no memberships. */
+/** Returns undefined if the store doesn't sell this membership now. */
 async function membershipLine(host: Host, choice: LineChoice): Promise<Line | undefined> {
   const [programme, features] = await Promise.all([
     readFields<MembershipProgramme>(host.db, 'features/membership'),
@@ -188,7 +194,10 @@ async function membershipLine(host: Host, choice: LineChoice): Promise<Line | un
   return { ...line, membershipSettings: { ...benefits, plan } };
 }
 
-/** The staff sell a dish as it is. */
+/**
+ * Returns undefined if the add-ons aren't available as chosen. Only the staff can leave out required ones, by choosing none at
+ * all.
+ */
 async function addOnsOf(
   host: Host,
   { addOns, quantity }: LineChoice,
@@ -202,7 +211,7 @@ async function addOnsOf(
 const templateOf = async (host: Host, templateId?: string): Promise<AddonTemplate> =>
   templateId ? readFields<AddonTemplate>(host.db, `templates/${templateId}`) : {};
 
-/** What a customer reads of a line that can't be had as it was chosen: also which of its add-ons has gone. */
+/** Returns the name of an unavailable line for the customer, followed by the add-ons that are no longer offered. */
 export async function nameUnavailableLine(host: Host, choice: LineChoice): Promise<string> {
   const { name = '', addOns } = choice;
   const product = addOns && (await productOf(host, choice));

@@ -1,4 +1,4 @@
-// What becomes of an order changes what it costs. Its amounts are written here alone, worked out anew each time.
+// Changes the amounts of an existing order, for example when units are missing, and refunds what was paid too much.
 import { roundToCents } from '../../common/money.ts';
 import { type LaterChanges, recalculateAmounts } from '../../common/order-amounts.ts';
 import { isCancelledOrRejected } from '../../common/order-status.ts';
@@ -9,7 +9,7 @@ import { prepareSettlement } from './settlement.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 import { type OrderAccount, calculateWorth } from './worth.ts';
 
-/** What changes in the record with this: its amounts, and how it is paid. */
+/** Returns the fields of the order that change: its amounts, its payment, and those in `more`. */
 export function amountChanges(
   account: OrderAccount,
   since: Partial<LaterChanges>,
@@ -22,7 +22,7 @@ export function amountChanges(
     ...more,
   };
   const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
-  // What comes to nothing shows what it was paid with.
+  // A cancelled or rejected order keeps showing how it was paid.
   if (isCancelledOrRejected(changed.order.data)) return changes;
   if (isOnlyFee(changed)) {
     const extraChargeOnPayment = { ...data.extraChargeOnPayment, charge: 0 };
@@ -31,7 +31,7 @@ export function amountChanges(
   return { ...changes, ...paidWith(changed) };
 }
 
-/** Nobody collects the fee for collecting. */
+/** Whether the fee for paying in cash is all that is left to collect. It is then dropped. */
 function isOnlyFee(account: OrderAccount): boolean {
   const { extraChargeOnPayment, payment } = account.order.data;
   const fee = extraChargeOnPayment?.charge ?? 0;
@@ -42,7 +42,7 @@ function isOnlyFee(account: OrderAccount): boolean {
 const toCollect = (account: OrderAccount): number =>
   roundToCents(calculateWorth(account) - totalHeld(account.ledger));
 
-/** For a transaction that has read the account. What the order is paid too much goes back. */
+/** Prepares a change of the order, with the refund that follows from it. `account` has to be read in the same transaction. */
 export async function prepareChange(
   documents: Transaction,
   account: OrderAccount,
@@ -50,7 +50,7 @@ export async function prepareChange(
 ): Promise<() => void> {
   const changes = amountChanges(account, ...change);
   const order = { ...account.order, data: { ...account.order.data, ...changes } };
-  // One that comes to nothing is settled as such, with its goods and its window.
+  // A cancelled order is settled by `settleOrder`, which also restocks its products and frees its time slot.
   const money = isCancelledOrRejected(order.data)
     ? undefined
     : await prepareSettlement(documents, { ...account, order });
@@ -60,7 +60,9 @@ export async function prepareChange(
   };
 }
 
-/** No part of the payment is larger than what it pays for. */
+/**
+ * Returns the changed payment: the wallet's part never exceeds the new total, and only what is still due is collected in cash.
+ */
 function paidWith(account: OrderAccount): Partial<Order> {
   const { order, ledger } = account;
   const { payment, totalAmountToPaid: total, walletAmount = 0, cashbackAmount = 0 } = order.data;
@@ -77,7 +79,7 @@ function paidWith(account: OrderAccount): Partial<Order> {
   return { ...parts, payment: { ...payment, ...paidBefore(ledger) }, missingWhenPaid };
 }
 
-/** Nothing is left to collect. */
+/** The payment of an order that needs no cash any more, because what was paid before covers it. */
 const paidBefore = ({ mode, online }: OrderLedger): Payment => ({
   completed: true,
   mode: (online && mode) || 'wallet',

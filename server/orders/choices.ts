@@ -1,4 +1,5 @@
-// What a phone says of a new order. Only choices count: what it costs, and what its goods are called, the store knows.
+// Parses what a phone sends about a new order. Only the customer's choices are used: prices and names come from the store's
+// records.
 import type { AddOns } from '../../common/add-ons.ts';
 import { maxPicturesPerOrder } from '../../common/line-pictures.ts';
 import { latinDigits } from '../../common/digits.ts';
@@ -22,7 +23,7 @@ import type { OrderChoices } from './priced-order.ts';
 import type { LineChoice } from './catalogue-line.ts';
 import { parseSchedule } from './payment-record.ts';
 
-/** All that a phone says of a new order. The store passes over what else comes with it, also in the lines. */
+/** The fields of a new order that the server reads. It ignores all others that a phone sends, also in the lines. */
 export type SentOrder = Partial<
   Pick<
     Order,
@@ -43,20 +44,20 @@ export type SentOrder = Partial<
     | 'scheduledTime'
     | 'storePickupObj'
     | 'uploadedDoc'
-    // What its customer has read that it costs.
+    // The total that the customer was shown.
     | 'totalAmountToPaid'
-    // Only the staff's word counts.
+    // Only used if the staff make the order.
     | 'additionalDiscount'
     | 'delivery'
     | 'userId'
-    // Of one that is to be paid in cash.
+    // Only used if the order is to be paid in cash.
     | 'cashbackAmount'
     | 'extraChargeOnPayment'
     | 'walletAmount'
   >
 >;
 
-/** Gifts are the store's. */
+/** Leaves out free gifts, which the server adds itself. */
 export function parseLines(sent: unknown, isByStaff = false): LineChoice[] {
   const chosen = expectList(sent, 'The list of products').map((item) =>
     expectRecord<Line>(item, 'A product'),
@@ -67,7 +68,8 @@ export function parseLines(sent: unknown, isByStaff = false): LineChoice[] {
       ...lineChoice(line),
       ...(isByStaff && { price: expectAmount(line.price ?? 0, 'The price') }),
     }));
-  // Long comments on many lines would fill a record, and the staff's phones read twenty at once.
+  // Limits the length of all lines together: long comments would fill the record, and the staff's phones load twenty orders at
+  // once.
   return expectReadable(choices, 'The order');
 }
 
@@ -97,11 +99,11 @@ export const areAddOnSets = ({ options }: Partial<AddOns>): boolean =>
       set.every((choice) => Array.isArray(choice?.options) && choice.options.every(isRecord)),
   );
 
-/** Phones have saved some with a pincode in the digits of another script. */
+/** Converts the pincode to Latin digits. Some phones have saved addresses with the digits of another script. */
 const plainAddress = (address?: Address): Address | undefined =>
   address?.pincode ? { ...address, pincode: latinDigits(String(address.pincode)) } : address;
 
-/** What it depends on what an order costs. Guests look at prices too: they have no uid. */
+/** Parses the choices that the price depends on. `uid` is empty for guests, who can see prices too. */
 export const parseChoices = (sent: SentOrder, uid = '', isByStaff = false): OrderChoices => ({
   uid,
   lines: parseLines(sent.products, isByStaff),
@@ -111,7 +113,7 @@ export const parseChoices = (sent: SentOrder, uid = '', isByStaff = false): Orde
   isPickup: isStorePickup(sent),
 });
 
-/** Where an order goes, when, and what else its customer has said about it. */
+/** Parses the address, the delivery time and the customer's other entries. `question` is the store's own question at checkout. */
 export function parseDetails(sent: SentOrder, zone: string, question = ''): Fields {
   const address = plainAddress(sent.address);
   const { billingAddress = address, customerGstNo = '', customField } = sent;
@@ -120,19 +122,22 @@ export function parseDetails(sent: SentOrder, zone: string, question = ''): Fiel
   const wished = reviveTimestamps({
     address,
     billingAddress,
-    // By it, nearby agents are found.
+    // Used to find nearby agents.
     ...(lat && lng && { deliveryLatLng: { lat, lng } }),
     customerGstNo,
     ...(deliveryOption && { deliveryOption }),
     ...(estimatedDeliveryTime && { estimatedDeliveryTime }),
     ...(instantDelivery && { instantDelivery }),
-    // The answer to the store's own question.
+    // The customer's answer to the store's own question.
     ...(customField?.value && { customField: { name: question, value: customField.value } }),
   }) as Fields;
   return { ...expectReadable(wished, 'The order', LONGEST_REQUEST), ...parseSchedule(sent, zone) };
 }
 
-/** Pictures are stored by the client, and only named here. */
+/**
+ * Returns the URLs of the order's pictures. Phones upload the files themselves, so URLs outside the store's file storage are
+ * ignored.
+ */
 export function parsePictures({ files }: Pick<Host, 'files'>, sent: unknown): { url: string }[] {
   return expectList((isRecord(sent) && sent['uploads']) || [], 'The pictures')
     .map((one: unknown) => ({ url: isRecord(one) ? String(one['url']) : '' }))

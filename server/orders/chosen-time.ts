@@ -1,4 +1,4 @@
-// Customers may choose when an order comes as late as when they pay for it.
+// Lets customers choose the delivery time as late as when they pay.
 import { dayText } from '../days.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
@@ -8,7 +8,7 @@ import { findOrder, isPayable } from './pay.ts';
 import { parseSchedule } from './payment-record.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
 
-/** Gives the order its place in the chosen window. Asked before any money moves, since that can't be refused any more. */
+/** Moves the order to the chosen time slot. Phones call this before the payment, because money that was paid can't be refused. */
 export async function chooseTime(
   host: Host,
   uid: string,
@@ -22,11 +22,11 @@ export async function chooseTime(
       documents.get<Order>(order.path),
       documents.get<OrderLedger>(orderLedgerPath(order.id)),
     ]);
-    // The payment itself tells what has become of the order.
+    // Not an error here: the payment call that follows reports that the order can't be paid any more.
     if (!now || !isPayable(now.data)) return { status: 'success' };
     const time = parseSchedule(sent, host.zone);
     const changed = { ...now.data, ...time };
-    // What was agreed holds, whatever the store offers by now.
+    // The time that was agreed on stays valid, even if the store no longer offers it.
     if (wishOf(changed, host.zone) === wishOf(now.data, host.zone)) return { status: 'success' };
     if (!(await isDeliveryTimeAvailable(host, documents, changed, rules, ledger?.data.slot))) {
       return { status: 'failed' };
@@ -40,7 +40,7 @@ export async function chooseTime(
   });
 }
 
-/** The window, or else the day. */
+/** Returns the chosen time slot as text, or the day if no time was chosen, to compare two choices. */
 const wishOf = (order: Order, zone: string): string => {
   const { scheduledDate: date } = order;
   return JSON.stringify(

@@ -8,7 +8,7 @@ import type { Doc } from '../db.ts';
 import type { Host } from '../host.ts';
 import type { Line, Order } from '../records.ts';
 
-/** An option counts as its product. */
+/** Whether the coupon applies to a line. An option counts as the product that it belongs to. */
 export const isCoveredByCoupon = (coupon: Coupon, line: Line): boolean =>
   (coupon.applicableStatus === 'selected') ===
   (coupon.notApplicableProducts ?? []).some(
@@ -25,17 +25,20 @@ const texts: Record<CouponProblem, string> = {
   used_up: 'This coupon has been used up.',
 };
 
-/** The reason, for the customer, why the coupon can't be used; the app says it in its own language. */
+/**
+ * Why the customer can't use the coupon. The app shows `problem` in the customer's language; `failureMsg` says the same in
+ * English.
+ */
 interface Refusal {
   problem: CouponProblem;
   failureMsg: string;
-  /** The least that has to be ordered for. */
+  /** The smallest order value for which the coupon is valid. */
   amount?: number;
 }
 
 const refusal = (problem: CouponProblem): Refusal => ({ problem, failureMsg: texts[problem] });
 
-/** Nothing when the coupon can be used. */
+/** Returns why the coupon can't be used, or undefined if it can. */
 export async function findCouponProblem(
   host: Host,
   coupon: Doc<Coupon> | undefined,
@@ -43,7 +46,7 @@ export async function findCouponProblem(
     uid: string;
     lines: Line[];
     taxed: boolean;
-    /** The order that holds the coupon already. */
+    /** The order that is being placed, and whether the coupon's `usage` counts it already. */
     order?: { id: string; isCounted: boolean };
   },
 ): Promise<Refusal | undefined> {

@@ -36,7 +36,7 @@ it('an agent needs the code to take cash and to deliver, but not to retry a call
 });
 
 it('after five wrong codes, the right one is refused for a quarter of an hour', async () => {
-  // A lost response makes the phone send the same code again.
+  // A phone that got no response sends the same code again.
   for (let tries = 0; tries < 9; tries++) expect(await deliver(1)).toBe('wrongCode');
   for (const code of [2, 3, 4, 5]) expect(await deliver(code)).toBe('wrongCode');
   expect([await deliver(otp), await takeCash(otp)]).toEqual(['tooManyCodes', 'tooManyCodes']);

@@ -59,7 +59,7 @@ it("bills what the store supplies, and each row's own part of all discounts", as
     { ...TEA, quantity: 3, gst: 12, couponDiscount: 9, membershipDiscount: 6 },
     { ...LAMP, mrpPrice: 350, gst: 5, couponDiscount: 20, addOns: { totalPrice: 40 } },
     { ...LAMP, gst: 18, gstExclusive: true },
-    // Fewer pieces came than were ordered: they are worth less than what was to come off.
+    // There were fewer pieces than ordered, so the line is worth less than its discounts.
     { ...TEA, quantity: 1, price: 4, couponDiscount: 9, membershipDiscount: 6 },
   ];
   const missing = { 0: 1, 2: 1 };

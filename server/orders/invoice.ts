@@ -1,4 +1,4 @@
-// The invoice of an order, and those of its vendors.
+// Makes the invoice of an order, and those of its vendors.
 import { lineName, packText } from '../../common/line-name.ts';
 import { goodsValue, lineTax, roundToCents, splitAmount } from '../../common/money.ts';
 import type { MultiVendorSettings, OrderFile } from '../../common/records.ts';
@@ -14,7 +14,7 @@ import { busyCounter, prepareNextNumber } from './register.ts';
 
 export type Invoice = Required<OrderFile> & { createdAt: Date };
 
-/** Makes the invoice, or makes it anew after a change; it keeps its number. */
+/** Makes the invoice, or updates it after a change without changing its number. */
 export async function makeInvoice(host: Host, id: string): Promise<Invoice | undefined> {
   const path = `orders/${id}`;
   const number = await invoiceNumber(host, id);
@@ -37,7 +37,7 @@ export async function makeInvoice(host: Host, id: string): Promise<Invoice | und
     const now = (await documents.get<Order>(path))?.data;
     const current = now && billsOf(head, now, number, isByVendor);
     if (!now || JSON.stringify(current) !== JSON.stringify(bills)) return undefined;
-    // Of two drawings at once, the later one has left its files.
+    // If two calls draw the same invoice, the later one replaces the files. So read their URLs only now.
     const paper = async (name: string) => ({
       status: 'generated' as const,
       url: (await host.files.address(fileOf(name))) ?? '',
@@ -55,14 +55,14 @@ export async function makeInvoice(host: Host, id: string): Promise<Invoice | und
     documents.update(path, changes);
     return made;
   });
-  // Something was taken off while it was drawn.
+  // If the order changed while its invoice was drawn, draw it again.
   return invoice ?? makeInvoice(host, id);
 }
 
 const CHARGE = 'extra-charge';
 const vendorPaper = (at: number) => `vendor-${at + 1}`;
 
-/** All papers of an order, by the names of their files. */
+/** Returns all invoices of an order by file name. */
 function billsOf(
   head: Letterhead,
   order: Order,
@@ -84,7 +84,7 @@ function billsOf(
   };
 }
 
-/** An order keeps its invoice's number; orders of subscriptions get none. */
+/** Returns the order's invoice number, and assigns one if there is none. The deliveries of subscriptions get no invoice. */
 function invoiceNumber(host: Host, id: string): Promise<number | undefined> {
   return host.db.transaction(async (documents) => {
     const [order, ledger, next] = await Promise.all([
@@ -124,11 +124,11 @@ export function createLetterhead(
   };
 }
 
-/** What the store bills for a line: for the units that it supplies, and with this line's part of every discount. */
+/** What the store bills for a line: the units that it supplies, minus the line's share of all discounts. */
 interface Billed {
   line: Line;
   units: number;
-  /** At their list price, without tax. */
+  /** At the list price, without tax. */
   goods: number;
   addOns: number;
   tax: number;
@@ -136,7 +136,7 @@ interface Billed {
   total: number;
 }
 
-/** The order's total without the missing units that a paid order still has in it. */
+/** Returns the total without missing units. If they went missing after the payment, `totalAmountToPaid` still includes them. */
 const billedTotal = ({ totalAmountToPaid, stillInTotal = 0 }: Order): number =>
   roundToCents(totalAmountToPaid - stillInTotal);
 
@@ -184,7 +184,9 @@ function billed(order: Order): Billed[] {
 const sumOf = (all: Billed[], amount: (one: Billed) => number) =>
   all.reduce((sum, one) => sum + amount(one), 0);
 
-/** India's tax has names of its own, and is split in two halves within the store's own state. */
+/**
+ * Returns the invoice's table. In India, GST consists of two equal taxes if the order is delivered within the store's own state.
+ */
 function goods(
   { store, money, number, isTaxed, taxType }: Letterhead,
   order: Order,
@@ -237,7 +239,7 @@ export function createInvoiceBill(head: Letterhead, order: Order, number: string
   };
 }
 
-/** The rows of the order's price card, without those that are 0. Missing units aren't billed. */
+/** Returns the rows of the order's price card, without those that are 0. Missing units aren't billed. */
 function totals({ money }: Letterhead, order: Order, all: Billed[]): Bill['totals'] {
   const amounts: [string, number | undefined][] = [
     ['Discount', -sumOf(all, ({ off }) => off.list)],
@@ -253,7 +255,7 @@ function totals({ money }: Letterhead, order: Order, all: Billed[]): Bill['total
   ];
   const rows = amounts.map(([name, amount = 0]): [string, number] => [name, roundToCents(amount)]);
   const total = billedTotal(order);
-  // The goods take the rounding difference here.
+  // "Items" takes the rounding difference.
   const items = roundToCents(rows.reduce((left, [, amount]) => left - amount, total));
   const shown: [string, number][] = [['Items', items], ...rows];
   return [

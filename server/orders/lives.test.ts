@@ -12,7 +12,7 @@ import { openTestStore, priceCardTotal, randomNumbers, type TestStore } from '..
 import { createInvoiceBill } from './invoice.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 
-/** What the shop sells, and what one unit costs with its tax and without discounts. */
+/** The store's products, each with the price of one unit including tax and without discounts. */
 const goods = {
   tea: { fields: { prodPrice: 50, gst: 5, gstExclusive: true }, price: 52.5 },
   eggs: {
@@ -26,7 +26,7 @@ const goods = {
   },
   jam: { fields: { prodPrice: 33.33, vendorId: 'vikram' }, price: 33.33 },
   pizza: { fields: { prodPrice: 200, gst: 18, templateId: 'sizes' }, price: 280 },
-  /** It comes one by one, day by day. */
+  /** A subscription, with one unit per delivery. */
   milk: { fields: { prodPrice: 30, subscription: { isAllowed: true } }, price: 30 },
 };
 type Name = keyof typeof goods;
@@ -34,7 +34,7 @@ const names = Object.keys(goods) as Name[];
 const size = { options: [{ name: 'Large', price: 0 }], section: 'Size' };
 
 const [DELIVERY, PACKING, CASH_FEE, CARD_FEE] = [40, 5, 7, 3];
-/** What customers get for orders from so much on, and in per cent who has invited them. */
+/** Cashback for orders of at least this value, and the inviter's share in per cent. */
 const CASHBACKS = [
   [400, 30],
   [150, 10],
@@ -49,24 +49,26 @@ function billedSum({ columns, rows, totals }: Bill): number {
   return [...listed, ...others.map(([, amount]) => Number(amount))].reduce((a, b) => a + b, 0);
 }
 
-/** Another calculator: from what was bought, and what has become of it, without the store's own functions. */
+/**
+ * Calculates an order's amounts a second time, from what was bought and what happened since, without the server's own functions.
+ */
 class Expected {
   readonly bought: { name: Name; quantity: number }[];
-  /** Of each line, and its parts of both discounts, as agreed. */
+  /** The full price of each line, and its share of both discounts. */
   readonly full: number[];
   readonly off: number[];
   readonly missing: number[];
   fee = 0;
-  /** What the wallet has given, while the rest is to be collected. */
+  /** What the wallet has paid, while the rest is still to be collected in cash. */
   before?: number;
-  /** What went back with all that was sent back. */
+  /** What was refunded when the order was returned. */
   refund = 0;
 
   constructor(bought: Expected['bought'], hasCoupon: boolean, isMember: boolean) {
     this.bought = bought;
     this.full = bought.map(({ name, quantity }) => goods[name].price * quantity);
     this.missing = bought.map(() => 0);
-    // The coupon and the membership's per cent don't count for what is added to a dish.
+    // The percentages of coupon and membership don't apply to add-ons.
     const plain = bought.map(
       ({ name, quantity }) => (goods[name].price - (name === 'pizza' ? 80 : 0)) * quantity,
     );
@@ -81,7 +83,7 @@ class Expected {
 
   miss(at: number, units: number) {
     this.missing[at] = units;
-    // Nobody goes for the fee alone.
+    // If only the fee for cash is left to collect, it is dropped.
     if (this.before === undefined || this.total() - this.fee > this.before + 0.005) return;
     this.fee = 0;
     this.before = undefined;
@@ -97,7 +99,7 @@ class Expected {
     return this.bought.reduce((sum, _, at) => sum + this.line(at), DELIVERY + PACKING + this.fee);
   }
 
-  /** What the customer has at once. */
+  /** Returns the total without the subscription. */
   goods(): number {
     const milk = this.bought.findIndex(({ name }) => name === 'milk');
     return this.total() - (milk < 0 ? 0 : this.line(milk));
@@ -237,7 +239,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       const order = { orderDocId: id, walletAmount, cashbackAmount: 0 };
       const due = Math.round((price - walletAmount) * 100) / 100;
       const isCash = roll(2) === 0;
-      // The wallet may cover it all.
+      // There is no fee if the wallet covers everything.
       if (due > 0) expected.fee = isCash ? CASH_FEE : CARD_FEE;
       if (isCash) {
         if (due > 0) expected.before = walletAmount;
@@ -254,7 +256,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       const { status } = await read();
       if (!['Pending', 'Confirmed', 'Dispatched'].includes(status)) return;
       const at = roll(bought.length);
-      // What has begun is settled when it ends.
+      // Nothing can be taken off a subscription that has started.
       if (bought[at]!.name === 'milk' && (await shop.read(milk))) return;
       const units = Math.min(bought[at]!.quantity, expected.missing[at]! + 1);
       const unavailable = { [at]: units };
@@ -279,7 +281,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       const isOpen = ['Confirmed', 'Dispatched', 'Delivered'].includes(status);
       if (payment?.mode !== 'cash' || payment.completed || !isOpen) return;
       const uid = roll(4) > 0 ? 'dev' : 'anita';
-      // Agents take it at the door.
+      // Agents can only take cash once the order is on its way.
       const step = { orderDocId: id, status: 'Dispatched' };
       if (uid === 'dev' && status === 'Confirmed') await shop.call('orders-setStatus', step, uid);
       await shop.call('orders-noteReceived', { orderDocId: id, hasCome: true }, uid);
@@ -311,7 +313,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
       const back = { order: { id }, refundAmount };
       const answer = await shop.call('orders-returnOrderByAdmin', back, 'anita');
       expect(answer, told.join(', ')).toEqual({ status: true });
-      // What is to come has been paid for.
+      // The subscription goes on only if the money that is left pays for it.
       expect((await shop.read(milk)) !== undefined).toBe(runs && refundAmount <= goods);
       expected.refund = refundAmount;
     },
@@ -329,7 +331,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
     await steps[name]();
     await check();
   }
-  // Called off or sent back, all of it is there again.
+  // After a cancellation, the customer has all their money again.
   const { status, payment } = await read();
   const isBack = ['Confirmed', 'Dispatched'].includes(status) && payment?.completed === true;
   if (isBack) {
@@ -345,7 +347,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
 
 it('price card, invoice, agent, wallet and ledger tell the same sum, whatever becomes of an order', async () => {
   const shop = await open();
-  // The emulated cloud takes seconds for each.
+  // The Firestore emulator takes seconds for each.
   const lives = TestHost.documentsElsewhere ? 2 : 30;
   for (let seed = 1; seed <= lives; seed++)
     await live(shop, `o${seed}`, randomNumbers(seed * 7919));

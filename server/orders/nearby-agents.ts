@@ -1,4 +1,4 @@
-// Confirmed orders without an agent are offered to the agents who are near.
+// Offers confirmed orders without an agent to the agents nearby.
 import { straightKm } from '../../common/places.ts';
 import { isStorePickup, linesToDeliver } from '../../common/supplied-lines.ts';
 import { addToList } from '../db.ts';
@@ -6,6 +6,7 @@ import type { Host } from '../host.ts';
 import type { Order, User } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
+/** How far away agents may be to get an offer, in kilometres. */
 const NEAR = 10;
 
 export async function offerToNearbyAgents(host: Host, id: string, order: Order): Promise<void> {
@@ -22,7 +23,7 @@ export async function offerToNearbyAgents(host: Host, id: string, order: Order):
       straightKm({ lat, lng }, place) <= NEAR,
   );
   await host.db.transaction(async (documents) => {
-    // Somebody may have got it in the meantime.
+    // The order may have got an agent in the meantime.
     const [now, ledger] = await Promise.all([
       documents.get<Order>(`orders/${id}`),
       documents.get<OrderLedger>(orderLedgerPath(id)),

@@ -1,71 +1,74 @@
-// The store's own book on each order: what was really taken for it. Clients neither read nor write it.
+// The server's own record of each order: what was really paid, reserved and refunded. Clients can neither read nor write it.
 import type { Ledger } from '../ledger.ts';
 import type { Order } from '../records.ts';
 import type { ReservedStock } from './stock.ts';
 
 export interface Slot {
-  /** The day's text, as slots are filed. */
+  /** As in the ids of `features/delivery/manageSlots`: "Fri Mar 06 2026". */
   day: string;
   start: string;
   end: string;
 }
 
 export interface Rewards {
-  /** For its customer. */
+  /** Cashback for the customer. */
   cashback: number;
-  /** For the one who has invited them. */
+  /** Cashback for whoever invited the customer. */
   invitation: number;
 }
 
-/** On which an order earns: those of the moment when it was delivered and paid. */
+/** The rules for an order's rewards, as they were when it was first delivered and paid for. */
 export interface RewardTerms {
-  /** For orders from an amount on, the best first. */
+  /** `amount` is the cashback for orders worth at least `from`. Sorted from the highest to the lowest. */
   cashbacks: { from: number; amount: number }[];
-  /** Who has invited its customer, and their part of the order. */
+  /** Who invited the customer, and their share of the order's value, as a fraction. */
   inviter?: { uid: string; part: number };
 }
 
 export interface OrderLedger extends Ledger {
-  /** The last payment through a gateway, with its name there. */
+  /** The gateway of the last payment, and the payment's id there. */
   mode?: string;
   ref?: string;
   stock?: ReservedStock[];
   slot?: Slot | null;
   coupon?: string;
-  /** The number of its invoice. */
+  /** The invoice number. */
   invoice?: number;
-  /** What follows once from an order that is paid for. */
+  /** Whether `startMembership` has dealt with the order, which it does only once. */
   isBinding?: boolean;
-  /** What it has earned when that was booked last, and how often that was. */
+  /** The rewards that have been credited so far, and how often they were adjusted. */
   earned?: Rewards & { times: number };
   terms?: RewardTerms;
-  /** What was asked for when it was placed, so that the same request is known when it comes again. */
+  /** A hash of the request that placed the order, to recognise retries. */
   request?: string;
-  /** Somebody has begun to work on it. */
+  /** Whether somebody has started to work on the order. Its customer can then no longer change it. */
   isTouched?: boolean;
-  /** The staff made the order, and its price. */
+  /** Whether the staff made the order and set its price. */
   byStaff?: boolean;
-  /** The agents who may still take it. */
+  /** The agents to whom the order is offered now. */
   offeredTo?: string[];
-  /** Those who have had a notice of it: it can be taken and given back again and again. */
+  /** The agents who have been notified of the offer. They aren't notified again if another agent gives the order back. */
   toldOf?: string[];
-  /** The order of a subscription whose cash has paid for this day of it. */
+  /** Of a subscription's delivery: the order whose cash or transfer has paid for it. */
   paidWith?: string;
-  /** What has moved on with the days of its subscriptions, each of which is an order of its own. */
+  /** The money that has moved to the ledgers of its subscriptions' deliveries. Each delivery is an order of its own. */
   onDays?: number;
-  /** What the customer has had of it when it was called off. */
+  /**
+   * What the store keeps if the order ends early: the price of what the customer has already got from its subscriptions and
+   * membership.
+   */
   had?: number;
-  /** What went back when it was returned, and what the customer was to pay for it from then on. */
+  /** Set when the order was returned: what was refunded, and what the customer still pays for the order. */
   returned?: number;
   agreed?: number;
-  /** What its customer would have paid for the delivery without a membership. */
+  /** The delivery charge that the customer saved by being a member. */
   savedDelivery?: number;
-  /** What has begun with it: a membership may be lengthened by several orders. */
+  /** The membership time that was bought with this order. Other orders may have extended the same membership. */
   membership?: { price: number; from: Date; endsAt: Date } | null;
 }
 
 export const orderLedgerPath = (order: string) => `ledger/${order}`;
 
-/** A price is asked for; until the staff name one there is nothing to take or to prepare. */
+/** Whether the customer and the store have yet to agree on a quotation. Until then, nothing is reserved or prepared. */
 export const isPriceRequest = ({ orderType, status }: Order): boolean =>
   orderType === 'quotation' && status === 'Pending';

@@ -4,7 +4,10 @@ import { sendOrderMessage } from '../chat.ts';
 import type { Host } from '../host.ts';
 import { ensureRegistered } from './register.ts';
 
-/** The staff, or the agent who brings it, have the store ask its customer to pay online: once, as long as that isn't answered. */
+/**
+ * Asks the customer in the chat to pay online. The staff and the order's agent can do this; while a request is open, no other is
+ * sent.
+ */
 export async function requestPayment(host: Host, id: string, person: Person): Promise<StepResult> {
   const order = (await ensureRegistered(host, id))?.data;
   if (!order) throw permissionDenied();

@@ -1,4 +1,4 @@
-// What an order says of its payment.
+// Creates the fields of an order that describe its payment.
 import { fromLocalTime, toLocalTime } from '../../common/clock.ts';
 import { roundToCents } from '../../common/money.ts';
 import { expectReadable } from '../calls/arguments.ts';
@@ -8,17 +8,17 @@ import type { PayParts } from '../../common/payment.ts';
 import { recalculateAmounts } from '../../common/order-amounts.ts';
 import type { ConfirmedPayment } from '../gateways/confirmed-payment.ts';
 
-/** "cash", "wallet", or what a gateway has confirmed. */
+/** "cash", "wallet", or a payment that a gateway has confirmed. */
 export type PaymentMeans = 'cash' | 'wallet' | ConfirmedPayment;
 
-/** Or a transfer, of which the customer has shown a proof. */
+/** Also includes transfers that the customer has reported. */
 type Paid = Exclude<PaymentMeans, ConfirmedPayment> | { mode: string; details: Fields };
 
 export function paymentChanges(
   order: Order,
   amounts: PayParts,
   means: Paid,
-  /** What a provider has taken too much is in the wallet. */
+  /** What the gateway took too much. It is in the customer's wallet. */
   returned = 0,
 ): Fields {
   const { walletAmount, cashbackAmount, fee } = amounts;
@@ -63,7 +63,7 @@ export function createPaymentRecord(
   return { completed: true, mode: means.mode, details: means.details, status: 'completed' };
 }
 
-/** The chosen day travels as a text; an empty one means that none was chosen. */
+/** Phones send the chosen day as text; an empty one means that no day was chosen. */
 export function parseSchedule(
   { scheduledDate, scheduledTime }: Partial<Order>,
   zone: string,

@@ -1,4 +1,4 @@
-// How an order is paid: what its customer asks for, held against the store's settings of this moment.
+// Compares how the customer wants to pay with what the store's current settings allow.
 import { type ExtraCharge, isPriceAccepted, roundToCents } from '../../common/money.ts';
 import {
   calculatePayment,
@@ -26,30 +26,36 @@ import { walletBalancesOf } from '../wallet.ts';
 /** What the customer chose on the payment screen. */
 export interface PaymentChoice extends WalletParts {
   partly: boolean;
-  /** The rest has been transferred already: the wallet gives what it can, and the store looks for all else. */
+  /**
+   * Whether the customer has already paid the rest by transfer. If the wallet can't pay its whole part, the staff expect a larger
+   * transfer.
+   */
   isTransfer?: boolean;
-  /** What the customer has read that this way to pay costs. */
+  /** The fee that the customer was shown for this payment method. */
   fee?: number;
 }
 
 export interface StorePaymentRules {
-  /** The store takes it in this way. */
+  /** Whether the store accepts this payment method. */
   isOpen: boolean;
   wallet: WalletRules;
-  /** The fee of the chosen mode, and that of cash, which a split payment bears. */
+  /** The fee of the chosen payment method, and the one for cash, which also applies to split payments. */
   fee?: ExtraCharge;
   cashFee?: ExtraCharge;
-  /** So many per cent of a split payment are paid in cash. */
+  /** How much of a split payment is paid in cash, in per cent. */
   cashPart?: number;
 }
 
-/** As a phone has sent it; 0 for whatever is no amount. */
+/** Returns an amount that a phone has sent, or 0 if it isn't a valid one. */
 export const parseAmount = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0;
 
 type Bill = Pick<Order, 'extraChargeOnPayment' | 'totalAmountToPaid' | 'unavailablePrice'>;
 
-/** Nothing when the wallet can't give what is asked of it. */
+/**
+ * Splits the price between the wallet and the chosen payment method. Returns undefined if the wallet can't pay what the customer
+ * chose.
+ */
 export function splitByChoice(
   order: Bill,
   ledger: Ledger,
@@ -58,13 +64,13 @@ export function splitByChoice(
   rules: StorePaymentRules,
 ): PayParts | undefined {
   const price = totalWithoutFee(order);
-  // What was taken for this order before stays with it, whatever has become of that attempt.
+  // What an earlier attempt took from the wallet stays with the order, so it counts as available.
   const { wallet: walletBefore = 0, cashback: cashbackBefore = 0 } = ledger;
   const held = {
     balance: purse.balance + walletBefore,
     cashback: purse.cashback + cashbackBefore,
   };
-  // It was worth more when the customer chose.
+  // The order was worth more when the customer chose: units have gone missing since.
   const minOrderAmnt = (rules.wallet.minOrderAmnt ?? 0) - (order.unavailablePrice ?? 0);
   const usable = usableWallet(price, held, { ...rules.wallet, minOrderAmnt });
 
@@ -86,13 +92,13 @@ export function splitByChoice(
   return calculatePayment(price, { walletAmount, cashbackAmount }, way, paidBefore);
 }
 
-/** Nothing is asked for paying that nobody has read. */
+/** Whether the fee is no higher than the one that the customer was shown. */
 export const isFeeAccepted = (
   { fee }: PayParts,
   { fee: read = 0 }: Pick<PaymentChoice, 'fee'>,
 ): boolean => isPriceAccepted(fee.charge, read);
 
-/** What is paid for. */
+/** What the customer pays for. */
 export interface Purchase extends Pick<Payable, 'isPlanAlone'> {
   products: Payable['lines'];
   couponId?: string;
@@ -111,20 +117,20 @@ export async function readPaymentRules(
     isOnline ? readFields<Record<string, ExtraCharge>>(host.db, `payment/${mode}`) : undefined,
     availablePaymentMethods(host, bought),
   ]);
-  // Who has paid was asked for the fee of that moment.
+  // If a payment has been made, its fee is the one that applied when it was started.
   const online = proof?.fee === undefined ? gateway?.[feeField(mode)] : (proof.fee ?? undefined);
   const fee = isOnline ? online : mode === 'cash' ? info.extraCharge : undefined;
   return {
     isOpen: mode !== 'cash' || cash,
     wallet,
-    // A subscription costs what was agreed on, however it is paid.
+    // A subscription that is bought by itself costs the same with every payment method.
     fee: bought.isPlanAlone ? undefined : fee,
     cashFee: info.extraCharge,
     cashPart: isOnline ? cashPart : undefined,
   };
 }
 
-/** Whether the customer will find any way to pay the whole order. */
+/** Whether the customer has any way to pay for the whole order. */
 export async function canBePaid(host: Host, order: Order): Promise<boolean> {
   const { cash, upiManual, custom } = await availablePaymentMethods(host, order);
   if (cash || upiManual || custom) return true;
@@ -141,7 +147,7 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
   return roundToCents(total - walletAmount - cashbackAmount) <= 0;
 }
 
-/** In which ways the store lets it be paid now. */
+/** Returns the payment methods that the store accepts for this now, apart from the wallet and the gateways. */
 export async function availablePaymentMethods(
   host: Host,
   { couponId, products: lines, isPlanAlone }: Purchase,

@@ -10,7 +10,7 @@ beforeEach(async () => {
   await shop.db.update('payment/info', { autoConfirmOrder: false });
 });
 
-/** What the checkout sends: tea for 100, brought for 40. */
+/** What the checkout sends: tea for 100, and a delivery charge of 40. */
 const request = {
   msgId: 'o1',
   products: [TEA],
@@ -38,7 +38,7 @@ const schedule = {
 };
 const coupon = { name: 'TEN', amount: 10, maxDiscount: 50, qty: 9, perUser: 1, usage: 0 };
 
-// At noon on a Thursday.
+// It is noon on a Thursday.
 it.each<[string, object, Record<string, Fields>, object]>([
   ['the shop closed', {}, { 'settings/store': { shopInactive: true } }, { reason: 'closed' }],
   [
@@ -321,7 +321,7 @@ it('an order that is placed in another form is paid anew, and gives back what it
   for (const _ of [1, 2]) {
     await pay(large);
     expect(await wallet()).toMatchObject({ balance: 70, cashback: 0 });
-    // Too small for cashback.
+    // This order is too small for cashback.
     await pay({ walletAmount: 40 });
     expect(await wallet()).toMatchObject({ balance: 60, cashback: 20 });
     expect(await order()).toMatchObject({ payment: { details: { amount: 100 } } });
@@ -355,7 +355,7 @@ it('the staff promise what the shelves do not hold, with a discount of their own
     metaData: { source: 'manual', orderBy: { id: 'manoj', name: 'Manoj' } },
   });
   expect(await stock()).toBe('0');
-  // Nobody is sent to collect nothing.
+  // An order that costs nothing counts as paid.
   expect(await place({ ...made, additionalDiscount: 465 }, 'manoj')).toMatchObject({ total: 0 });
   expect(await order()).toMatchObject({ payment: { completed: true } });
 });
@@ -425,7 +425,7 @@ it('nothing but the choices of a phone reaches the record', async () => {
 });
 
 it('a request for a price is sent once, takes no goods, and names none itself', async () => {
-  // The time is chosen with the payment.
+  // No time is needed yet: the customer chooses it when paying.
   await shop.db.update('features/delivery', { ...schedule, isDeliveryScheduleMandatory: true });
   const products = [{ ...LAMP, price: 1 }];
   const asked = { orderType: 'quotation', products, totalAmountToPaid: 1 };
@@ -451,7 +451,7 @@ it('gives the last place of a window that is chosen with the payment to one cust
   const answers = await Promise.all([choose('o1', 'meera'), choose('o2', 'rahul')]);
   expect(new Set(answers.map(({ status }) => status))).toEqual(new Set(['failed', 'success']));
   const [id, uid] = answers[0]!['status'] === 'success' ? ['o1', 'meera'] : ['o2', 'rahul'];
-  // Asked again, its answer lost.
+  // A retry after a lost response.
   expect(await choose(id!, uid!)).toEqual({ status: 'success' });
   expect(await order(id)).toMatchObject({ scheduledTime: morning });
   expect(await order(id === 'o1' ? 'o2' : 'o1')).not.toHaveProperty('scheduledTime');
@@ -468,7 +468,7 @@ it('lets the time be chosen with the payment among those of its way of delivery'
   expect(await choose(morning)).toEqual({ status: 'failed' });
   expect(await choose(evening)).toEqual({ status: 'success' });
   await shop.db.set(day, { slots: [{ ...evening, active: false }] });
-  // What was agreed holds.
+  // The time that was agreed on stays valid.
   expect(await choose(evening)).toEqual({ status: 'success' });
 });
 
@@ -504,7 +504,7 @@ it.each<[string, object, object]>([
   await shop.db.set('categories/drinks', { regionId: ['c'] });
   await shop.db.update('products/tea', { categories: ['drinks'] });
   expect(await place({ region: 'Centre', ...more })).toMatchObject(answer);
-  // A phone that was there before hasn't heard of it.
+  // A phone may not know yet that the store has no regions any more.
   await shop.db.set('features/multiRegion', { active: false });
   expect(await place({ msgId: 'o2', region: 'South' })).toMatchObject({ status: 'success' });
   expect(await order('o2')).toMatchObject({ region: '' });
@@ -537,7 +537,7 @@ it.each([
     expect(await shop.call('orders-setStatus', confirm, 'anita')).toMatchObject({ why: 'noPrice' });
     const staff = { userId: 'meera', autoConfirmOrder: true, delivery: 20, additionalDiscount: 10 };
     const answer = { ...more, ...staff, products };
-    // Sent twice, it is one answer.
+    // The second call is a retry.
     for (let tries = 0; tries < 2; tries++) {
       expect(await place(answer, 'anita')).toMatchObject({ status: 'success', total: 110 });
     }
@@ -545,7 +545,7 @@ it.each([
     const notices = await shop.db.query('chats/meera/messages');
     expect(notices.map(({ data }) => data['status'])).toEqual(expect.arrayContaining([told]));
     expect(notices).toHaveLength(2);
-    // The customer's own phone may ask once more: it stands.
+    // The customer's phone may resend the request, which must not replace the answer.
     expect(await place({ orderType: 'quotation', products, uploadedDoc })).toMatchObject({
       problem: { reason: 'stands' },
     });
@@ -574,7 +574,7 @@ it.each<[string, Fields, object, object]>([
   await shop.db.set('products/arch', { prodName: 'Arch', retailDiscount: 10, ...product });
   const products = [{ productId: 'arch', quantity: 2, price: 1500, ...more }];
   expect(await place({ userId: 'meera', products }, 'manoj')).toMatchObject(answer);
-  // Customers name no prices.
+  // Customers can't set prices.
   if (!product['prodPrice'])
     expect(await place({ products, msgId: 'o2', totalAmountToPaid: 3040 })).toMatchObject({
       problem: { reason: 'goods' },

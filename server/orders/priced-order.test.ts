@@ -42,7 +42,7 @@ const options = (names: string[], quantity?: number, section?: string) => ({
   options: { 0: [{ section, options: names.map((name) => ({ name, price: 0 })), quantity }] },
 });
 
-/** With what a changed phone would write beside its choices. */
+/** Fields that a manipulated phone may add. */
 const forged = { price: 1, mrpPrice: 1, gst: 0, couponDiscount: 900, orderType: undefined };
 const goods = [
   {
@@ -97,7 +97,7 @@ it.each<[string, SentOrder, object, number | undefined, boolean?]>([
   const offer = await offerFor(goods, order);
   expect(offer.total).toBe(price);
   if (!price) return;
-  // What is given away, the store decides: after all discounts, by the goods alone.
+  // The gift depends on the price of the products after all discounts, and not on what the phone sends.
   const gift = { productId: 'tea', quantity: 1, price: 0, orderType: 'free', name: 'Tea' };
   expect(offer.lines.slice(2)).toMatchObject(hasGift ? [gift] : []);
 });
@@ -151,7 +151,7 @@ it.each<[string, number, boolean, number?]>([
   ['for less than it delivers', 1, false],
   ['for a part of a delivery', 1, false, 0.5],
 ])('a subscription can be sold %s', async (_, quantity, isSold, totalDeliveries = 3) => {
-  // The goods' own charge isn't for subscriptions.
+  // The product's own extra charge doesn't apply to subscriptions.
   await shop.db.update('products/tea', { extraCharges: { active: true, charge: 30 } });
   const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries };
   const plan = { productId: 'tea', quantity, orderType: 'subscription', subData };

@@ -2,7 +2,7 @@ import { permissionDenied } from '../calls/callers.ts';
 import type { Host } from '../host.ts';
 import type { Order } from '../records.ts';
 
-/** What the customer thinks of a line that was delivered. */
+/** Stores the customer's rating of a delivered line. */
 export function recordRating(
   host: Host,
   id: string,

@@ -1,4 +1,4 @@
-// Whether the store takes an order at this moment. A checkout may have stood open while something else was decided.
+// Checks whether the store takes an order now. Much may have changed while the checkout was open.
 import { goodsValue, isPriceAccepted } from '../../common/money.ts';
 import type { OrderProblem } from '../../common/placing.ts';
 import { quantityProblem } from '../../common/stock.ts';
@@ -16,7 +16,9 @@ import { canBePaid } from './payment-rules.ts';
 import { findRegionProblem } from './region.ts';
 import type { Reservation } from './reservation.ts';
 
-/** What is against a customer's order, which would take these goods. `read` is the total that the customer has read. */
+/**
+ * Returns why a customer's order is refused. `goods` is what it would reserve, and `read` the total that the customer was shown.
+ */
 export async function findRefusal(
   host: Host,
   order: Order,
@@ -42,9 +44,9 @@ export async function findRefusal(
   return goods.missing.length > 0 ? { reason: 'goods', text: lineNames(goods.missing) } : undefined;
 }
 
-/** More or fewer than one order may have of it, over all lines that name the same. */
+/** Returns the lines with more or fewer units than one order may have. Lines with the same product and variant are added up. */
 export function linesBeyondLimits(lines: Line[]): Line[] {
-  // A plan counts what all its deliveries bring.
+  // The limits don't apply to subscriptions, whose quantity covers all deliveries.
   const goods = lines.filter(
     (line) => !isSubscriptionOrMembership(line) && line.orderType !== 'free',
   );
@@ -53,12 +55,12 @@ export function linesBeyondLimits(lines: Line[]): Line[] {
       (other) => other.productId === productId && other.pack?.weight === pack?.weight,
     );
     const units = same.reduce((sum, { quantity }) => sum + quantity, 0);
-    // What is left is looked at with the shelves.
+    // Stock is checked separately, by `prepareStock`.
     return quantityProblem({ minQty, maxQty }, undefined, units) !== undefined;
   });
 }
 
-/** The store may ask for so much, or take so much at most. */
+/** Checks the store's minimum and maximum order value. */
 export function findLimitProblem(
   { agreed: { isPickup, isTaxed }, delivery, order }: PricedOrder,
   { minOrderAmount = 0, maxOrderAmount = 0 }: Partial<PaymentSettings>,
@@ -66,7 +68,7 @@ export function findLimitProblem(
   const { products, totalAddonsPrice: addOns } = order;
   const least = Math.max(Math.trunc(minOrderAmount), isPickup ? 0 : (delivery.minAmount ?? 0));
   const most = Math.trunc(maxOrderAmount);
-  // The cart, which tells of the most, shows prices without tax.
+  // Without tax, because the cart shows the maximum next to prices without tax.
   if (most > 0 && goodsValue(products, false) + addOns > most) {
     return { reason: 'most', amount: most };
   }

@@ -1,4 +1,4 @@
-// In a store with regions, customers order what theirs sells, to where it delivers.
+// In a store with regions, customers can only order what their region sells, and only to where it delivers.
 import type { OrderProblem } from '../../common/placing.ts';
 import type { RegionRecord } from '../../common/records.ts';
 import { isSoldInRegion } from '../../common/region.ts';
@@ -12,7 +12,6 @@ import { productPath } from './stock.ts';
 export const hasRegions = async ({ db }: Pick<Host, 'db'>): Promise<boolean> =>
   (await readFields<{ active: boolean }>(db, 'features/multiRegion')).active === true;
 
-/** The one where a customer shops. */
 export async function findRegion(host: Host, name: string): Promise<Doc<RegionRecord> | undefined> {
   const where: [string, '==', unknown][] = [['name', '==', name]];
   return (
@@ -20,7 +19,7 @@ export async function findRegion(host: Host, name: string): Promise<Doc<RegionRe
   )[0];
 }
 
-/** What the region that an order names has against it. */
+/** Returns why the order's region can't take the order. */
 export async function findRegionProblem(
   host: Host,
   order: Order,

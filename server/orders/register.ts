@@ -1,4 +1,4 @@
-// A new order enters the store's books: it gets its number and its names, and is announced to its customer.
+// Registers new orders: gives them a number and a delivery code, and announces them in the customer's chat.
 import type { VendorRecord } from '../../common/records.ts';
 import { isPackedWithOrder, isStorePickup, needsDelivery } from '../../common/supplied-lines.ts';
 import type { Doc, Transaction } from '../db.ts';
@@ -12,10 +12,10 @@ const FIRST_ORDER = 1001;
 
 const counterPath = (counter: string) => `counters/${counter}`;
 
-/** For the transactions that take numbers, as their busy paths. */
+/** Returns the `busyPaths` for a transaction that takes a number, so that such transactions take turns. */
 export const busyCounter = (counter: string) => [counterPath(counter)];
 
-/** The next running number of its kind. Read it before writing, then `take` it. */
+/** Reads the next number of a counter; `take` uses it up. Call this before the transaction's first write. */
 export async function prepareNextNumber(
   documents: Transaction,
   counter: string,
@@ -26,7 +26,7 @@ export async function prepareNextNumber(
   return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
 }
 
-/** An order with its number: who takes a step on it may be quicker than the reaction that registers it. */
+/** Returns an order that has its number. Somebody may take a step before the reaction has registered the order. */
 export async function ensureRegistered(host: Host, id: string): Promise<Doc<Order> | undefined> {
   const order = await host.db.get<Order>(`orders/${id}`);
   if (!order || order.data.orderId) return order;
@@ -34,7 +34,7 @@ export async function ensureRegistered(host: Host, id: string): Promise<Doc<Orde
   return host.db.get<Order>(order.path);
 }
 
-/** `isChanged`: its customer has placed it in another way. */
+/** Registers an order; safe to retry. `isChanged` repeats it for an order that has been registered before and has changed. */
 export async function registerOrder(host: Host, id: string, isChanged = false): Promise<void> {
   await host.db.transaction(async (documents) => {
     const found = await documents.get<Order>(`orders/${id}`);
@@ -51,7 +51,7 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
       vendorsOf(documents, order.products),
       prepareDeliveryCode(documents, id),
     ]);
-    // One that is agreed on has taken its goods once it is through here.
+    // A quotation already has its number when it is agreed on, but no stock. It has to be registered again then.
     const isKnown = order.orderId && (isRequest || ledger?.data.stock);
     if (isKnown && !isChanged) return;
     const signUpField = await signUpAnswer(documents, customer?.data);
@@ -82,14 +82,14 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
   }, busyCounter('orders'));
 }
 
-/** What the customer has answered to the store's own question. */
+/** Returns the customer's answer to the store's own question at sign-up. */
 async function signUpAnswer(documents: Transaction, { customInput: value }: Partial<User> = {}) {
   if (!value) return undefined;
   const settings = await documents.get<Partial<StoreSettings>>('settings/store');
   return { name: settings?.data.loginPopup?.custom?.name ?? '', value };
 }
 
-/** Who always brings this customer's orders. Nobody does so for themselves. */
+/** Returns the agent who always delivers to this customer. Agents don't deliver to themselves. */
 async function ownAgent(
   documents: Transaction,
   order: Order,
@@ -101,7 +101,7 @@ async function ownAgent(
   return agent?.data.role === 'deliveryAgent' ? uid : undefined;
 }
 
-/** Its vendors hear of their lines, and at the door its customer shows a code. */
+/** Returns the fields that vendors and agents need: the status of each vendor's lines, and whether there is a delivery code. */
 function toPrepare(order: Order, vendors: NonNullable<Order['vendors']>): Partial<Order> {
   const { deliveryVerification: known } = order;
   const products = order.products.map((line) =>

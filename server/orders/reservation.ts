@@ -1,4 +1,4 @@
-// What an order takes from the store: its goods, its place in a delivery window, and one use of its coupon.
+// Reserves what an order needs: its products, a place in a delivery time slot, and one use of its coupon.
 import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
 import { isId } from '../calls/arguments.ts';
@@ -14,7 +14,7 @@ export interface Reservation {
   take: () => Partial<OrderLedger>;
 }
 
-/** Looks at all that the order needs, which `take` then gives it; what its book says that it has already goes back first. */
+/** Checks whether an order can get what it needs. `take` then reserves that, and releases what the order had reserved before. */
 export async function prepareReservation(
   host: Host,
   documents: Transaction,
@@ -41,8 +41,8 @@ export async function prepareReservation(
 }
 
 /**
- * For orders that took nothing when they were written: a day of a subscription, and a request for a price that is agreed on by
- * now. False when goods are missing.
+ * Reserves what an order needs if nothing was reserved when it was created: a subscription's delivery, or a quotation that has
+ * now been agreed on. Returns false if products are missing.
  */
 export function reserveOnce(host: Host, id: string): Promise<boolean> {
   return host.db.transaction(async (documents) => {
@@ -51,10 +51,10 @@ export function reserveOnce(host: Host, id: string): Promise<boolean> {
       documents.get<OrderLedger>(orderLedgerPath(id)),
     ]);
     if (ledger?.data.stock) return true;
-    // One that is over gives nothing back any more.
+    // A cancelled order would never release what it reserves now.
     if (!order || isCancelledOrRejected(order.data) || isPriceRequest(order.data)) return false;
     const goods = await prepareReservation(host, documents, order.data, ledger?.data ?? {});
-    // What the staff have agreed to takes what is there.
+    // The staff have agreed to the quotation, so reserve what there is, even if that isn't enough.
     if (goods.missing.length > 0 && order.data.orderType !== 'quotation') return false;
     documents.set(orderLedgerPath(id), goods.take(), { merge: true });
     documents.update(order.path, { 'metaData.inventoryManaged': true });

@@ -1,4 +1,4 @@
-// A returned order: the staff say how much of the money goes back with it.
+// Handles returned orders: the staff decide how much of the money is refunded.
 import { lineName } from '../../common/line-name.ts';
 import { roundToCents } from '../../common/money.ts';
 import type { Refundable } from '../../common/order-steps.ts';
@@ -11,16 +11,19 @@ import { refundFields } from './settlement.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 import { type OrderAccount, elsewhere, readOrderAccount } from './worth.ts';
 
-/** False when it can't be returned, or the store doesn't hold that much for it. */
+/** Returns false if the order can't be returned, or if so much can't be refunded. */
 export async function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
   const isReturned = await takeBack(host, id, refund);
   if (isReturned) await sendOrderMessage(host, id, 'Returned');
   return isReturned;
 }
 
-/** What is to come has to be paid for, else it ends; and then all goes back. */
+/**
+ * Returns what can be refunded. Subscriptions and the membership keep running only if enough money is left to pay for them;
+ * otherwise they end, and only a full refund is possible.
+ */
 export function calculateRefundable({ order, ledger, plans }: OrderAccount): Refundable {
-  // What is held back goes back anyway.
+  // What is held back will be refunded anyway.
   const amount = roundToCents(totalHeld(ledger) - (order.data.heldBack?.amount ?? 0));
   const toCome = plans
     .filter(({ isOver, made }) => !isOver && made < 1)
@@ -28,7 +31,7 @@ export function calculateRefundable({ order, ledger, plans }: OrderAccount): Ref
   const member = order.data.products.findLast((line) => line.orderType === 'membership');
   if (ledger.membership) toCome.push({ name: lineName(member!), price: ledger.membership.price });
   const left = roundToCents(toCome.reduce((rest, { price }) => rest - price, amount));
-  // Of plans alone nothing comes back by itself: what is left are the fees.
+  // Without other products, only fees are left. They aren't refunded as long as the subscriptions and the membership go on.
   const isOnlyPlans = toCome.length > 0 && !hasGoodsToPack(order.data);
   const goods = isOnlyPlans ? Math.min(0, left) : left;
   return { amount, goods, ends: toCome.map(({ name }) => name) };
@@ -40,7 +43,7 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
     if (!account) return false;
     const { order, ledger } = account;
     const { orderId, status, userId: uid } = order.data;
-    // Only the answer to it got lost.
+    // This is a retry: the first response got lost.
     if (status === 'Returned') return roundToCents(refund - (ledger.returned ?? 0)) === 0;
     if (!['Dispatched', 'Delivered'].includes(status)) return false;
     const { amount, goods } = calculateRefundable(account);
@@ -49,7 +52,8 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
     const end = isEnd ? await prepareEndOfSubscriptions(documents, host, account, true) : undefined;
     const money = await prepareRefund(documents, order.path, {
       uid,
-      // Who names a refund answers for it, also when only an agent has noted the cash. What is held back waits for their word.
+      // Refund this even if only an agent has noted the cash: the staff are responsible for the refund that they name. What was
+      // held back before still waits until they confirm the cash.
       ledger: { ...ledger, withAgent: 0 },
       worth: totalHeld(ledger) - refund,
       message: `Refund of order ${orderId}`,
@@ -64,7 +68,7 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
       ...end?.ledger,
       withAgent: ledger.withAgent ?? 0,
       returned: refund,
-      // A transfer that is seen later goes back, and so does what a subscription doesn't bring.
+      // The price from now on. So a transfer that arrives later is refunded, and so is what a subscription doesn't deliver.
       agreed: roundToCents(amount - refund + elsewhere({ ...account, plans })),
     });
     return true;

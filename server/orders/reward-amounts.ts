@@ -1,4 +1,4 @@
-// What an order has earned as it stands: rewards come from what was delivered and paid for, and last as long as that does.
+// Calculates the rewards for an order. Only what was delivered and paid for counts, minus what was refunded since.
 import { roundToCents } from '../../common/money.ts';
 import { hasEndedEarly } from '../../common/order-status.ts';
 import { isPaymentReceived } from '../../common/payment.ts';
@@ -11,11 +11,11 @@ import { type OrderAccount, priceNow, subscriptionsIn } from './worth.ts';
 export const canEarnRewards = (order: Order): boolean =>
   ['Delivered', 'Returned'].includes(order.status) && isPaymentReceived(order);
 
-/** So much of it counts. Each day of a subscription is an order of its own, and earns by itself. */
+/** Returns the part of the price that earns rewards. Subscriptions are excluded: each delivery is an order that earns its own. */
 export function rewardablePrice({ order, ledger }: Pick<OrderAccount, 'order' | 'ledger'>): number {
   if (!canEarnRewards(order.data)) return 0;
   const ofDays = subscriptionsIn(order).reduce((sum, { price }) => sum + price, 0);
-  // Whatever a record says of its payment: the store has this money.
+  // No more than the money that the store really holds, whatever the order's record says.
   return Math.max(
     0,
     roundToCents(Math.min(priceNow(order.data, ledger) - ofDays, totalHeld(ledger))),
@@ -33,7 +33,7 @@ export function calculateRewards(
   };
 }
 
-/** What a membership saves its customer with it. */
+/** Returns what a membership saves its customer on this order. */
 export function calculateSavings({ order, ledger, plans }: OrderAccount): number {
   if (hasEndedEarly(order.data) && rewardablePrice({ order, ledger }) === 0) return 0;
   return withoutMissingUnits(order.data).reduce((sum, { membershipDiscount = 0, quantity }, at) => {

@@ -25,7 +25,7 @@ beforeEach(async () => {
   await shop.settled();
 });
 
-/** What the customer and the one who has invited them have of it. */
+/** Returns the cashback of the customer and of whoever invited them. */
 const earned = () =>
   Promise.all(
     ['meera', 'rahul'].map(
@@ -48,7 +48,7 @@ const payOnline = async (amount: number) => {
 };
 const payInCash = () => shop.call('payments-paymentWithCash', { orderDocId: 'o1' }, 'meera');
 
-/** Has the store make the orders of the next day. */
+/** Moves on to the next day and creates its subscription orders. */
 const passDay = async () => {
   shop.time = new Date(shop.time.getTime() + 24 * 3600_000);
   await runDaily(shop);
@@ -56,7 +56,7 @@ const passDay = async () => {
 };
 
 const daily = { type: 'daily', qtyPerDay: 4, totalDeliveries: 2 };
-/** Two days of 200. */
+/** Two deliveries for 200 each. */
 const plan = { ...TEA, quantity: 8, orderType: 'subscription', subData: daily };
 
 const gift = { id: 'g', orderAmount: 150, freeProduct: { productId: 'lamp', quantity: 1 } };
@@ -72,7 +72,7 @@ it('a subscription earns nothing but with the days that are brought', async () =
   ]);
   await payOnline(540);
   await go('Delivered');
-  // The tea, and the way to the customer.
+  // Rewards for the tea and its delivery charge.
   expect(await earned()).toEqual([10, 14]);
   for (const day of [1, 2]) {
     await passDay();

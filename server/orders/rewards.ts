@@ -1,4 +1,4 @@
-// What an order earns goes to the wallets: cashback to its customer, and a part of it to the one who invited them.
+// Credits rewards for orders: cashback to the customer, and a share of the order's value to whoever invited them.
 import { roundToCents } from '../../common/money.ts';
 import type { WalletRules } from '../../common/payment.ts';
 import { normalizeSettings } from '../../common/settings.ts';
@@ -14,7 +14,7 @@ import { type OrderAccount, readOrderAccount } from './worth.ts';
 
 type Entry = { ledger: Pick<OrderLedger, 'earned' | 'terms'>; write: () => void } | undefined;
 
-/** Books what an order has earned, and each time that this changes the difference. */
+/** Credits the rewards for an order. If the order changes later, calling this again adjusts them. */
 export const updateRewards = (host: Host, id: string): Promise<void> =>
   host.db.transaction(async (documents) => {
     const account = await readOrderAccount(documents, id);
@@ -33,7 +33,7 @@ async function prepareFirst(
   account: OrderAccount,
 ): Promise<Entry> {
   const counted = rewardablePrice(account);
-  // Nothing of it has been delivered and paid yet.
+  // Nothing has been both delivered and paid for yet.
   if (counted === 0) return undefined;
   const cashback = await prepareCashback(host, documents, account.order.data, counted);
   const invitation = await prepareInvitation(host, documents, account.order.data.userId, counted);
@@ -50,7 +50,7 @@ async function prepareFirst(
   };
 }
 
-/** By the best rule that the order reaches. Each counts so many times for a customer. */
+/** Prepares the cashback by the best rule that the order qualifies for. Each customer can use a rule only `perUser` times. */
 async function prepareCashback(
   host: Host,
   documents: Transaction,
@@ -91,7 +91,7 @@ async function freeKey(
   return undefined;
 }
 
-/** What was earned too much goes back, as far as the wallets still have it. */
+/** Prepares to adjust the rewards. Rewards that are no longer earned are taken back, as far as the wallets still hold them. */
 async function prepareDifference(
   documents: Transaction,
   account: OrderAccount,

@@ -1,4 +1,4 @@
-// Whatever becomes of an order: what its customer has paid and doesn't get goes back to the wallet.
+// Refunds what customers have paid and don't get, whatever happens to their order.
 import { roundToCents } from '../../common/money.ts';
 import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { prepareRefund } from '../ledger.ts';
@@ -11,13 +11,13 @@ import { prepareSlotChange } from './slots.ts';
 import { prepareRestock, withoutMissing } from './stock.ts';
 import { type OrderAccount, calculateWorth, readOrderAccount } from './worth.ts';
 
-/** Its customer reads in the order how much went back. */
+/** Returns the fields in which the customer sees how much was refunded. */
 export const refundFields = ({ payment }: Order, amount: number): Fields =>
   amount > 0 ? { 'payment.returned': roundToCents((payment?.returned ?? 0) + amount) } : {};
 
 /**
- * For a transaction that changes the order. `write` answers the store's book as it is from then on, and notes in the order what
- * went back and what is held back.
+ * Prepares the refund for a transaction that changes the order. `write` returns the new ledger, and notes in the order what was
+ * refunded and what is held back.
  */
 export async function prepareSettlement(
   documents: Transaction,
@@ -49,7 +49,10 @@ export async function prepareSettlement(
   };
 }
 
-/** After a change of the order. One that comes to nothing gives back its goods, its window and its coupon too. */
+/**
+ * Refunds what is due after a change of the order. If it was cancelled or rejected, also releases its stock, its time slot and
+ * its coupon.
+ */
 export async function settleOrder(host: Host, id: string): Promise<void> {
   await host.db.transaction(async (documents) => {
     const account = await readOrderAccount(documents, id);

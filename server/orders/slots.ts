@@ -1,4 +1,4 @@
-// Delivery windows take so many orders; each order counts in the one that it has chosen.
+// Delivery time slots. Each takes a limited number of orders.
 import { isSameSpan, toLocalTime } from '../../common/clock.ts';
 import {
   availableTimeSlots,
@@ -32,7 +32,10 @@ export function deliverySlotOf(
   return { day: dayText(scheduledDate, zone), start, end };
 }
 
-/** Whether the store can bring an order when its customer wants it. In the window `own` it has its place already. */
+/**
+ * Whether the store can deliver at the time that the customer chose. `own` is the time slot in which the order already has a
+ * place.
+ */
 export async function isDeliveryTimeAvailable(
   host: Host,
   documents: Transaction,
@@ -43,7 +46,7 @@ export async function isDeliveryTimeAvailable(
   const { scheduledDate: date, scheduledTime: time } = order;
   const window = time && time.start ? time : undefined;
   if (!(date instanceof Date && window) && mustChooseDeliveryTime(rules, order)) return false;
-  // Where the store names no times, a day is no more than a wish.
+  // If the store offers no time slots, the chosen day is only a wish, and any day is accepted.
   if (!(date instanceof Date) || (!window && !canChooseDeliveryTime(rules))) return true;
   const day = dayText(date, host.zone);
   const limits = (await limitsOf(documents, day))?.data.slots ?? [];
@@ -53,7 +56,7 @@ export async function isDeliveryTimeAvailable(
   return window ? free.some((one) => isSameSpan(one, window)) : free.length > 0;
 }
 
-/** Reads the days of both slots, and answers what then moves the order's count from one to the other. */
+/** Reads the days of both time slots. The returned function then moves the order from one to the other. */
 export async function prepareSlotChange(
   documents: Transaction,
   from: Slot | null | undefined,
@@ -84,7 +87,9 @@ export async function prepareSlotChange(
   };
 }
 
-/** A window that the staff limit for the first time counts the orders that it has already. */
+/**
+ * Counts the existing orders in time slots that the staff have just limited. `known` are the time slots that had a limit before.
+ */
 export async function countEarlierOrders(
   host: Host,
   path: string,

@@ -1,18 +1,21 @@
-// Goods on the shelf. Stocks are texts: "0" means none, empty text that the store doesn't count them.
+// The stock of products. It is stored as text: "0" means that nothing is left, and an empty text that the store doesn't count it.
 import { maxQuantity } from '../../common/stock.ts';
 import { suppliedLines } from '../../common/supplied-lines.ts';
 import type { Transaction } from '../db.ts';
 import { isId } from '../calls/arguments.ts';
 import type { Line, Order, Product } from '../records.ts';
 
-/** What an order took from a product's shelf, or from that of one pack. */
+/** What an order has reserved of a product, or of one of its variants (`weight`). */
 export interface ReservedStock {
   path: string;
   weight?: string;
   quantity: number;
 }
 
-/** An option is kept below its product. Nothing for a line that names no product. */
+/**
+ * Returns the path of a line's product or option; options are stored below their product. Undefined if the line names no valid
+ * product.
+ */
 export function productPath({
   productId,
   parentProductId,
@@ -22,14 +25,14 @@ export function productPath({
   return isId(parentProductId) ? `products/${parentProductId}/options/${productId}` : undefined;
 }
 
-/** The store gives it if it can: a missing one stops no order. */
+/** Gifts are optional: if one is sold out, the order is placed without it. */
 const isGift = ({ orderType }: Line) => orderType === 'free';
 
 const WITHOUT_STOCK = ['membership', 'subscription', 'quotation'];
 
 /**
- * Reads whether everything is there; `take` then takes it, and answers what it took. What the order `held` before goes back
- * to the shelves first.
+ * Checks whether everything is in stock. `take` then reserves it, and returns what it reserved. What the order `held` before is
+ * restocked first.
  */
 export async function prepareStock(
   documents: Transaction,
@@ -81,14 +84,14 @@ export async function prepareStock(
   };
 }
 
-/** Nothing when the product has no such pack. */
+/** Returns undefined if the product has no such variant. */
 function stockOf(product: Product, weight: string | undefined): string | undefined {
   if (weight === undefined) return product.productQty ?? '';
   const row = product.priceList?.find((candidate) => candidate.weight === weight);
   return row && (row.totalQuantity ?? '');
 }
 
-/** Of what an order took, the units that were really there. */
+/** Returns what an order reserved, without the units that turned out to be missing. */
 export function withoutMissing(taken: ReservedStock[], order: Order): ReservedStock[] {
   const there = suppliedLines(order);
   return taken.map((entry) => {
@@ -100,7 +103,7 @@ export function withoutMissing(taken: ReservedStock[], order: Order): ReservedSt
   });
 }
 
-/** Reads what an order took; `put` then puts it back, as far as the products still exist. */
+/** Prepares to restock what an order reserved. Products that no longer exist are skipped. */
 export async function prepareRestock(
   documents: Transaction,
   taken: ReservedStock[],

@@ -6,7 +6,7 @@ import { withVendorStatus } from './vendor-steps.ts';
 
 type Own = [vendor: string, status: VendorProgress, missing?: number];
 
-/** An order of three units a line. */
+/** Returns an order with three units per line. */
 const order = (...lines: Own[]) => ({
   products: lines.map(([id, status, unavailableQty = 0]): Line => ({
     ...TEA,
@@ -16,7 +16,7 @@ const order = (...lines: Own[]) => ({
   vendors: ['vikram', 'farm'].map((id) => ({ id, status: 'notSet', vendor: {} })),
 });
 
-/** The lines of Vikram as he has seen them, and what he misses now. */
+/** Returns Vikram's lines as his screen showed them, with the units that are missing now. */
 const seen = ({ products }: Pick<Order, 'products'>, missing: number[] = []) =>
   products.flatMap(({ quantity, vendorStatus }, index) =>
     vendorStatus?.id === 'vikram'
@@ -98,7 +98,7 @@ it('vendors and the customer write notes into one order, each their own', async 
     shop.call('orders-rateLine', { orderDocId: 'o1', index, rating: 4 }, uid);
 
   expect(await say('vikram', 'prepared')).toEqual({ status: 'done' });
-  // Sent again, since the answer got lost; then from an old screen, and for another's lines.
+  // First a retry, then a call from an outdated screen, and one for another vendor's lines.
   expect(await say('vikram', 'prepared')).toEqual({ status: 'done' });
   expect(await say('vikram', 'cancelled')).toEqual({ status: 'changed', why: 'lines' });
   expect(await say('farm', 'cancelled')).toEqual({ status: 'changed', why: 'lines' });
@@ -122,7 +122,7 @@ it('vendors and the customer write notes into one order, each their own', async 
     ...seen(open, [1])[0],
     seen: { id: 'vikram', status: 'prepared', unavailableQty: 1 },
   };
-  // The customer has the goods, and doesn't get their money too.
+  // The customer has the products, so their price isn't refunded.
   expect(await say('vikram', 'dispatched', [{ ...late, missing: 3 }])).toMatchObject({
     why: 'Delivered',
   });
@@ -130,7 +130,7 @@ it('vendors and the customer write notes into one order, each their own', async 
   expect(await say('vikram', 'dispatched', [late])).toMatchObject({ why: 'Returned' });
 });
 
-/** Two people's words alone make no wallet money of cash that the store hasn't seen. */
+/** An agent and a vendor together must not be able to create wallet money from cash that the store never got. */
 it.each([
   ['dev', 100],
   ['anita', 150],
@@ -156,7 +156,7 @@ it.each([
   expect(await balance()).toBe(first);
   await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'dev');
 
-  // The staff have the cash, also when all else has been handed over.
+  // The staff can still confirm the cash after the delivery.
   for (let tries = 0; tries < 2; tries++)
     expect(await shop.call('orders-noteReceived', cash, 'anita')).toEqual({ status: 'done' });
   expect(await balance()).toBe(150);

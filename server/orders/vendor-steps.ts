@@ -1,5 +1,5 @@
-// Vendors note in an order how far they are with their lines. All of them share one list of lines, which no client may write
-// whole.
+// Vendors report how far they are with their own lines of an order. All vendors' lines are in one list, which no client may write
+// directly.
 import { isDeepStrictEqual } from 'node:util';
 import type { StepResult } from '../../common/order-steps.ts';
 import { checkVendorStep, type VendorProgress, type VendorStep } from '../../common/vendor-step.ts';
@@ -11,7 +11,7 @@ import type { Line, Order } from '../records.ts';
 import { areRemoved, prepareRemoval } from './take-off.ts';
 import { readOrderAccount } from './worth.ts';
 
-/** The lines and vendors of an order once this vendor has taken a step. */
+/** Returns the order's lines and vendors after a vendor's step. */
 export function withVendorStatus(
   { products, vendors }: Pick<Order, 'products' | 'vendors'>,
   vendor: string,
@@ -34,7 +34,7 @@ export function withVendorStatus(
   };
 }
 
-/** Other vendors may have gone on with their own lines meanwhile. */
+/** Records a vendor's step without changing the lines of other vendors. */
 export async function changeVendorStatus(
   host: Host,
   id: string,
@@ -51,7 +51,7 @@ export async function changeVendorStatus(
     const { products, vendors } = data;
     const verdict = checkVendorStep(person, data, step.step);
     const changes = withVendorStatus(data, vendor, step);
-    // Only the answer to it got lost.
+    // This is a retry: the first response got lost.
     const isSame = isDeepStrictEqual(changes, { products, vendors });
     if (isSame && verdict !== 'never') return resultOf('done');
     const own = products.flatMap(({ quantity, vendorStatus: seen }, index) =>
@@ -61,9 +61,9 @@ export async function changeVendorStatus(
     if (verdict !== 'yes') return resultOf(verdict);
     if (!isDeepStrictEqual(own, shown)) return resultOf('lines');
     const missing = missingBy(changes.products, vendor);
-    // What the customer has got isn't missing.
+    // Units that the customer has received can't be missing.
     if (data.status === 'Delivered' && !areRemoved(data, missing)) return resultOf('Delivered');
-    // What its vendor can't supply is off the order like what the staff take off.
+    // Units that the vendor can't supply are taken off the order, as if the staff had done it.
     const changed = { ...account, order: { ...account.order, data: { ...data, ...changes } } };
     const write = await prepareRemoval(documents, changed, missing, `${name} (vendor)`);
     documents.update(path, { ...changes });

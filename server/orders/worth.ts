@@ -1,4 +1,4 @@
-// What the customer gets for an order's money, as the order stands: the store keeps that much, and gives the rest back.
+// Calculates the value that a customer gets from an order as it is now. The store keeps that much money, and refunds the rest.
 import { isCancelledOrRejected } from '../../common/order-status.ts';
 import { lineName } from '../../common/line-name.ts';
 import { roundToCents } from '../../common/money.ts';
@@ -10,21 +10,21 @@ import type { Doc, Transaction } from '../db.ts';
 import type { Line, Order } from '../records.ts';
 import { type OrderLedger, orderLedgerPath } from './order-ledger.ts';
 
-/** A subscription that an order has begun. */
+/** A subscription that was started by an order. */
 export interface StartedSubscription {
   path: string;
   name: string;
-  /** What the order has cost for it. */
+  /** The subscription's part of the order's price. */
   price: number;
-  /** The part of its deliveries that has been made. */
+  /** The part of its deliveries that has been made, as a fraction. */
   made: number;
-  /** It brings nothing more. */
+  /** Whether the subscription has been removed, so that it delivers nothing more. */
   isOver: boolean;
 }
 
 export interface OrderAccount {
   order: Doc<Order>;
-  /** With the money that the staff have seen. */
+  /** Includes cash and transfers that the staff have confirmed only in the order. */
   ledger: OrderLedger;
   plans: StartedSubscription[];
 }
@@ -34,13 +34,16 @@ export function calculateWorth({ order: { data: order }, ledger, plans }: OrderA
   return Math.max(0, roundToCents(priceNow(order, ledger) - elsewhere({ ledger, plans })));
 }
 
-/** With all days of its subscriptions. What a returned one is worth was agreed with the staff. */
+/** Returns the price with all deliveries of its subscriptions. For a returned order, that is what was agreed with the staff. */
 export const priceNow = (order: Order, ledger: OrderLedger): number =>
   order.status === 'Returned'
     ? (ledger.agreed ?? Infinity)
     : order.totalAmountToPaid - (order.stillInTotal ?? 0);
 
-/** What has moved on with the days of subscriptions, and what those that are over didn't bring. */
+/**
+ * Returns the money that this order no longer accounts for: what moved to the ledgers of subscription deliveries, and what ended
+ * subscriptions didn't deliver.
+ */
 export const elsewhere = ({
   ledger: { onDays = 0 },
   plans,
@@ -49,7 +52,10 @@ export const elsewhere = ({
     .filter(({ isOver }) => isOver)
     .reduce((sum, { price, made }) => sum + price * (1 - made), onDays);
 
-/** Nobody but the store's people notes that cash or a transfer has come. */
+/**
+ * Adds the cash or the transfer that the order says was received. This is reliable, because only the store's own people can note
+ * it.
+ */
 export function withReceived(ledger: OrderLedger, order: Order): OrderLedger {
   const { completed, mode, received } = order.payment ?? {};
   const hasCome = completed === true && (mode === 'cash' || received === true);
@@ -82,13 +88,13 @@ export async function readOrderAccount(
 interface BoughtPlan {
   path: string;
   line: Line;
-  /** What the store can supply of it, and what that costs with all discounts of the order. */
+  /** How much of it the store can supply, and the price of that after all discounts. */
   units: number;
   price: number;
 }
 
 export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtPlan[] {
-  // An order that a subscription has made carries its terms too, but starts none.
+  // The order of a single delivery contains the subscription's terms too, but starts no subscription.
   if (order.orderType === 'subscription') return [];
   const worth = unitPrices(agreedTermsOf(order));
   return order.products.flatMap((line, position) => {
@@ -99,7 +105,7 @@ export function subscriptionsIn({ id, data: order }: Doc<Order>): BoughtPlan[] {
   });
 }
 
-/** What a subscription has brought. When it is removed, the store's book keeps that. */
+/** How much a subscription has delivered. The ledger keeps this when the subscription is removed. */
 export type Progress = Partial<
   Pick<SubscriptionRecord<Date>, 'amountPayable' | 'orderCreated' | 'totalDeliveries'>
 >;
@@ -113,7 +119,7 @@ export const progressOf = ({ amountPayable, orderCreated, totalDeliveries }: Pro
 export const madePart = ({ orderCreated = 0, totalDeliveries = 1 }: Progress): number =>
   Math.min(1, orderCreated / totalDeliveries);
 
-/** A line's part of what the whole order saves. */
+/** Returns the line's share of the coupon's and the membership's discount. */
 export const discountOn = ({ couponDiscount = 0, membershipDiscount = 0 }: Line): number =>
   Math.max(0, couponDiscount + membershipDiscount);
 
@@ -126,7 +132,7 @@ async function readPlan(
     documents.get<Progress>(ledgerPath(path)),
   ]);
   const progress = running?.data ?? ledger?.data;
-  // Not begun; or removed just now, and its book will say what it has brought.
+  // The subscription hasn't started; or it was removed just now, and its ledger doesn't yet say how much it delivered.
   if (progress?.totalDeliveries === undefined) return undefined;
   return { path, name: lineName(line), price, made: madePart(progress), isOver: !running };
 }
