@@ -6,7 +6,10 @@ import { joinParts, readLetterhead } from '../papers/letterhead.ts';
 import { prepareNextNumber } from '../orders/register.ts';
 import type { PaidLedger } from './payment.ts';
 
-/** An accepted booking gets its invoice when it is paid, will be paid in cash, or costs nothing. */
+/**
+ * Makes the invoice of an accepted booking: once it is paid or will be paid in cash, or at once if it needs no payment in the
+ * app.
+ */
 export async function makeBookingInvoice(host: Host, id: string): Promise<void> {
   const path = `bookings/${id}`;
   const booking = (await host.db.get<BookingRecord<Date>>(path))?.data;
@@ -49,7 +52,7 @@ export async function makeBookingInvoice(host: Host, id: string): Promise<void> 
       ],
       totals: [
         ['Tax included', money(item.totalGst ?? 0)],
-        // Whether it is paid, the booking says: cash may come later.
+        // The invoice doesn't say whether it has been paid: cash may come later, and the booking shows it.
         ['Total', money(item.price + charge)],
       ],
     }),

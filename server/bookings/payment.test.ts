@@ -11,7 +11,7 @@ beforeEach(async () => {
   await shop.settled();
 });
 
-/** For 50. */
+/** A booking for 50. */
 const BOOKING = {
   item: { id: 'tea', price: 50, allowPayment: true },
   user: { id: 'meera', name: 'Meera' },
@@ -19,7 +19,7 @@ const BOOKING = {
   payment: { required: true },
 };
 
-/** Twice, as by a phone that has missed the first answer. */
+/** Pays twice, like a phone that got no response at first. */
 async function pay(bookingId: string, mode: string, more: Fields = {}, uid = 'meera') {
   const note = { bookingId, mode, ...more };
   const outcomes = [];

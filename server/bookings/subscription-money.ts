@@ -1,5 +1,5 @@
-// The money of paid subscriptions. Each delivery is an order of its own, and takes its share along: what becomes of that order
-// decides whether the share goes back. What was never delivered goes back when the subscription is removed.
+// The money of paid subscriptions. Each delivery is an order of its own, and its share of the money moves to that order's ledger:
+// it is refunded if that order is cancelled. The price of all other deliveries is refunded when the subscription is removed.
 import { roundToCents } from '../../common/money.ts';
 import {
   calculateRefund,
@@ -23,9 +23,9 @@ import {
 import type { Subscription } from '../subscription.ts';
 
 interface SubscriptionBook extends Ledger, Progress {
-  /** Bought with this order, whose book has the money. */
+  /** The order that the subscription was bought with. The money is in that order's ledger. */
   order?: string;
-  /** What has moved on with its deliveries. */
+  /** The money that has moved to the ledgers of its deliveries. */
   onDays?: number;
 }
 
@@ -36,7 +36,10 @@ export interface RemovedSubscription extends Progress {
 const readBook = async (documents: Transaction, id: string): Promise<SubscriptionBook> =>
   (await documents.get<SubscriptionBook>(ledgerPath(`subscriptions/${id}`)))?.data ?? {};
 
-/** What a delivery costs. If it is paid, that moves from where it was paid to the book of the delivery's own order. */
+/**
+ * Returns the price of the next delivery. If it has been paid for, `moveTo` moves that money to the ledger of the delivery's
+ * order.
+ */
 export async function prepareDeliveryPayment(
   documents: Transaction,
   id: string,
@@ -47,10 +50,10 @@ export async function prepareDeliveryPayment(
   const account = own.order ? await readOrderAccount(documents, own.order) : undefined;
   const payer = account?.ledger ?? own;
   const path = own.order ? orderLedgerPath(own.order) : ledgerPath(`subscriptions/${id}`);
-  // With the discounts of the order that it was bought with.
+  // With the discounts of the order that the subscription was bought with.
   const plan = account?.plans.find((one) => one.path === `subscriptions/${id}`);
   const price = plan?.price ?? amountPayable;
-  // So that all deliveries together cost what was agreed on, to the cent.
+  // Rounded so that all deliveries together cost exactly what was agreed on.
   const upTo = (deliveries: number) => roundToCents((price * deliveries) / totalDeliveries);
   const cost = roundToCents(upTo(orderCreated + 1) - upTo(orderCreated));
   const share = totalHeld(payer) - (isPrepaid ? cost : 0);
@@ -63,7 +66,7 @@ export async function prepareDeliveryPayment(
     const ledger = {
       wallet: roundToCents(back.balance - received),
       cashback: back.cashback,
-      // It is paid already, whatever its way to pay is called.
+      // Set even if it is 0. Otherwise `withReceived` would count the delivery's price as cash that has come in addition.
       ...(isPrepaid && { received }),
       ...(received > 0 && own.order && { paidWith: own.order }),
     };
@@ -72,7 +75,7 @@ export async function prepareDeliveryPayment(
   return { cost, moveTo };
 }
 
-/** What removing it would give back. */
+/** Returns what would be refunded if the subscription were removed now. */
 export function subscriptionRefund(host: Host, id: string): Promise<number> {
   return host.db.transaction(async (documents) => {
     const [found, own] = await Promise.all([
@@ -86,7 +89,7 @@ export function subscriptionRefund(host: Host, id: string): Promise<number> {
     const plans = account.plans.map((plan) =>
       plan.path === found.path ? { ...plan, isOver: true } : plan,
     );
-    // Other money may be held back already.
+    // Compared with what is due anyway: some of the order's money may already be held back.
     const due = (worth: number) => {
       const { back, heldBack } = calculateRefund(account.ledger, worth);
       return back.balance + back.cashback + heldBack;
@@ -95,7 +98,10 @@ export function subscriptionRefund(host: Host, id: string): Promise<number> {
   });
 }
 
-/** After it was removed. What it has brought stays paid, also when its order is cancelled later. */
+/**
+ * Refunds what a removed subscription hasn't delivered. The ledger keeps how much it has delivered, which stays paid even if its
+ * order is cancelled later.
+ */
 export async function refundSubscription(
   host: Host,
   id: string,
@@ -108,13 +114,13 @@ export async function refundSubscription(
     const rest = own.order ? undefined : await prepareRest(documents, id, removed, own);
     const ledger: Fields = { ...(rest?.write() ?? own), ...progressOf(removed) };
     documents.set(ledgerPath(`subscriptions/${id}`), ledger);
-    // With an order that has come to nothing, all its money has been settled.
+    // If the order was cancelled or returned before, all its money has been settled.
     return boughtWith && boughtWith.data.had === undefined ? own.order : undefined;
   });
   if (order) await settleOrder(host, order);
 }
 
-/** Of one that was bought alone. */
+/** Prepares the refund for a subscription that was bought by itself. */
 const prepareRest = (
   documents: Transaction,
   id: string,

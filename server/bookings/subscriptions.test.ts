@@ -15,7 +15,7 @@ beforeEach(async () => {
 
 async function onDay(day: string): Promise<void> {
   shop.time = new Date(`${day}T06:30:00Z`);
-  // The cloud may begin it twice.
+  // The cloud may start the daily work twice.
   await Promise.all([runDaily(shop), runDaily(shop)]);
   await shop.settled();
 }
@@ -64,7 +64,7 @@ it.each([
   expect(await shop.db.count('orders')).toBe(0);
 });
 
-// In Berlin the clocks are changed in the night before both Sundays.
+// In Berlin, the clocks change early on the first Sunday of each case.
 it.each([
   ['late in the evening', '2026-03-27T22:30:00Z', ['29', '05']],
   ['after midnight', '2026-10-23T22:30:00Z', ['25', '01']],
@@ -135,7 +135,7 @@ it.each([
   await onDay('2026-03-06');
   expect(await shop.db.count('orders')).toBe(orders);
   expect((await shop.read<Order>('orders/s1-1'))?.payment?.returned).toBeUndefined();
-  // Days that have passed by then are made up for.
+  // Days without a delivery are made up for at the end.
   expect(await days('s1')).toEqual(orders ? ['06', '07'] : ['07', '08']);
 });
 
@@ -170,7 +170,7 @@ it('from a cash order, begins when the cash is there, with its add-ons, and asks
   const line = { ...TEA, quantity: 6, orderType: 'subscription', subData, addOns };
   const cash = { completed: false, mode: 'cash', details: { amount: 400 } };
   await shop.order('o1', { products: [line] }, { payment: cash });
-  // Six of them, and the delivery.
+  // Six units with their add-ons, and the delivery charge.
   expect(await shop.read('orders/o1')).toMatchObject({ totalAmountToPaid: 6 * (50 + 10) + 40 });
   expect(await shop.read('subscriptions/o1-0')).toBeUndefined();
   await shop.db.update('orders/o1', { 'payment.completed': true });

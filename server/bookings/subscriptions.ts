@@ -1,4 +1,4 @@
-// Subscriptions day by day: the order for each delivery.
+// Creates an order for each delivery of a subscription.
 import { noOtherCharges, orderAmounts } from '../../common/order-amounts.ts';
 import { dayText, isoDay, weekday } from '../days.ts';
 import type { Doc, Fields } from '../db.ts';
@@ -12,22 +12,22 @@ import {
 } from '../subscription.ts';
 import { prepareDeliveryPayment } from './subscription-money.ts';
 
-/** Whether a delivery should have come by now. Most have none on most days, and are left alone. */
+/** Whether a delivery is due today, or has been missed. Most subscriptions have none on most days, and are skipped. */
 function isDue(host: Host, { ordersAt, orderCreated }: Subscription): boolean {
   const next = ordersAt[orderCreated];
   return next !== undefined && isoDay(next, host.zone) <= isoDay(host.now(), host.zone);
 }
 
-/** What is paused, or neither paid nor agreed on in cash, waits. */
+/** Whether the subscription isn't paused, and is either paid for or paid in cash with each delivery. */
 const isRunning = ({ active, payment }: Subscription): boolean =>
   active && (payment?.completed === true || payment?.mode === 'cash');
 
-/** Makes the orders of today, and those of days on which the store was closed. */
+/** Creates the orders for today, and for days on which the server didn't run. */
 export async function deliverSubscriptions(host: Host): Promise<void> {
   const isServed = (await readDeliveryWeekdays(host)).includes(weekday(host.now(), host.zone));
   for (const subscription of await host.db.query<Subscription>('subscriptions')) {
     const { id, data } = subscription;
-    // One that can't be read must not keep the others from being delivered.
+    // If one subscription fails, the others are still delivered.
     try {
       if (!isDue(host, data)) continue;
       if (!isServed || !isRunning(data)) {
@@ -60,7 +60,7 @@ async function deliverDue(
         isTaxed: isGstApplicable === true,
         cost,
       });
-      // Clients choose the ids of orders and subscriptions.
+      // This id may be taken, because clients choose the ids of orders and subscriptions.
       const usual = `${id}-${orderCreated + 1}`;
       const place = (await documents.get(`orders/${usual}`)) ? host.db.newId() : usual;
       documents.set(`orders/${place}`, order);
@@ -72,8 +72,8 @@ async function deliverDue(
 }
 
 /**
- * Days that pass while a subscription is paused, or not paid yet, are made up for at its end. So is one on which the shop has
- * stopped to bring anything since it began.
+ * Moves deliveries to the end of a subscription if they are due while it is paused or not paid for, or on a weekday on which the
+ * store doesn't deliver any more.
  */
 const postpone = (host: Host, path: string, isServed: boolean) =>
   host.db.transaction(async (documents) => {
@@ -83,7 +83,8 @@ const postpone = (host: Host, path: string, isServed: boolean) =>
     const today = isoDay(host.now(), host.zone);
     const made = ordersAt.slice(0, orderCreated);
     const ahead = ordersAt.slice(orderCreated);
-    // They are in order. Telling a day takes so long that looking at all of them holds up the store.
+    // The dates are sorted, so stop at the first one after today. Converting every date to a day would block the server for too
+    // long.
     const next = ahead.findIndex((date) => isoDay(date, host.zone) > today);
     const missed = next < 0 ? ahead.length : next;
     if (missed === 0) return;
@@ -102,7 +103,7 @@ function orderFor(
   { isPrepaid, isTaxed, cost }: { isPrepaid: boolean; isTaxed: boolean; cost: number },
 ): Fields {
   const { product, user, addOns } = subscription;
-  // What has gone back of the payment for all days is no money of this one.
+  // `returned` is what was refunded for the whole subscription, and not for this delivery.
   const { returned: _returned, ...payment } = subscription.payment ?? {};
   const { lat, lng } = subscription.address ?? {};
   const terms = subscriptionTermsOf({ subData: subscription });
@@ -116,7 +117,7 @@ function orderFor(
     quantity: terms.qtyPerDay,
     price: Math.max(0, cost - (addOns?.totalPrice ?? 0)) / terms.qtyPerDay,
     gst: product.gst ?? 0,
-    // The plan's price is what the customer pays, tax included.
+    // The price of a subscription includes tax.
     gstExclusive: false,
     ...(addOns && { addOns }),
     orderType: 'subscription',
@@ -138,7 +139,7 @@ function orderFor(
     metaData: { source: 'subscription' },
     ...amounts,
     address: subscription.address ?? null,
-    // By it, nearby agents are found.
+    // Used to find nearby agents.
     ...(lat && lng && { deliveryLatLng: { lat, lng } }),
     billingAddress: subscription.billingAddress ?? subscription.address ?? null,
     customerGstNo: '',
