@@ -5,7 +5,7 @@ import type { GatewayDefinition } from './provider.ts';
 import { razorpay } from './razorpay.ts';
 import { stripe } from './stripe.ts';
 
-/** By their names in stored records. Another provider is a file beside this one, and its name here. */
+/** All gateways, by their names in stored records. To add one, write a file like those beside this one, and add its name here. */
 export const gatewayDefinitions = { razorpay, paytm, stripe, paypal, cashfree } satisfies Record<
   string,
   GatewayDefinition

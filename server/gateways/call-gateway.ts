@@ -1,9 +1,9 @@
-// Questions to a payment provider's own server. Keys travel in headers only, so that no failure names one.
+// Sends requests to the gateways' own servers. Keys are only sent in headers, so that no error message contains one.
 
-/** The provider doesn't know the store's keys. */
+/** The gateway doesn't accept the store's keys. */
 export class KeysRefused extends Error {}
 
-/** Longer than a bank takes, shorter than a customer waits. */
+/** The timeout in milliseconds: longer than a bank needs, and shorter than a customer waits. */
 const PATIENCE = 20_000;
 
 interface Question {
@@ -14,12 +14,15 @@ interface Question {
   form?: Record<string, string>;
 }
 
-/** What was asked is wrong, declined, unknown or no longer possible. All else says nothing about the money. */
+/**
+ * HTTP statuses that mean that the request is wrong, declined, unknown or too late. All other errors leave open whether money has
+ * moved.
+ */
 const REFUSALS = [400, 402, 404, 410, 422];
 
 /**
- * Nothing when the provider refuses what was asked. Without a clear answer it fails, for then nobody knows whether money
- * has moved: the phone asks again later.
+ * Returns undefined if the gateway refuses the request. Throws if it gives no clear response, because money may have moved: the
+ * phone then asks again later.
  */
 export async function callGateway<Answer>(
   address: string,

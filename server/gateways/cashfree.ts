@@ -57,15 +57,15 @@ export const cashfree: GatewayDefinition<'appId' | 'keySecret'> = {
         const json = {
           order_amount: amount,
           order_currency: currency,
-          // Else it could be paid for a month, when nobody looks at it any more.
+          // Otherwise the order could be paid for a month, long after the server has stopped checking it.
           order_expiry_time: new Date(Date.now() + DAY).toISOString(),
           customer_details: { customer_id: userId, customer_phone: phoneNo },
-          // Cashfree fills in the id.
+          // Cashfree replaces `{order_id}`.
           order_meta: { return_url: `${publicAddress}/thankyou?order_id={order_id}` },
         };
         const order = await callGateway<Order>(orders, { headers, json });
         if (!order) throw new Error(`Cashfree takes no ${amount} ${currency}.`);
-        // It has no address for a payment, only a script that leads there.
+        // Cashfree has no URL for a payment, only a script that leads there. A page of the app runs it.
         const session = new URLSearchParams({ mode, session: order.payment_session_id });
         const page = `${publicAddress}/assets/pay/cashfree.html?${session.toString()}`;
         return { id: order.order_id, page };
@@ -74,7 +74,7 @@ export const cashfree: GatewayDefinition<'appId' | 'keySecret'> = {
         const address = `${orders}/${encodeURIComponent(reference)}`;
         const order = await callGateway<Order>(address, { headers });
         const paid = order?.order_status === 'PAID';
-        // It stays "PAID" when the money has gone back.
+        // The status stays "PAID" after a refund.
         const refunds =
           (paid && (await callGateway<Refund[]>(`${address}/refunds`, { headers }))) || [];
         const returned = refunds

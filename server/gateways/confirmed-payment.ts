@@ -1,4 +1,4 @@
-// Whether a payment has really arrived: the gateway itself is asked, never the phone.
+// Checks with the gateway whether a payment was really made, instead of trusting the phone.
 import type { ExtraCharge } from '../../common/money.ts';
 import type { Fields } from '../db.ts';
 import { isId, isRecord } from '../calls/arguments.ts';
@@ -10,17 +10,17 @@ import { readCurrency } from '../records.ts';
 
 export interface ConfirmedPayment {
   mode: GatewayName;
-  /** The payment's name at the gateway. */
+  /** The payment's id at the gateway. */
   ref: string;
   amount: number;
   details: Fields;
-  /** The store's note of its beginning. */
+  /** The path of the `StartedPayment` that the server stored when the payment was started. */
   begun?: string;
-  /** The fee of that moment; null for none. */
+  /** The payment fee at that time; null if there was none. */
   fee?: ExtraCharge | null;
 }
 
-/** The provider at which a phone says that it has paid, and what came back from there. */
+/** Parses what a phone says about a payment: the gateway, and what the gateway's checkout returned. */
 export function parseClaim(mode: unknown, details: unknown): [mode: GatewayName, details: Fields] {
   if (!isGateway(mode) || !isRecord(details)) {
     throw new CallError('invalid-argument', 'The payment is missing or wrong.');
@@ -29,8 +29,8 @@ export function parseClaim(mode: unknown, details: unknown): [mode: GatewayName,
 }
 
 /**
- * Nothing when this customer hasn't paid, or in another currency. Where others can guess a payment's name, `names` holds
- * what it may be called.
+ * Returns the payment if this customer has made it, in the store's currency. If others can guess the ids of a gateway's payments,
+ * the id has to be one of `names`, or begin with one and "_".
  */
 export async function findConfirmedPayment(
   host: Host,
@@ -47,19 +47,22 @@ export async function findConfirmedPayment(
   const { id = ref, amount, begun } = payment;
   const isOurs = payment.currency.toUpperCase() === currency.toUpperCase();
   const isTheirs = !begun || begun.userId === uid;
-  // Of what has gone back to the customer, nothing is left.
+  // The amount is 0 if everything has been refunded.
   if (!payment.paid || !isOurs || !isTheirs || !(amount > 0)) return undefined;
   const { path, fee } = begun ?? {};
   return { mode, ref: id, amount, details: { ...details, [reference]: id }, begun: path, fee };
 }
 
-/** What a document's payment may be called. Phones choose their documents' ids, but plain numbers belong to orders. */
+/**
+ * Returns which ids a payment for this document may have. Phones choose the ids of their documents, but plain numbers are
+ * reserved for the numbers of orders.
+ */
 export const possibleReferences = (id: string | undefined): string[] =>
   id === undefined || /^\d+(_|$)/.test(id) ? [] : [id];
 
-/** A provider takes each name once, so that every try has its own. */
+/** Gateways accept each id only once, so each attempt adds something to the name. */
 const isTryFor = (name: string, ref: string) => ref === name || ref.startsWith(`${name}_`);
 
-/** Where it is noted what a payment was used for, so that it counts once. */
+/** Returns where the server stores what a payment was used for, so that it counts only once. */
 export const paymentUsePath = ({ mode, ref }: Pick<ConfirmedPayment, 'mode' | 'ref'>) =>
   `ledgerRefs/${mode}_${ref}`;

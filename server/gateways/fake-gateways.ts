@@ -1,9 +1,9 @@
-// The payment providers' own servers as their papers describe them, with play money: for tests, which reach no real one.
+// Imitates the gateways' own servers for tests, as their documentation describes them. No money moves.
 import { randomUUID } from 'node:crypto';
 import { basicAuth } from './call-gateway.ts';
 import { isValidSignature } from './paytm-checksum.ts';
 
-/** What the owner sets so that the providers know the store. */
+/** The store's keys at the gateways, as its owner enters them in the settings. */
 export const KEYS = {
   razorpay: { id: 'rzp_live_shop', keySecret: 'razorpay-secret' },
   stripe: { publishableKey: 'pk_live_shop', keySecret: 'stripe-secret' },
@@ -12,20 +12,20 @@ export const KEYS = {
   paypal: { client_id: 'paypal-shop', keySecret: 'paypal-secret' },
 };
 
-/** What the customer's bank says. The last one has a question for the customer first. */
+/** What the customer's bank does. "asks": the customer has to confirm the payment first. */
 export type Bank = 'pays' | 'declines' | 'asks';
 
 interface Payment {
   id: string;
-  /** As its provider counts. */
+  /** In the unit that the gateway uses, such as cents. */
   amount: number;
   currency: string;
-  /** Of "waiting" ones nobody knows yet whether the money will come. */
+  /** "waiting": nobody knows yet whether the money will come. */
   state: 'open' | 'agreed' | 'asking' | 'waiting' | 'paid' | 'refused';
   card?: string;
-  /** What it is for, where that has a name of its own. */
+  /** The gateway's order that is paid, if the payment has an id of its own. */
   order?: string;
-  /** Gone back to the customer. */
+  /** How much was refunded to the customer. */
   refunded?: number;
 }
 
@@ -34,7 +34,7 @@ type Reply = [status: number, body: object];
 interface Call {
   path: string[];
   headers: Headers;
-  /** Missing when something is only read. */
+  /** Missing in GET requests. */
   body?: unknown;
 }
 
@@ -45,9 +45,9 @@ const stranger: Reply = [401, { message: 'Who are you?' }];
 
 export class FakeGateways {
   readonly payments = new Map<string, Payment>();
-  /** How often money was taken. */
+  /** How often a customer was charged. */
   taken = 0;
-  /** What is asked there is done, but the line breaks before the answer. */
+  /** Requests to paths that match this are carried out, but get no response. */
   lost?: RegExp;
   private readonly cards = new Map<string, Bank>();
 
@@ -82,7 +82,7 @@ export class FakeGateways {
     'sandbox.cashfree.com': (call) => this.cashfree(call),
     'secure.paytmpayments.com': (call) => this.paytm(call),
     'securestage.paytmpayments.com': (call) => this.paytm(call),
-    // The keys are those of a test account.
+    // Only the sandbox knows the keys of a test account.
     'api-m.paypal.com': () => stranger,
     'api-m.sandbox.paypal.com': (call) => this.paypal(call),
   };
@@ -98,16 +98,16 @@ export class FakeGateways {
     payment.state = 'paid';
   }
 
-  // ---- what the customer does in a provider's own checkout
+  // ---- what the customer does in a gateway's checkout
 
-  /** Razorpay's makes a payment of its own for the store's order. */
+  /** Razorpay creates a payment with an id of its own for the store's order. */
   payAtRazorpay(order: string, bank: Bank = 'pays'): string {
     const { amount, currency } = this.payments.get(order)!;
     const state = bank === 'pays' ? 'agreed' : 'refused';
     return this.begin({ id: newId('pay_'), amount, currency, order }, state).id;
   }
 
-  /** Stripe's gives the card a name. */
+  /** Stripe creates an id for the card. */
   enterCard(bank: Bank = 'pays'): string {
     const card = newId('pm_');
     this.cards.set(card, bank);
@@ -120,7 +120,10 @@ export class FakeGateways {
     else payment.state = 'refused';
   }
 
-  /** The others' pay what the store has begun; at PayPal the customer only agrees. */
+  /**
+   * At the other gateways, customers pay the order that the store has opened. At PayPal they only approve it, and the store
+   * charges them later.
+   */
   payOrder(id: string, bank: Bank = 'pays'): void {
     const payment = this.payments.get(id)!;
     if (bank !== 'pays') payment.state = 'refused';
@@ -128,7 +131,7 @@ export class FakeGateways {
     else this.take(payment);
   }
 
-  // ---- what the store asks
+  // ---- what the store requests
 
   private razorpay({ path: [, kind, id, step], headers, body }: Call): Reply {
     const keys = basicAuth(KEYS.razorpay.id, KEYS.razorpay.keySecret);
@@ -174,7 +177,7 @@ export class FakeGateways {
     if (!body) return this.intent(payment);
     if (step !== 'confirm' || payment.state !== 'open') return wrong;
     const bank = this.cards.get(payment.card!);
-    // Else the bank would ask on a page of its own, and has to know the way back.
+    // Without this option, the bank would ask on a page of its own, and need a URL to return to.
     if (bank === 'asks' && !(body as { use_stripe_sdk?: string }).use_stripe_sdk) return wrong;
     if (bank === 'pays') this.take(payment);
     else payment.state = bank === 'asks' ? 'asking' : 'refused';

@@ -7,7 +7,7 @@ import { readCurrency } from '../records.ts';
 import type { GatewayName } from './all.ts';
 import { parsePurpose } from './started-payments.ts';
 
-/** Opens an order at a provider for the amount that a client names. */
+/** Opens an order at a gateway, for the amount that a client sends. */
 export async function openOrderFor(
   host: Host,
   name: GatewayName,
@@ -25,7 +25,7 @@ export async function openOrderFor(
   });
 }
 
-/** The call of a checkout on the phone that needs no more than the order's name. */
+/** Returns the server function for a gateway whose checkout on the phone only needs the id of the order. */
 export const openOrder =
   (name: GatewayName): StoreFunction =>
   async (host, argument, caller) => {

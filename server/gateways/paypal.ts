@@ -20,7 +20,7 @@ interface Order {
   }[];
 }
 
-/** Of these it takes no parts, and of the others hundredths. */
+/** Currencies that PayPal accepts only in whole units. All others have two decimals. */
 const WHOLE = ['HUF', 'JPY', 'TWD'];
 
 const valueOf = (amount: number, currency: string) =>
@@ -46,7 +46,10 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
       return { orders: `${host}/v2/checkout/orders`, headers: { authorization } };
     }
 
-    /** Nothing tells the keys of PayPal's test accounts from others, but each is known at one place only. */
+    /**
+     * Signs in to PayPal's live server, or to its sandbox if that doesn't know the keys. The keys themselves don't show where
+     * they belong.
+     */
     const open = () =>
       signIn('https://api-m.paypal.com').catch((error: unknown) => {
         if (error instanceof KeysRefused) return signIn('https://api-m.sandbox.paypal.com');
@@ -66,10 +69,10 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
         const { orders, headers } = await open();
         const address = `${orders}/${encodeURIComponent(reference)}`;
         let order = await callGateway<Order>(address, { headers });
-        // The customer has agreed, but no money has moved yet.
+        // The customer has approved the payment, but hasn't been charged yet.
         if (order?.status === 'APPROVED' && order.purchase_units[0].amount.currency_code === ours) {
           await callGateway(`${address}/capture`, { headers, json: {} });
-          // Refused when the customer's bank declines, or somebody was faster.
+          // Read the order again: PayPal refuses the capture if the customer's bank declines, or if another call was faster.
           order = await callGateway<Order>(address, { headers });
         }
         const payments = (order?.purchase_units ?? []).map((unit) => unit.payments ?? {});
@@ -77,7 +80,7 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
         if (captures.some(({ status }) => status === 'PENDING')) {
           throw new Error(`PayPal still looks into ${reference}.`);
         }
-        // Others were declined, or have gone back as a whole.
+        // All others were declined or refunded completely.
         const taken = captures.filter(({ status }) =>
           ['COMPLETED', 'PARTIALLY_REFUNDED'].includes(status),
         );

@@ -1,5 +1,5 @@
-// The signature that Paytm expects: a text, hashed with four random characters and encrypted with the merchant's key of 16
-// characters. Its checkout's parameters are signed by their values in the order of their names.
+// Creates and checks Paytm's signatures. The text is hashed with four random characters, and encrypted with the merchant's key of
+// 16 characters. For the parameters of a checkout, the text consists of their values, sorted by name.
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 
 const START = Buffer.from('@@@@&&&&####$$$$');
@@ -19,7 +19,7 @@ export function isValidSignature(signature: string, text: string, key: string): 
     const signed = decipher.update(signature, 'base64', 'utf8') + decipher.final('utf8');
     return signed === hashed(text, signed.slice(-4));
   } catch {
-    // Not encrypted with this key.
+    // The signature was made with another key.
     return false;
   }
 }

@@ -14,7 +14,7 @@ import { parsePurpose } from './started-payments.ts';
 import { checksumFor, isValidChecksum, sign } from './paytm-checksum.ts';
 import type { GatewayDefinition } from './provider.ts';
 
-/** It takes nothing else. */
+/** The only currency that Paytm accepts. */
 const RUPEES = 'INR';
 
 async function settingsOf(db: Db): Promise<PaytmSettings> {
@@ -23,7 +23,7 @@ async function settingsOf(db: Db): Promise<PaytmSettings> {
   return { ...usual, ...paytm };
 }
 
-/** Signs what the phone hands to the checkout, and begins the payment that the token opens. */
+/** Signs the parameters that the phone passes to Paytm's checkout, and starts the payment, which the token opens. */
 const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
   const asked = expectRecord(argument);
   const { uid: userId } = await expectSelf(host, caller, asked['customerId']);

@@ -3,53 +3,59 @@ import type { StoreFunction } from '../calls/function.ts';
 import type { Gateway, GatewayPayment } from '../host.ts';
 import type { Sandbox, SandboxPayment } from '../hosts/local/gateways.ts';
 
-/** A payment provider: all that the server knows of it. `all.ts` lists them. */
+/** Everything that the server knows about a payment gateway. `all.ts` lists them. */
 export interface GatewayDefinition<Key extends string = string> {
-  /** Where its checkout's answer names the payment. */
+  /** The field that contains the payment's id in what the gateway's checkout returns. */
   reference: string;
-  /** Its payments are named by what they are for, which others can guess. */
+  /** Whether a payment's id follows from what it pays for, so that other people can guess it. */
   isGuessable?: true;
-  /** What phones call when they pay with it: `payments-` and the name. */
+  /** The server functions that phones call to pay with this gateway, as `payments-` and the name. */
   functions?: Record<string, StoreFunction>;
-  /** What the store's owner sets, the public key first: fields of `payment/{name}` or, where no phone may read them, `paymentSecrets/{name}`. */
+  /**
+   * The settings that the store's owner enters, the public key first. They are stored in `payment/{name}` or, if phones may not
+   * read them, in `paymentSecrets/{name}`.
+   */
   keys: Key[];
-  /** The provider itself, asked over the network. */
+  /** Returns the real gateway, which is called over the network. */
   real(keys: Record<Key, string>, store: GatewayStore): RealGateway;
   sandbox: SandboxRules;
 }
 
 export interface GatewayStore {
   db: Db;
-  /** Where people reach the app, without a slash at the end. */
+  /** The URL of the app, without a slash at the end. */
   publicAddress: string;
 }
 
-/** A provider has only the steps that its checkout needs. */
+/** A gateway only has the steps that its checkout needs. */
 export interface RealGateway extends Partial<Gateway> {
-  /** With the `order` that it was paid for, where the store has opened one under another name. */
+  /** `order` is the id of the order that was paid, if the server has opened one and the payment has another id. */
   payment(...asked: Parameters<Gateway['payment']>): Promise<GatewayPayment & { order?: string }>;
 }
 
-/** What is to be paid; without a reference the payment begins when it is paid. */
+/** What the customer has to pay. Without a `reference`, the payment is only created when they pay. */
 export interface Bill {
   amount: number;
   currency: string;
   reference?: string;
 }
 
-/** How the payment sandbox plays a provider. */
+/** How the payment sandbox imitates a gateway. */
 export interface SandboxRules {
-  /** What the provider itself would say of the payment. */
+  /** Returns what the gateway itself would say about the payment. */
   raw: (id: string, payment: SandboxPayment) => Fields;
-  /** What a page is asked to take. Without this, the address names an order by its `reference`. */
+  /**
+   * Returns what has to be paid on a checkout page that was opened with these parameters. If missing, the page's URL names an
+   * order by its `reference`.
+   */
   bill?: (asked: Record<string, string>, db: Db) => Promise<Bill | undefined>;
-  /** The customer only agrees on the page: the store then takes the money. */
+  /** Whether customers only approve the payment on the page, and the store charges them later. */
   isCapturedLater?: true;
-  /** The page tells the app nothing. */
+  /** Whether the page returns nothing to the app. */
   isSilent?: true;
-  /** What a checkout hands to the app, where that isn't what the provider says. */
+  /** Returns what the checkout passes to the app, if that differs from `raw`. */
   paid?: (reference: string) => object;
   refused?: (reference: string, reason: string) => object;
-  /** What a checkout asks by itself, at `/sandbox/{provider}/{path}`. */
+  /** Handles the requests that the checkout itself sends to `/sandbox/{provider}/{path}`. */
   call?: (sandbox: Sandbox, path: string[], body: Fields, db: Db) => Promise<object | undefined>;
 }

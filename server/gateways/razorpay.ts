@@ -21,7 +21,7 @@ export const razorpay: GatewayDefinition<'id' | 'keySecret'> = {
     const headers = basicAuth(id, keySecret);
     const api = 'https://api.razorpay.com/v1';
 
-    /** By the name of its order, when the phone hasn't told that of the payment. */
+    /** Finds a payment by its id or, if the phone doesn't know that, by the id of its order. */
     async function find(reference: string): Promise<Payment | undefined> {
       const name = encodeURIComponent(reference);
       if (!reference.startsWith('order_')) {
@@ -35,7 +35,7 @@ export const razorpay: GatewayDefinition<'id' | 'keySecret'> = {
     }
 
     return {
-      // What is paid without one can't be kept, and goes back to the customer.
+      // Payments without an order can't be kept: Razorpay refunds them.
       async createOrder({ amount, currency }) {
         const json = { amount: toSmallestUnit(amount, currency), currency };
         const order = await callGateway<{ id: string }>(`${api}/orders`, { headers, json });
@@ -44,14 +44,14 @@ export const razorpay: GatewayDefinition<'id' | 'keySecret'> = {
       },
       async payment(reference, ours) {
         let payment = await find(reference);
-        // Not money yet: what nobody captures goes back to the customer.
+        // The payment still has to be captured. Otherwise the customer gets the money back.
         if (payment?.status === 'authorized' && payment.currency === ours) {
           const { id, amount, currency } = payment;
           await callGateway(`${api}/payments/${id}/capture`, {
             headers,
             json: { amount, currency },
           });
-          // Refused when somebody was faster.
+          // Read the payment again: Razorpay refuses the capture if another call was faster.
           payment = await find(id);
         }
         const { status, amount = 0, amount_refunded = 0, currency = '' } = payment ?? {};

@@ -31,7 +31,7 @@ const call = <T>(name: string, argument: object) =>
 /** What the next payment is for. */
 let purpose: PaymentPurpose | undefined;
 
-/** Goes through a provider's checkout as the app does, and answers what the app then tells the store. */
+/** Pays in the gateway's checkout like the app, and returns what the app then reports to the server. */
 const checkouts: Record<GatewayName, (amount: number, bank: Bank) => Promise<object>> = {
   async razorpay(amount, bank) {
     const { id } = await call<{ id: string }>('createOrderRazorpay', { amount, purpose });
@@ -76,7 +76,7 @@ test.each(
   names.flatMap(
     (name) =>
       [
-        // The order costs 140, and her wallet holds 100.
+        // The order costs 140, and the customer's wallet holds 100.
         {
           name,
           what: 'pays',
@@ -105,7 +105,7 @@ test.each(
   ),
 )('$name $what', async ({ name, amount, bank, answer, wallet }) => {
   const paid = await checkouts[name](amount, bank);
-  // A phone may tell it twice at once, and again later.
+  // A phone may report the payment twice at once, and again later.
   const answers = await Promise.all([tell(name, paid), tell(name, paid)]);
   expect([...answers, await tell(name, paid)]).toEqual([answer, answer, answer]);
   expect(await isPaid()).toBe(answer.status === 'success');
@@ -123,7 +123,7 @@ test.each(names)('of %s, what was begun is paid at the fee of that moment', asyn
   expect(await shop.read('orders/o1')).toMatchObject({ totalAmountToPaid: 145 });
 });
 
-/** Whatever is asked there has no answer for a while. */
+/** While `work` runs, requests to paths that match `lost` get no response. */
 async function whileLost(lost: RegExp, work: () => Promise<void>): Promise<void> {
   const timeout = AbortSignal.timeout.bind(AbortSignal);
   const patience = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout(30));
@@ -158,7 +158,7 @@ test('a card is charged once, though the answer gets lost and the order then cos
     { status: 'success' },
   ]);
   expect(there.taken).toBe(1);
-  // A phone that has heard nothing knows only the card.
+  // A phone that got no response knows only the card.
   const txnRes = { id: token };
   expect(await call('isPaid', { mode: 'stripe', txnRes })).toBe(true);
   expect(await tell('stripe', txnRes)).toEqual({ status: 'success' });
@@ -198,7 +198,7 @@ test('without keys of its own a provider takes nothing, and says what is missing
   await shop.db.set('payment/razorpay', { active: true, id: 'sandbox_razorpay' });
   await shop.db.set('paymentSecrets/paypal', {});
   await shop.settled();
-  // Where the app reads it.
+  // The app reads the missing keys here.
   expect(await shop.read('payment/paypal')).toMatchObject({ missing: ['keySecret'] });
   const { razorpay, paypal, stripe } = realGateways(shop.db, 'https://shop.example');
   expect(await Promise.all([razorpay, paypal, stripe].map((one) => one.missing()))).toEqual([
@@ -219,7 +219,7 @@ test('once one gateway has a key of its own, no sandbox payment counts', async (
   expect(await missing('razorpay')).toEqual([]);
   await store.db.set('paymentSecrets/stripe', { keySecret: KEYS.stripe.keySecret });
   await store.settled();
-  // Phones offer none of them.
+  // Phones don't offer gateways with missing keys.
   expect(await missing('razorpay')).toEqual(['id', 'keySecret']);
   expect(await missing('stripe')).toEqual(['publishableKey']);
   const topUp = { uid: 'meera', mode: 'razorpay', txnDetails: details, txnId: 't', amount: 140 };
@@ -244,7 +244,7 @@ test.each(names)('a wrong key of %s is a fault, and stays secret', async (name) 
   expect(fault).not.toContain(secret);
 });
 
-/** What a customer has paid, as its provider keeps it. */
+/** Returns the latest payment as the gateway stores it. */
 const newest = () => [...there.payments.values()].findLast(({ state }) => state !== 'open')!;
 
 test.each(names.flatMap((name) => [1, 0.5].map((part) => [name, part] as const)))(

@@ -9,7 +9,7 @@ import {
 } from './started-payments.ts';
 import type { GatewayDefinition, RealGateway } from './provider.ts';
 
-/** What the owner has set of a provider's keys. */
+/** Returns the keys of a gateway, as far as the owner has entered them. */
 export async function readGatewayKeys(db: Db, name: GatewayName): Promise<Record<string, string>> {
   const { keys }: GatewayDefinition = gatewayDefinitions[name];
   const [open, secret] = await Promise.all([
@@ -17,13 +17,13 @@ export async function readGatewayKeys(db: Db, name: GatewayName): Promise<Record
     readFields<Record<string, string>>(db, `paymentSecrets/${name}`),
   ]);
   const fields = { ...open, ...secret };
-  // Copied keys often bring spaces and line ends along, and a fault about these would name the key.
+  // Copied keys often contain spaces and line breaks. An error about these would quote the key.
   return Object.fromEntries(keys.map((key) => [key, (fields[key] ?? '').replace(/[^!-~]/g, '')]));
 }
 
 const NOTHING: GatewayPayment = { paid: false, amount: 0, currency: '', raw: {} };
 
-/** The payment providers themselves, with the keys from the payment settings. Those of the sandbox count as none. */
+/** Returns the real gateways, with the keys from the payment settings. Keys for the sandbox count as missing. */
 export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
   return createGateways(async (name) => {
     const provider: GatewayDefinition = gatewayDefinitions[name];
@@ -34,14 +34,14 @@ export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
       missing: async () => missing,
       charge: refuse,
       createOrder: refuse,
-      // Nobody can have paid.
+      // Without keys, nobody can have paid.
       payment: async () => NOTHING,
       ...(missing.length === 0 && noting(db, name, provider.real(keys, { db, publicAddress }))),
     };
   });
 }
 
-/** Has the store remember what it opens there, and know only that as paid. */
+/** Stores each payment that is started at a gateway, and accepts only payments that were stored like this. */
 function noting(db: Db, mode: GatewayName, gateway: RealGateway): RealGateway {
   const { createOrder } = gateway;
   return {
@@ -64,7 +64,7 @@ function noting(db: Db, mode: GatewayName, gateway: RealGateway): RealGateway {
   };
 }
 
-/** Asks anew each time who a gateway is: the owner may have changed the settings. */
+/** Looks the gateway up for each call, because the owner may have changed the settings. */
 export function createGateways(find: (name: GatewayName) => Promise<Gateway>): Host['gateways'] {
   const gateway = (name: GatewayName): Gateway => ({
     missing: async () => (await find(name)).missing(),

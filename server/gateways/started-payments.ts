@@ -1,5 +1,5 @@
-// What the store has had a provider begin, and for whom. Only such payments count, since an account there may serve other
-// shops too; and a phone may never come to tell how one has ended.
+// The payments that the server has started at a gateway, and for whom. Only these count, because other stores may use the same
+// gateway account. They are also needed if no phone ever reports how a payment ended.
 import type { Transaction } from '../db.ts';
 import type { ExtraCharge } from '../../common/money.ts';
 import { feeField, type PaymentPurpose } from '../../common/payment.ts';
@@ -9,19 +9,22 @@ import type { GatewayName } from './all.ts';
 
 export interface StartedPayment {
   mode: GatewayName;
-  /** Its name at the provider. */
+  /** The payment's id at the gateway. */
   ref: string;
   userId: string;
   createdAt: Date;
-  /** The store hasn't heard how it has ended. */
+  /** Whether the server doesn't know yet how the payment ended. */
   isOpen: boolean;
-  /** Missing where it fills the wallet. */
+  /** Missing if the payment tops up the wallet. */
   purpose?: PaymentPurpose;
-  /** What the store asked for this way to pay then, which the customer has agreed to; null for nothing. */
+  /** The fee for this gateway when the payment was started, which the customer has agreed to; null if there was none. */
   fee?: ExtraCharge | null;
 }
 
-/** As a phone names it, which could tell the same of the payment itself. */
+/**
+ * Parses what a payment is for. The phone can be trusted with this, because it could also report the payment itself for the same
+ * purpose.
+ */
 export function parsePurpose(sent: unknown): PaymentPurpose | undefined {
   if (!isRecord(sent)) return undefined;
   expectText(JSON.stringify(sent), 'The purpose', 5000);
@@ -32,7 +35,10 @@ export function parsePurpose(sent: unknown): PaymentPurpose | undefined {
 
 export const startedPaymentPath = (mode: string, ref: string) => `begunPayments/${mode}_${ref}`;
 
-/** Phones name some payments themselves: nobody takes over that of another customer. */
+/**
+ * Stores a payment that has been started. Phones choose the ids of some payments, so this throws if another customer has the same
+ * one.
+ */
 export async function recordStartedPayment(
   documents: Transaction,
   { mode, ref, userId, purpose }: Pick<StartedPayment, 'mode' | 'ref' | 'userId' | 'purpose'>,

@@ -10,7 +10,7 @@ import type { GatewayDefinition } from './provider.ts';
 
 const DECLINED_CARD = '4000000000000002';
 
-/** Charges a card once. Where its bank wants to ask the customer, the phone has that done and calls again. */
+/** Charges a card once. If the bank wants the customer to confirm, the phone takes care of that and calls again. */
 const payWithStripe: StoreFunction = async (host, argument, caller) => {
   const { uid } = await expectSignedIn(host, caller);
   const asked = expectRecord(argument);
@@ -26,7 +26,7 @@ const payWithStripe: StoreFunction = async (host, argument, caller) => {
   return { status: 'success', txnRes: { id: charge.id, amount, currency, status } };
 };
 
-/** What Stripe calls a payment intent. */
+/** A payment intent, as Stripe returns it. */
 interface Intent {
   id: string;
   status: string;
@@ -59,7 +59,10 @@ export const stripe: GatewayDefinition<'publishableKey' | 'keySecret'> = {
       };
     }
 
-    /** Kept before anything is charged: asked again, a card leads to the same payment, whatever it then costs. */
+    /**
+     * Returns the id of the payment for a card. It is stored before anything is charged, so that a retry finds the same payment,
+     * even if the price has changed.
+     */
     async function intentFor(
       ...[card, amount, currency, userId, purpose]: Parameters<Gateway['charge']>
     ) {
@@ -73,7 +76,7 @@ export const stripe: GatewayDefinition<'publishableKey' | 'keySecret'> = {
           currency: currency.toLowerCase(),
           payment_method: card,
           'payment_method_types[]': 'card',
-          // Demanded for some cards from abroad.
+          // Required for some foreign cards.
           description: 'Order',
         },
       });
@@ -89,7 +92,7 @@ export const stripe: GatewayDefinition<'publishableKey' | 'keySecret'> = {
 
     return {
       async payment(reference) {
-        // By the name of its card, when the phone hasn't heard that of the payment.
+        // A phone that doesn't know the payment's id sends that of the card.
         const charged = await db.get<{ intent: string }>(`cardCharges/${reference}`);
         const id = charged?.data.intent ?? reference;
         return { ...answerOf(await read(id)), id, order: id };
@@ -99,7 +102,7 @@ export const stripe: GatewayDefinition<'publishableKey' | 'keySecret'> = {
         if (!id) return { id: '', ...answerOf() };
         let intent = await read(id);
         if (intent?.status === 'requires_confirmation') {
-          // Refused when the card is declined, or somebody was faster.
+          // Stripe refuses this if the card is declined, or if another call was faster.
           const form = { use_stripe_sdk: 'true' };
           await callGateway(`${intents}/${id}/confirm`, { headers, form });
           intent = await read(id);
@@ -116,7 +119,7 @@ export const stripe: GatewayDefinition<'publishableKey' | 'keySecret'> = {
       currency,
       status: status === 'paid' ? 'succeeded' : 'failed',
     }),
-    /** A card {number} at `payment_methods`. */
+    /** Creates an id for a card's `number`, at the path `payment_methods`. */
     async call(sandbox, path, body) {
       if (path.join('/') !== 'payment_methods') return undefined;
       const card = typeof body['number'] === 'string' ? body['number'].replace(/\s/g, '') : '';
