@@ -1,4 +1,4 @@
-// Every function that clients call, by its name: the area, a dash and what the area's file exports.
+// All functions that clients can call, by name: the area, a dash, and the name that the area's file exports.
 import { gatewayDefinitions } from '../gateways/all.ts';
 import type { GatewayDefinition } from '../gateways/provider.ts';
 import { withReadCache } from '../read-cache.ts';

@@ -1,2 +1,2 @@
-/** Clients call this early, so that the server is awake when the checkout needs it. */
+/** Does nothing. Clients call this early, so that the server is awake when the checkout needs it. */
 export const getUpdatedCartProducts = async (): Promise<null> => null;

@@ -9,21 +9,24 @@ import { expectAgent, permissionDenied } from '../calls/callers.ts';
 
 const settings = (host: Host) => readFields<DeliveryRules>(host.db, 'features/delivery');
 
-/** What the store says about deliveries by one of its ways, but for the pincodes: there can be thousands, and lines are slow. */
+/**
+ * Returns the delivery settings, changed by those of a delivery option if one is given. Leaves out the pincodes: there can be
+ * thousands, and connections are slow.
+ */
 export async function getSettings(host: Host, argument: unknown) {
   const { option } = isRecord(argument) ? argument : {};
   const { deliveryPincodes: _, ...rules } = await readCurrentDeliveryRules(host, option);
   return rules;
 }
 
-/** Whether the store delivers there. */
+/** Returns whether the store delivers to a pincode. */
 export async function checkPincode(host: Host, argument: unknown) {
   const typed = expectText(expectRecord(argument)['pincode'], 'The pincode');
   const pincode = latinDigits(typed).trim();
   return { isServed: servesPincode(await settings(host), pincode) };
 }
 
-/** The first agent who accepts an offered order gets it; the others' offers go by themselves. */
+/** Gives an offered order to the first agent who accepts it. A reaction then withdraws the offers to other agents. */
 export async function acceptNearbyOrder(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
   const person = await expectAgent(host, caller);
@@ -35,7 +38,7 @@ export async function acceptNearbyOrder(host: Host, argument: unknown, caller: C
     const [order, offered] = await Promise.all([documents.get<Order>(path), documents.get(offer)]);
     if (!order) return false;
     const verdict = checkOrderStep(person, order.data, 'takeOver');
-    // Asked again, the one who got it hears the same.
+    // A retry by the agent who got the order succeeds too.
     if (verdict !== 'yes' || !offered) return verdict === 'done';
     documents.update(path, { deliveryAgentId: uid, deliveryStatus: 'notStarted' });
     return true;

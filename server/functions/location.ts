@@ -17,7 +17,7 @@ export async function getAddressFromLatLng(host: Host, argument: unknown, caller
   return ask(host, 'getAddressFromLatLng', () => host.geo.name(place));
 }
 
-/** Takes a text, or an address of the address book. */
+/** Takes a text, or an address as the address book stores it. */
 export async function getLatLngFromAddress(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
   const address = isRecord(argument) ? written(expectRecord<Address>(argument)) : argument;
@@ -25,7 +25,7 @@ export async function getLatLngFromAddress(host: Host, argument: unknown, caller
   return ask(host, 'getLatLngFromAddress', () => host.geo.find(place));
 }
 
-/** Where an order goes. Its address alone lacks the town, so that is added from the order. */
+/** Returns the location of an order's address. The text that is sent lacks the town, which is added from the order. */
 export async function getLatLng(host: Host, argument: unknown, caller: Caller) {
   const person = await expectSignedIn(host, caller);
   if (person.role !== 'deliveryAgent' && !(await isStaff(host, person, 'admin-orders'))) {
@@ -44,7 +44,7 @@ export async function getLatLng(host: Host, argument: unknown, caller: Caller) {
 const written = ({ address, city, state, pincode }: Address) =>
   [address, city, state, pincode].filter(Boolean).join(', ');
 
-/** Screens have a text for a geocoder that doesn't answer. */
+/** Returns a status of its own if the maps service fails, because the screens have a text for that. */
 async function ask(
   host: Host,
   name: string,

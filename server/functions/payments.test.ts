@@ -218,7 +218,7 @@ it('a transfer counts as it was made, though units were taken off meanwhile', as
   await shop.db.set('settings/wallet', { active: true, minOrderAmnt: 140 });
   await shop.order('o1', {}, { status: 'Confirmed' });
   await shop.call('orders-takeOff', { orderDocId: 'o1', unavailable: { 0: 1 } }, 'manoj');
-  // The customer has read 140 before.
+  // The customer was shown 140 before.
   await transfer(110, { walletAmount: 10, cashbackAmount: 20 });
   expect(await wallet()).toMatchObject({ balance: 100, cashback: 0 });
   await seen();
@@ -251,10 +251,10 @@ it('the wallet pays no part of an order that is cancelled by now', async () => {
   await shop.settled();
   expect(await transfer(110, { walletAmount: 100 })).toEqual({ status: 'late' });
   expect(await wallet()).toMatchObject({ balance: 100 });
-  // The transfer was on its way.
+  // The transfer arrives after the cancellation.
   await seen();
   expect(await wallet()).toMatchObject({ balance: 210 });
-  // With the wallet's part of the cash order that it was, and without its fee.
+  // The order shows the wallet's part from when it was to be paid in cash, and no longer the fee for cash.
   expect(await shop.read('orders/o1')).toMatchObject({
     totalAmountToPaid: 140,
     walletAmount: 30,
@@ -308,7 +308,7 @@ it('a cash order is written once, with its goods taken once', async () => {
   });
   expect(written).not.toHaveProperty('listOfCommentImages');
   expect(JSON.stringify(written)).not.toContain(elsewhere);
-  // It would tell the staff to collect less.
+  // This field would tell the staff to collect less.
   expect(written).not.toHaveProperty('partialPayment');
   expect(written!.timeline).not.toHaveProperty('Delivered');
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '3' });
@@ -373,7 +373,7 @@ it.each([
   await shop.order('o1', { products: [{ ...TEA, isCod: true }], couponId: 'c1' });
   const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
   expect(answer).toEqual({ status: 'failed' });
-  // Who brings it can't read the coupon's rules with each order.
+  // Agents can't read the coupon's rules for each order, so the order says it.
   const forbids = path.includes('coupons') ? false : undefined;
   expect((await shop.read<Order>('orders/o1'))!.codAvailable).toBe(forbids);
 });

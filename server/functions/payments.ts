@@ -14,43 +14,43 @@ import type { Order } from '../records.ts';
 import { expectId, expectRecord, expectText } from '../calls/arguments.ts';
 import { expectSignedIn, permissionDenied } from '../calls/callers.ts';
 
-/** Cash on delivery for an order that the store has confirmed. */
+/** Records that an existing order will be paid in cash on delivery. */
 export async function paymentWithCash(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
   return payOffline(host, uid, expectRecord<Order>(argument, 'The order'), 'cash');
 }
 
-/** Asked before a payment by customers who choose only then when their order comes. */
+/** Changes an order's delivery time. Phones call this before the payment if customers choose the time only then. */
 export async function chooseDeliveryTime(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
   return chooseTime(host, uid, expectRecord<Order>(argument, 'The order'));
 }
 
-/** Cash on delivery for an order that isn't written yet. */
+/** Places an order that will be paid in cash on delivery. */
 export async function ac_paymentWithCash(host: Host, argument: unknown, caller: Caller) {
   return placeOrder(host, { ...(await unwritten(host, argument, caller)), isCash: true });
 }
 
-/** Asked before a payment, so that nobody pays for an order that the store would refuse. */
+/** Checks a new order. Phones call this before the payment, so that nobody pays for an order that the store would refuse. */
 export async function ac_checkTotal(host: Host, argument: unknown, caller: Caller) {
   const { status, ...answer } = await checkNewOrder(host, await unwritten(host, argument, caller));
   return { ...answer, status: status === 'success' };
 }
 
-/** Such an order will have the id of its message. */
+/** Parses an order that isn't stored yet. It will have the id of its message in the chat. */
 async function unwritten(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
   const sent = expectRecord<Order>(argument, 'The order');
   return { id: expectId(sent.msgId, 'The message id'), sent, uid };
 }
 
-/** Wallet and cashback cover the whole order. */
+/** Pays for an order with the wallet and cashback alone. */
 export async function completePaymentWithWallet(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
   return payOffline(host, uid, expectRecord<Order>(argument, 'The order'), 'wallet');
 }
 
-/** A gateway has taken the money, or so the client says. */
+/** Records a gateway's payment that the client reports, if the gateway confirms it. */
 export async function saveOrderPaymentDetails(
   host: Host,
   argument: unknown,
@@ -64,7 +64,7 @@ export async function saveOrderPaymentDetails(
 
 export const ac_saveOrderPaymentDetails = saveOrderPaymentDetails;
 
-/** Whether the caller has paid at a gateway whose page the app was closed on. */
+/** Returns whether the caller has paid. For apps that were closed while the gateway's page was open. */
 export async function isPaid(host: Host, argument: unknown, caller: Caller): Promise<boolean> {
   const { uid } = await expectSignedIn(host, caller);
   const asked = expectRecord(argument);
@@ -73,7 +73,7 @@ export async function isPaid(host: Host, argument: unknown, caller: Caller): Pro
   return (await findConfirmedPayment(host, uid, mode, details, [name])) !== undefined;
 }
 
-/** The customer shows that a transfer was made for an order. */
+/** Records the proof of a transfer that the customer has made for an order. */
 export async function payByTransfer(host: Host, argument: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
   const asked = expectRecord(argument);

@@ -24,7 +24,7 @@ it('copies of a product become its options', async () => {
     shop.call('products-makeCopies', { id: 'try', copies, product: { id } }, uid);
   expect(await copy(11, 'anita')).toEqual({ success: false });
   await expect(copy(1, 'vikram', 'lamp')).rejects.toMatchObject({ status: 'permission-denied' });
-  // The second answers who has missed the first answer.
+  // The second call is a retry after a lost response.
   for (let tries = 0; tries < 2; tries++) {
     expect(await copy(2, 'vikram')).toEqual({ success: true });
   }

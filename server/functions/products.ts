@@ -9,7 +9,7 @@ import {
   permissionDenied,
 } from '../calls/callers.ts';
 
-/** A customer asks to see prices, once. */
+/** Records that a customer asks to see prices. Only the first request counts. */
 export async function sendPriceRequest(host: Host, uid: unknown, caller: Caller) {
   const person = await expectSelf(host, caller, uid);
   const path = `priceRequests/${person.uid}`;
@@ -42,7 +42,7 @@ export async function acceptPriceRequest(host: Host, uid: unknown, caller: Calle
 
 const MOST_COPIES = 10;
 
-/** Makes options of a product that start as copies of it, to be given their own colour. */
+/** Creates options of a product as copies of it. Each then gets its own colour. */
 export async function makeCopies(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord<{ id: unknown; copies: unknown; product: unknown }>(argument);
   const person = await expectSignedIn(host, caller);
@@ -63,7 +63,7 @@ export async function makeCopies(host: Host, argument: unknown, caller: Caller) 
   const name = isId(asked.id) ? asked.id : host.db.newId();
   const places = Array.from({ length: copies }, (_, copy) => `${path}/options/${name}-${copy}`);
   await host.db.transaction(async (documents) => {
-    // Only the answer to it got lost.
+    // This is a retry: the first response got lost.
     if (await documents.get(places[0]!)) return;
     for (const place of places) {
       documents.set(place, {
@@ -73,7 +73,7 @@ export async function makeCopies(host: Host, argument: unknown, caller: Caller) 
         color: '',
         createdAt: now,
         sortedAt: now,
-        // Shown as soon as the product is.
+        // The option is hidden like its product, and will be shown together with it.
         ...(product.data.status === false && { offWithProduct: true }),
       });
     }

@@ -1,7 +1,7 @@
 import type { Caller, Host } from '../host.ts';
 import { expectSignedIn } from '../calls/callers.ts';
 
-/** A key for the search engine that can search and nothing else. */
+/** Returns a key for the search engine that only allows searching. */
 export async function getSearchKey(host: Host, _: unknown, caller: Caller) {
   const { uid } = await expectSignedIn(host, caller);
   return { key: await host.search.searchKey(uid) };

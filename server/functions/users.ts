@@ -2,11 +2,12 @@ import type { Caller, Host } from '../host.ts';
 import type { User } from '../records.ts';
 import { expectSelf } from '../calls/callers.ts';
 
-/** Whether somebody has signed up with the number, and how they sign in; asked before there is a sign-in. */
+/** Returns whether somebody has signed up with a phone number, and how they sign in. Callers aren't signed in yet. */
 export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
   if (typeof phoneNo !== 'string') return { isExist: false, mode: '' };
   if (await host.accounts.findByPhone(phoneNo)) return { isExist: true, mode: 'otp' };
-  // Who signs in with an account elsewhere has only said which number is theirs. That they do sign in so is sure.
+  // Without phone sign-in, the number in a profile is only a claim. Check at least that the account really uses the provider that
+  // the profile names.
   const claims = await host.db.query<User>('users', {
     where: [['phoneNo', '==', phoneNo]],
     limit: 20,
@@ -20,7 +21,7 @@ export async function checkUserExistenceByPhone(host: Host, phoneNo: unknown) {
   return { isExist: false, mode: '' };
 }
 
-/** The link with which a customer invites others. */
+/** Returns the link with which a customer invites others. */
 export async function generateReferralLinkForSingleUser(host: Host, uid: unknown, caller: Caller) {
   const person = await expectSelf(host, caller, uid);
   const referralLink = person.referralLink ?? `${host.publicAddress}/invite/${person.uid}/`;

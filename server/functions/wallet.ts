@@ -10,10 +10,10 @@ import { expectId, expectNumber, expectRecord, expectText, isId } from '../calls
 import { expectSelf, expectStaff, permissionDenied, type Person } from '../calls/callers.ts';
 import { isOwnCustomer } from '../../common/people.ts';
 
-/** Orders that are paid while they are placed ask for it here. */
+/** Clients use this name for orders that are paid when they are placed. */
 export { completePaymentWithWallet as orderPaymentWithWallet } from './payments.ts';
 
-/** Credits what the gateway confirms, whatever amount the client names. */
+/** Tops up the caller's wallet with the amount that the gateway confirms, whatever the client says. */
 export async function addMoneyToWalletByUser(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
   const { uid } = await expectSelf(host, caller, asked['uid']);
@@ -21,13 +21,13 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
   const [mode, details] = parseClaim(asked['mode'], asked['txnDetails']);
   const proof = await findConfirmedPayment(host, uid, mode, details, possibleReferences(txnId));
   if (!proof) return { status: 'failed' };
-  // Not by the phone's id: two payments for one booking that failed would count as one.
+  // Not the client's `txnId`: if two payments for one booking can't be used, both have the same one, and would count as one.
   const credit = { key: `topup-${mode}-${proof.ref}`, message: 'Money added' };
   const arrived = await creditWallet(host, uid, proof, credit);
   return { status: arrived ? 'success' : 'failed' };
 }
 
-/** The staff gives a customer money or cashback. */
+/** Adds money or cashback to a customer's wallet. For the staff. */
 export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
   const person = await expectStaff(host, caller, 'admin-allusers');
@@ -38,7 +38,7 @@ export async function addMoneyToSingleUserWallet(host: Host, argument: unknown, 
   });
 }
 
-/** The staff takes money from a customer's wallet, if there is enough. */
+/** Takes money from a customer's wallet, if there is enough. For the staff. */
 export async function chargeUser(host: Host, argument: unknown, caller: Caller) {
   const asked = expectRecord(argument);
   const person = await expectStaff(host, caller, 'admin-allusers');
@@ -59,7 +59,7 @@ async function byStaff(
   const uid = expectId(asked['uid'], 'The customer');
   if (isOwnCustomer(person, uid)) throw permissionDenied();
   if (!(expectNumber(asked['amount'], 'The amount') > 0)) return { status: false };
-  // Without an id a second tap is known by its minute.
+  // Without an id, the same change within the same minute counts as a double tap.
   const minute = Math.floor(host.now().getTime() / 60_000);
   const once = isId(asked['id']) ? asked['id'] : `${movement.purse}-${movement.amount}-${minute}`;
   const key = `staff-${person.uid}-${once}`;
