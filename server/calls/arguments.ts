@@ -1,4 +1,4 @@
-// What clients send is checked here before anything else sees it.
+// Checks what clients send, before any other code uses it.
 import { isPlainObject } from '../../common/plain-object.ts';
 import type { Fields } from '../db.ts';
 import type { Line } from '../records.ts';
@@ -10,7 +10,7 @@ export const invalidArgument = (what: string) =>
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** A record as it was sent, without its empty fields: on the way, absent becomes null. */
+/** Returns an object without its null fields, because undefined fields arrive as null. */
 export function expectRecord<T = Fields>(value: unknown, what = 'The argument'): Partial<T> {
   if (!isRecord(value)) throw invalidArgument(what);
   return withoutNulls(value) as Partial<T>;
@@ -26,13 +26,13 @@ function withoutNulls(value: unknown): unknown {
   );
 }
 
-/** Of lines, regions and the like: 500 are more than any cart holds, and all that the work for each of them may take. */
+/** Returns a list of at most 500 entries. That is more than any cart holds, and limits the work that one call can cause. */
 export function expectList<T = unknown>(value: unknown, what: string): T[] {
   if (!Array.isArray(value) || value.length > 500) throw invalidArgument(what);
   return value as T[];
 }
 
-/** Whether the text names one document, and can't lead to another place. */
+/** Whether the value is the id of a single document, and can't lead to another path. */
 export const isId = (value: unknown): value is string =>
   // oxlint-disable-next-line no-control-regex
   typeof value === 'string' && /^(?!\.{1,2}$)(?!__.*__$)[^/\u0000-\u001f]{1,200}$/.test(value);
@@ -47,7 +47,7 @@ export function expectText(value: unknown, what: string, longest = 500): string 
   return value;
 }
 
-/** These texts of a record, and nothing else that came with them. */
+/** Returns only the named fields of an object, as texts. Missing ones are empty. */
 export function expectTexts<Name extends string>(
   value: unknown,
   names: Name[],
@@ -58,12 +58,12 @@ export function expectTexts<Name extends string>(
   ) as Record<Name, string>;
 }
 
-/** In letters: two addresses, a time and a few words. Lists show twenty at once. */
+/** Longest order, booking or parcel request, in characters. Lists load twenty at once. */
 export const LONGEST_REQUEST = 20_000;
 
 /**
- * A record that others will read: an endless text anywhere in it, or thousands of small ones, would bury all the rest. Only
- * descriptions, copied from the store's own goods, may be long.
+ * Limits the length of a record that other people will read, and of each text in it: a huge one would make their lists unusable.
+ * Only descriptions may be long, because they are copied from the store's own products.
  */
 export function expectReadable<T>(value: T, what: string, longest = 100_000): T {
   expectText(JSON.stringify(value) ?? '', what, longest);
@@ -75,7 +75,7 @@ export function expectReadable<T>(value: T, what: string, longest = 100_000): T 
   return value;
 }
 
-/** The database's times travel as a record of seconds. */
+/** Converts timestamps to dates. Clients send them as objects with seconds and nanoseconds. */
 export function reviveTimestamps(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(reviveTimestamps);
   if (!isRecord(value)) return value;
@@ -88,14 +88,14 @@ export function reviveTimestamps(value: unknown): unknown {
   );
 }
 
-/** Some callers send numbers as text. */
+/** Also accepts numbers as text, because some clients send them like that. */
 export function expectNumber(value: unknown, what: string): number {
   const amount = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
   if (typeof amount !== 'number' || !Number.isFinite(amount)) throw invalidArgument(what);
   return amount;
 }
 
-/** Of money, within what the access rules take too. */
+/** Returns an amount of money, within the limits that the access rules have too. */
 export function expectAmount(value: unknown, what: string): number {
   const sum = expectNumber(value, what);
   if (sum < 0 || sum > 1e12) throw invalidArgument(what);
@@ -107,7 +107,7 @@ export function expectPosition(value: unknown): { lat: number; lng: number } {
   return { lat: expectNumber(lat, 'The latitude'), lng: expectNumber(lng, 'The longitude') };
 }
 
-/** Cart or order lines. */
+/** Returns the lines of a cart or an order. */
 export function expectLines(value: unknown): Line[] {
   return expectList(value, 'The list of products').map((item) => {
     const line = expectRecord<Line>(item, 'A product');

@@ -1,4 +1,4 @@
-// Who may call a function. Each of these answers the caller, or refuses the call.
+// Checks who may call a function. The functions `expect…` return the caller, or throw an error.
 import { hasPageAccess } from '../../common/people.ts';
 import type { Caller, Host } from '../host.ts';
 import type { User } from '../records.ts';
@@ -6,7 +6,7 @@ import { CallError } from './function.ts';
 
 export interface Person extends User {
   uid: string;
-  /** Of a manager. */
+  /** The pages that a manager has access to. */
   pages?: string[];
 }
 
@@ -27,14 +27,14 @@ async function withPages(host: Host, person: Person): Promise<Person> {
   return { ...person, pages: active === true ? permissions : [] };
 }
 
-/** Only the customer whom the call is about. */
+/** Only allows the customer whom the call is about. */
 export async function expectSelf(host: Host, caller: Caller, uid: unknown): Promise<Person> {
   const person = await expectSignedIn(host, caller);
   if (person.uid !== uid) throw permissionDenied();
   return person;
 }
 
-/** An administrator, or a manager who was given the page. */
+/** Only allows administrators, and managers with access to the page. */
 export async function expectStaff(host: Host, caller: Caller, page: string): Promise<Person> {
   const person = await expectSignedIn(host, caller);
   if (!(await isStaff(host, person, page))) throw permissionDenied();
@@ -52,7 +52,10 @@ export async function expectAgent(host: Host, caller: Caller): Promise<Person> {
 
 export const permissionDenied = () => new CallError('permission-denied', 'You may not do this.');
 
-/** What people hear who can't take a step: who may never do it is refused, and all others are told what stands in the way. */
+/**
+ * Converts the outcome of a check into a response. Throws if the caller may never take this step; otherwise `why` says what
+ * prevents it now.
+ */
 export function resultOf<Why extends string>(
   verdict: Why | 'done' | 'never',
 ): { status: 'done' } | { status: 'changed'; why: Exclude<Why, 'done' | 'never'> } {

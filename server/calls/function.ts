@@ -15,7 +15,7 @@ export type Refusal =
   | 'out-of-range'
   | 'internal';
 
-/** Thrown where a call is not allowed or makes no sense. */
+/** Thrown if a call isn't allowed or makes no sense. */
 export class CallError extends Error {
   readonly status: Refusal;
   constructor(status: Refusal, message: string) {
