@@ -58,10 +58,10 @@ it.each<
     { completed: true, walletAmount: 20 },
     80,
   ],
-  ['with too little by card', 'razorpay', 49, {}, 'inWallet', {}, 149],
-  ['beyond the cashback', 'razorpay', 29, { cashbackAmount: 21 }, 'inWallet', {}, 129],
+  ['by card, with too little', 'razorpay', 49, {}, 'inWallet', {}, 149],
+  ['with more cashback than there is', 'razorpay', 29, { cashbackAmount: 21 }, 'inWallet', {}, 129],
   ['from the wallet', 'wallet', 0, { walletAmount: 50 }, 'settled', { completed: true }, 50],
-  ['with a part from the wallet alone', 'wallet', 0, { walletAmount: 20 }, 'failed', {}, 100],
+  ['from the wallet, with too little', 'wallet', 0, { walletAmount: 20 }, 'failed', {}, 100],
   [
     'in cash, with its fee',
     'cash',
@@ -90,7 +90,7 @@ it.each<
     80,
   ],
   [
-    'by a transfer, with less cashback than was chosen',
+    'by a transfer, with more cashback than there is',
     'upiManual',
     0,
     { walletAmount: 10, cashbackAmount: 30 },
@@ -99,7 +99,7 @@ it.each<
     90,
   ],
   ['elsewhere', 'elsewhere', 50, {}, 'failed', {}, 100],
-])('a booking is paid %s', async (_, mode, taken, more, outcome, payment, left) => {
+])('handles a booking that is paid %s', async (_, mode, taken, more, outcome, payment, left) => {
   const details = taken ? await shop.paid(taken) : undefined;
   expect(await pay('b1', mode, { ...more, details })).toBe(outcome);
   const isSettled = outcome === 'settled';
@@ -107,7 +107,7 @@ it.each<
   expect(await balance()).toBe(left);
 });
 
-it('of a payment in two parts, the one in cash bears the fee', async () => {
+it('adds the payment fee to the cash part of a split payment', async () => {
   await shop.db.update('payment/info', { codPercentage: 40 });
   expect(await pay('b2', 'cash')).toBe('failed');
   const more = { isSplit: true, details: await shop.paid(30) };
@@ -121,7 +121,7 @@ it('of a payment in two parts, the one in cash bears the fee', async () => {
   expect(await balance()).toBe(160);
 });
 
-it('a payment counts for one booking, and for the one who booked', async () => {
+it('counts a payment for only one booking, and only for the customer who booked', async () => {
   const details = await shop.paid(50);
   expect(await pay('b1', 'razorpay', { details })).toBe('settled');
   expect(await pay('b2', 'razorpay', { details })).toBe('failed');
@@ -130,7 +130,7 @@ it('a payment counts for one booking, and for the one who booked', async () => {
   expect([await balance(), await balance('rahul')]).toEqual([100, 0]);
 });
 
-it('what another phone has paid for already takes nothing more', async () => {
+it('takes no more money for a booking that another phone has paid for', async () => {
   await pay('b1', 'wallet', { walletAmount: 50 });
   expect(await shop.call('bookings-keepBookedSlot', { id: 'b1' }, 'meera')).toEqual({
     status: 'changed',
@@ -141,7 +141,7 @@ it('what another phone has paid for already takes nothing more', async () => {
   expect(await balance()).toBe(100);
 });
 
-it('what was rejected meanwhile takes nothing, and a transfer that was made for it goes back', async () => {
+it('takes no money for a rejected booking, and refunds a transfer that arrives for it', async () => {
   await staff('setBookingStatus', { seen: 'pending', status: 'rejected' });
   expect(await pay('b1', 'wallet', { walletAmount: 50 })).toBe('rejected');
   expect(await pay('b1', 'razorpay', { details: await shop.paid(50) })).toBe('inWallet');

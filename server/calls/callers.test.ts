@@ -46,20 +46,26 @@ it.each([
     'permission-denied',
   ],
   [
-    'nonsense',
+    'an unknown payment method',
     'payments-saveOrderPaymentDetails',
     { order: {}, mode: 'x' },
     'meera',
     'invalid-argument',
   ],
   [
-    'a sign that no id has',
+    'an id with a control character',
     'orders-manageInventory',
     { orderId: '\u0000' },
     'meera',
     'invalid-argument',
   ],
-  ['a path', 'orders-generateInvoiceByAdmin', { orderId: 'a/b' }, 'anita', 'invalid-argument'],
+  [
+    'a path instead of an id',
+    'orders-generateInvoiceByAdmin',
+    { orderId: 'a/b' },
+    'anita',
+    'invalid-argument',
+  ],
 ])('%s is refused by %s', async (_, name, argument, uid, status) => {
   await expect(shop.call(name, argument, uid)).rejects.toMatchObject({ status });
 });
@@ -87,7 +93,7 @@ it("a dismissed manager can't refund money, or do anything else that customers c
   );
 });
 
-it('one of two agents gets an offered order', async () => {
+it('gives an offered order to only one of two agents', async () => {
   await shop.db.set('users/divya', { role: 'deliveryAgent', latitude: 28.63, longitude: 77.21 });
   await shop.order('o2', { address: { pincode: '110001', lat: 28.63, lng: 77.21 } });
   const accept = (uid: string) =>

@@ -22,22 +22,22 @@ const all = ['centre', 'north', 'closed', 'open'];
 const north = { id: 'north', name: 'North' };
 
 it.each([
+  ['the nearest open one', { lat: 28.66, lng: 77.22 }, all, { status: 'success', region: north }],
   [
-    'the nearest that is open',
-    { lat: 28.66, lng: 77.22 },
+    'none whose radius includes the location',
+    { lat: 20, lng: 77 },
     all,
-    { status: 'success', region: north },
+    { status: 'success', deliverable: false },
   ],
-  ['none that reaches there', { lat: 20, lng: 77 }, all, { status: 'success', deliverable: false }],
-  ['no place', {}, all, { status: 'failure' }],
-  ['none with a position', { lat: 28.66, lng: 77.22 }, ['open'], { status: 'failure' }],
-])('region: %s', async (_, location, ids, expected) => {
+  ['none without a location', {}, all, { status: 'failure' }],
+  ['none if no region has a position', { lat: 28.66, lng: 77.22 }, ['open'], { status: 'failure' }],
+])('finds the region of a location: %s', async (_, location, ids, expected) => {
   const regions = ids.map((id) => ({ id, position: { lat: 20, lng: 77 } }));
   const answer = await shop.call('orders-getNearestStoreRegion', { location, regions }, 'meera');
   expect(answer).toMatchObject(expected);
 });
 
-it('the town of an order is added to its address', async () => {
+it("adds the order's town to its address", async () => {
   await shop.order('o1', { address: { address: '8 Rose Street', city: 'New Delhi' } });
   const argument = { deliveryAddress: 'Rose Street', orderId: 1001 };
   const reply = await shop.call<GeocodingReply>('location-getLatLng', argument, 'dev');
@@ -47,14 +47,14 @@ it('the town of an order is added to its address', async () => {
   expect(back.results[0]!.formatted_address).toContain('Delhi');
 });
 
-it('a geocoder that is away is no error', async () => {
+it('returns a status of its own if the maps service fails', async () => {
   vi.spyOn(shop.geo, 'find').mockRejectedValueOnce(new Error('away'));
   const reply = await getLatLngFromAddress(shop, { city: 'New Delhi' }, { uid: 'meera' });
   expect(reply).toEqual({ success: false, status: 'UNKNOWN_ERROR', results: [] });
   expect(shop.failures).toHaveLength(1);
 });
 
-it('the way of a parcel costs by its length, at the rate of the store', async () => {
+it("calculates a parcel's price from the distance and the store's rate", async () => {
   await shop.db.set('features/pickDrop', { costPerKm: 6 });
   vi.spyOn(shop.geo, 'distance').mockResolvedValue(2.5);
   const place = { lat: 28.6, lng: 77.2 };

@@ -8,31 +8,43 @@ beforeEach(async () => {
 });
 
 it.each([
-  ['all there', [{ ...TEA, quantity: 5 }], true],
+  ['enough', [{ ...TEA, quantity: 5 }], true],
   ['too many', [{ ...TEA, quantity: 6 }], false],
   [
-    'too many on two lines',
+    'too many on two lines together',
     [
       { ...TEA, quantity: 3 },
       { ...TEA, quantity: 3 },
     ],
     false,
   ],
-  ['sold on request below 0', [{ ...LAMP, quantity: 9 }], true],
-  ['a subscription keeps no stock', [{ ...TEA, quantity: 9, orderType: 'subscription' }], true],
+  ['too many, of a product that is sold even without stock', [{ ...LAMP, quantity: 9 }], true],
+  [
+    'a subscription, which needs no stock',
+    [{ ...TEA, quantity: 9, orderType: 'subscription' }],
+    true,
+  ],
   ['no longer sold', [{ ...TEA, productId: 'gone' }], false],
-  ['a path in place of a name', [{ ...TEA, productId: 'tea/x/y' }], false],
-  ['a pack', [{ ...TEA, productId: 'rice', pack: { weight: '1 kg' } }], true],
-  ['a pack that is short', [{ ...TEA, productId: 'rice', pack: { weight: '5 kg' } }], false],
-  ['a pack that is gone', [{ ...TEA, productId: 'rice', pack: { weight: '9 kg' } }], false],
-])('stock: %s', async (_, products, status) => {
+  ['a path instead of an id', [{ ...TEA, productId: 'tea/x/y' }], false],
+  ['a variant', [{ ...TEA, productId: 'rice', pack: { weight: '1 kg' } }], true],
+  [
+    'a variant with too little stock',
+    [{ ...TEA, productId: 'rice', pack: { weight: '5 kg' } }],
+    false,
+  ],
+  [
+    'a variant that no longer exists',
+    [{ ...TEA, productId: 'rice', pack: { weight: '9 kg' } }],
+    false,
+  ],
+])('checks the stock: %s', async (_, products, status) => {
   const row = (weight: string, totalQuantity: string) => ({ weight, price: 9, totalQuantity });
   const priceList = [row('1 kg', '2'), row('5 kg', '1')];
   await shop.db.set('products/rice', { prodName: 'Rice', stopWhenNoQty: true, priceList });
   expect(await shop.call('orders-manageInventory', { products }, 'meera')).toEqual({ status });
 });
 
-it("the goods of a subscription's day are taken once, and the last one goes to one of two customers", async () => {
+it("reserves the stock for a subscription's delivery once, and the last unit for only one of two customers", async () => {
   await shop.db.update('products/tea', { productQty: '1' });
   const products = [{ ...TEA, quantity: 1 }];
   const day = { products, orderType: 'subscription', status: 'Confirmed', totalAmountToPaid: 50 };
@@ -51,7 +63,7 @@ it("the goods of a subscription's day are taken once, and the last one goes to o
   expect(await shop.read('products/tea')).toMatchObject({ productQty: '2' });
 });
 
-it('a gift that is sold out stops no order', async () => {
+it('places an order even if its gift is sold out', async () => {
   await shop.db.update('products/tea', { productQty: '0' });
   const freeProducts = [{ orderAmount: 100, freeProduct: { productId: 'tea', quantity: 2 } }];
   await shop.db.update('settings/store', { freeProducts });
@@ -60,7 +72,7 @@ it('a gift that is sold out stops no order', async () => {
   expect(await shop.read('products/lamp')).toMatchObject({ productQty: '0' });
 });
 
-it('prices a checkout with the settings of the store, not those that were sent', async () => {
+it("prices a checkout with the store's settings, not with those that were sent", async () => {
   await shop.db.set('features/delivery/custom/Express', { defaultDeliveryAmt: '90' });
   const offer = (more: object) =>
     shop.call('orders-getOrderPaymentDetails', { products: [TEA], address: {}, ...more }, 'meera');
@@ -100,21 +112,21 @@ it.each([
   ['its last day is over', { validUpto: '2026-03-04T18:00:00Z' }, 'TEN', 'expired'],
   ['used up', { usage: 100 }, 'TEN', 'used up'],
   [
-    'of others',
+    'for other customers',
     { specificUsers: { isAllowed: true, users: [{ id: 'rahul' }] } },
     'TEN',
     'not valid',
   ],
-  ['used before', { perUser: 0 }, 'TEN', 'already used'],
+  ['used before by this customer', { perUser: 0 }, 'TEN', 'already used'],
   ['for larger orders', { minOrderAmount: 401 }, 'TEN', 'at least 401'],
   [
-    'for other goods',
+    'for other products',
     { applicableStatus: 'selected', notApplicableProducts: [] },
     'TEN',
     'not apply',
   ],
   ['not for tea', { notApplicableProducts: listed }, 'TEN', undefined],
-])('coupon: %s', async (_, more, code, reason) => {
+])('checks a coupon: %s', async (_, more, code, reason) => {
   await shop.db.set('features/coupons/codes/c1', { ...coupon, ...more });
   const choices = { products: [TEA, LAMP], userId: 'meera' };
   const answer = await shop.call('orders-verifyCouponCode', { code, ...choices }, 'meera');
@@ -135,7 +147,7 @@ it.each([
   });
 });
 
-it('a coupon counts with each order, and not with one that was cancelled', async () => {
+it("counts a coupon as used by each order that isn't cancelled", async () => {
   await shop.db.set('features/coupons/codes/c1', coupon);
   const use = async () =>
     (
@@ -155,12 +167,12 @@ it('a coupon counts with each order, and not with one that was cancelled', async
 });
 
 it.each([
-  ['refunded', 100, 'Delivered', true, true, 200],
-  ['not for more than was paid', 141, 'Delivered', true, false, 100],
-  ['not for money that nobody has noted', 100, 'Delivered', false, false, 100],
+  ['with a refund', 100, 'Delivered', true, true, 200],
+  ['not with a higher refund than was paid', 141, 'Delivered', true, false, 100],
+  ['not with a refund of money that nobody has received', 100, 'Delivered', false, false, 100],
   ['without a refund', 0, 'Delivered', false, true, 100],
-  ['not before it was sent', 100, 'Confirmed', true, false, 100],
-])('an order is returned: %s', async (_, refundAmount, status, completed, accepted, balance) => {
+  ['not before it is on its way', 100, 'Confirmed', true, false, 100],
+])('returns an order: %s', async (_, refundAmount, status, completed, accepted, balance) => {
   await shop.order('o1', {}, { status, payment: { completed, mode: 'cash', details: null } });
   const ask = { orderDocId: 'o1' };
   const amount = completed ? 140 : 0;
@@ -177,7 +189,7 @@ it.each([
   expect(messages).toHaveLength(accepted ? 1 : 0);
 });
 
-it('an invoice keeps its number when it is made anew', async () => {
+it("keeps the number of an invoice that is made again, and makes none for a subscription's delivery", async () => {
   await shop.order('o1', {}, { payment: { completed: false, mode: 'cash', details: null } });
   const make = () => shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita');
   expect(await make()).toMatchObject({ status: 'generated', number: '1' });
@@ -190,7 +202,7 @@ it('an invoice keeps its number when it is made anew', async () => {
   });
 });
 
-it('an endless word of a customer holds nobody up', async () => {
+it('draws an invoice with an extremely long word quickly', async () => {
   await shop.order('o1', {}, { address: { address: 'x'.repeat(10_000) } });
   const begun = performance.now();
   await shop.call('orders-generateInvoiceByAdmin', { orderId: 'o1' }, 'anita');
@@ -201,7 +213,7 @@ it('an endless word of a customer holds nobody up', async () => {
 it.each([
   ['31', 500],
   ['32', 0],
-])('500 plans for day %s are looked at in time', async (date, sold) => {
+])('checks 500 subscriptions for day %s of the month quickly', async (date, sold) => {
   const subData = { type: 'monthly', totalMonths: 12, totalDeliveries: 12, deliveryDates: [date] };
   const plan = { productId: 'tea', quantity: 12, orderType: 'subscription', subData };
   const products = Array.from({ length: 500 }, () => plan);
@@ -211,7 +223,7 @@ it.each([
   expect(order.products).toHaveLength(sold);
 });
 
-it('asks the customer to pay, once: for the staff, and for the agent of that order alone', async () => {
+it("asks the customer to pay only once, for the staff and the order's own agent", async () => {
   await shop.order('o1', {}, { deliveryAgentId: 'dev' });
   await shop.order('o2', {}, { deliveryAgentId: 'divya' });
   const ask = (uid: string, orderDocId = 'o1') =>
@@ -232,7 +244,7 @@ it('asks the customer to pay, once: for the staff, and for the agent of that ord
   ]);
 });
 
-it('writes down a resale from its prices, once', async () => {
+it('records a resale only once, with its prices', async () => {
   await shop.order('o1');
   const party = { name: 'Zoya', gstNo: '' };
   const address = {

@@ -6,7 +6,7 @@ beforeEach(async () => {
   shop = await openTestStore();
 });
 
-it('a customer asks to see prices once, and sees them when the staff agrees', async () => {
+it("stores a customer's request to see prices once, and shows them when the staff accept it", async () => {
   const ask = () => shop.call('products-sendPriceRequest', 'meera', 'meera');
   const answers = (await Promise.all([ask(), ask()])).map(({ status }) => status);
   expect(new Set(answers)).toEqual(new Set(['already_sent', 'sent']));
@@ -17,7 +17,7 @@ it('a customer asks to see prices once, and sees them when the staff agrees', as
   expect(await shop.read('priceRequests/meera')).toMatchObject({ active: true, userName: 'Meera' });
 });
 
-it('copies of a product become its options', async () => {
+it('adds copies of a product as its options', async () => {
   await shop.db.update('products/tea', { vendorId: 'vikram', rating: { average: 5 } });
   await shop.db.set('users/vikram', { role: 'vendor' });
   const copy = (copies: number, uid: string, id = 'tea') =>

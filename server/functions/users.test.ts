@@ -2,12 +2,12 @@ import { expect, it } from 'vitest';
 import { openTestStore } from '../test-store.ts';
 
 it.each([
-  ['who has proven a number gets a code, whatever others say of it', '+911', true, 'otp'],
-  ['who has come by another way is asked for that', '+912', true, 'google'],
-  ['nobody has signed up', '+913', false, ''],
-  ['only somebody else says so, who signs in by phone', '+914', false, ''],
-  ['no number', { phoneNo: '+911' }, false, ''],
-])('%s', async (_, phoneNo, isExist, mode) => {
+  ['verified by its owner, whatever other profiles say', '+911', true, 'otp'],
+  ['in the profile of somebody who signs in with another provider', '+912', true, 'google'],
+  ['unknown', '+913', false, ''],
+  ["in a profile that names a provider which the account doesn't use", '+914', false, ''],
+  ['not a text', { phoneNo: '+911' }, false, ''],
+])('finds out how the owner of a phone number signs in: %s', async (_, phoneNo, isExist, mode) => {
   const shop = await openTestStore();
   await shop.accounts.create({ uid: 'anita', phoneNo: '+911' });
   await shop.db.update('users/anita', { phoneNo: '+911', loginMode: 'otp' });

@@ -8,7 +8,7 @@ beforeEach(async () => {
 
 const wallet = async (uid: string) => (await shop.read<{ wallet: object }>(`users/${uid}`))!.wallet;
 
-it('a top-up credits what the gateway took, once, to the one who paid', async () => {
+it('credits a top-up once, to the customer who paid, with the amount that the gateway took', async () => {
   const txnDetails = await shop.paid(250);
   const topUp = (uid: string, txnId: string) =>
     shop.call(
@@ -26,7 +26,7 @@ it('a top-up credits what the gateway took, once, to the one who paid', async ()
   expect(await shop.db.query('users/meera/walletTransactions')).toHaveLength(1);
 });
 
-it('a payment fills the wallet or pays an order, never both', async () => {
+it('uses a payment for the wallet or for an order, never for both', async () => {
   await shop.order('o1');
   const [first, second] = [await shop.paid(140), await shop.paid(140)];
   const topUp = (txnDetails: object) => {
@@ -49,13 +49,27 @@ it('a payment fills the wallet or pays an order, never both', async () => {
 });
 
 it.each([
-  ['credits', 'addMoneyToSingleUserWallet', { type: 'wallet', amount: 30 }, true, 130, 20],
-  ['gives cashback', 'addMoneyToSingleUserWallet', { type: 'cashback', amount: 30 }, true, 100, 50],
-  ['gives nothing', 'addMoneyToSingleUserWallet', { type: 'wallet', amount: 0 }, false, 100, 20],
-  ['charges', 'chargeUser', { message: 'Broken jar', amount: 30 }, true, 70, 20],
-  ['never below 0', 'chargeUser', { message: 'Broken jar', amount: 101 }, false, 100, 20],
+  ['adding money', 'addMoneyToSingleUserWallet', { type: 'wallet', amount: 30 }, true, 130, 20],
+  [
+    'adding cashback',
+    'addMoneyToSingleUserWallet',
+    { type: 'cashback', amount: 30 },
+    true,
+    100,
+    50,
+  ],
+  ['adding nothing', 'addMoneyToSingleUserWallet', { type: 'wallet', amount: 0 }, false, 100, 20],
+  ['taking money', 'chargeUser', { message: 'Broken jar', amount: 30 }, true, 70, 20],
+  [
+    'taking more than there is',
+    'chargeUser',
+    { message: 'Broken jar', amount: 101 },
+    false,
+    100,
+    20,
+  ],
 ])(
-  'the staff %s, and a double tap counts once',
+  'counts a double tap by the staff only once: %s',
   async (_, name, more, status, balance, cashback) => {
     const argument = { uid: 'meera', storeName: 'Corner Shop', ...more };
     const tap = () => shop.call(`wallet-${name}`, argument, 'anita');
@@ -64,7 +78,7 @@ it.each([
   },
 );
 
-it('a credit that is corrected under its own id stays as it arrived first', async () => {
+it('ignores a second credit with the same id, even if its amount differs', async () => {
   const credit = (amount: number) => {
     const argument = { id: 'c1', uid: 'meera', storeName: 'Corner Shop', type: 'wallet', amount };
     return shop.call('wallet-addMoneyToSingleUserWallet', argument, 'anita');
@@ -74,7 +88,7 @@ it('a credit that is corrected under its own id stays as it arrived first', asyn
   expect(await wallet('meera')).toMatchObject({ balance: 150 });
 });
 
-it('managers give money to others alone', async () => {
+it("doesn't let managers give money to themselves", async () => {
   const permissions = ['admin-allusers'];
   await shop.db.update('features/managers/managersList/manoj', { permissions });
   const give = (uid: string) => {

@@ -37,7 +37,7 @@ it.each([
   [{ currencyCode: 'SAR', DEFAULT_APP_LANG: 'ar' }, '123,456.50 ر.س.', 'ORD1001'],
   [{ currencyCode: 'EUR', DEFAULT_APP_LANG: 'no language' }, '€123,456.50', 'ORD1001'],
 ])(
-  'papers write amounts and orders as the app of the shop does: %o',
+  "formats amounts and order numbers in documents like the store's app: %o",
   async (settings, sum, name) => {
     const shop = await openTestStore();
     await shop.db.set('settings/environment', settings);
@@ -53,7 +53,7 @@ it.each([
 
 const amount = (text = '') => Number(text.replace(/\(.*|[^\d.-]/g, ''));
 
-it("bills what the store supplies, and each row's own part of all discounts", async () => {
+it("bills only the supplied units, with each line's share of all discounts", async () => {
   const shop = await openTestStore();
   const lines = [
     { ...TEA, quantity: 3, gst: 12, couponDiscount: 9, membershipDiscount: 6 },
@@ -117,7 +117,7 @@ async function textOf(bytes: Uint8Array): Promise<string> {
   return items.map((item) => ('str' in item ? item.str : '')).join('');
 }
 
-it('bills nothing that was taken off while it was drawn, also when a later drawing is done first', async () => {
+it('draws an invoice again if units were taken off meanwhile, even if a later call has finished first', async () => {
   const shop = await openTestStore();
   await shop.order('o1');
   const [begun, done] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];

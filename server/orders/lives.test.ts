@@ -345,7 +345,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
   if (isCancelledOrRejected(order)) expect(back, told.join(', ')).toBeCloseTo(150, 1);
 }
 
-it('price card, invoice, agent, wallet and ledger tell the same sum, whatever becomes of an order', async () => {
+it('price card, invoice, agent, wallet and ledger show the same amount, whatever happens to an order', async () => {
   const shop = await open();
   // The Firestore emulator takes seconds for each.
   const lives = TestHost.documentsElsewhere ? 2 : 30;

@@ -76,23 +76,23 @@ const isMember = (more: object) => ({
 });
 
 it.each<[string, SentOrder, object, number | undefined, boolean?]>([
-  ['plain', {}, {}, 424, true],
+  ['without any discount', {}, {}, 424, true],
   ['with a coupon', { couponId: 'ten' }, {}, 389.9],
   ['with a coupon, for a member', { couponId: 'ten' }, isMember({}), 359.21],
-  ['for a member who pays no delivery', {}, isMember({ isDeliveryFree: true }), 347.9],
+  ['for a member with free delivery', {}, isMember({ isDeliveryFree: true }), 347.9],
   ['for a retailer', {}, { subRole: 'retailer' }, 413.5, true],
-  ['fetched at the store', { storePickupObj: { charges: 0 } }, {}, 402, true],
-  ['brought faster', { deliveryOption: 'Express' }, {}, 472, true],
+  ['collected at the store', { storePickupObj: { charges: 0 } }, {}, 402, true],
+  ['with a delivery option', { deliveryOption: 'Express' }, {}, 472, true],
   [
-    'fetched as always, where the option says nothing of it',
+    'collected at the store, with a delivery option that has no charge for that',
     { deliveryOption: 'Express', storePickupObj: { charges: 0 } },
     {},
     402,
     true,
   ],
-  ['brought in a way that the store does not know', { deliveryOption: 'Fast' }, {}, undefined],
+  ['with an unknown delivery option', { deliveryOption: 'Fast' }, {}, undefined],
   ['with an unknown coupon', { couponId: 'x' }, {}, undefined],
-])('an order costs, %s', async (_, order, customer, price, hasGift = false) => {
+])('calculates the price of an order: %s', async (_, order, customer, price, hasGift = false) => {
   await shop.db.update('users/meera', { ...customer });
   const offer = await offerFor(goods, order);
   expect(offer.total).toBe(price);
@@ -113,17 +113,17 @@ const section = (name: string, price: number, more: object = {}) => ({
 });
 
 it.each<[string, object, number | undefined]>([
-  ['without any', {}, undefined],
+  ['none', {}, undefined],
   ['a size', options(['Regular'], 2), 80],
-  ['a size by its section', options(['Regular'], 2, 'Size'), 80],
-  ['only what needn’t be chosen', options(['Regular'], 2, 'Sauce'), undefined],
+  ['a size, with the name of its section', options(['Regular'], 2, 'Size'), 80],
+  ['only optional ones', options(['Regular'], 2, 'Sauce'), undefined],
   ['two sizes', options(['Regular', 'Large'], 2), undefined],
-  ['another name for it', options(['Large '], 2), undefined],
-  ['a size for one of two', options(['Regular'], 1), undefined],
-  ['a size for less than none', options(['Regular'], -2), undefined],
-  ['a size for who knows how many', options(['Regular']), undefined],
+  ['a misspelt size', options(['Large '], 2), undefined],
+  ['a size for one of two units', options(['Regular'], 1), undefined],
+  ['a size for a negative number of units', options(['Regular'], -2), undefined],
+  ['a size for an unknown number of units', options(['Regular']), undefined],
   [
-    'of two sections with the same names',
+    'options with the same names in two sections',
     {
       options: {
         0: [options(['Large'], 2, 'Size'), options(['Regular'], 2, 'Sauce')].map(
@@ -133,7 +133,7 @@ it.each<[string, object, number | undefined]>([
     },
     110,
   ],
-])('a dish can be had with %s', async (_, addOns, price) => {
+])('accepts add-ons only if they fit the product: %s', async (_, addOns, price) => {
   const sections = [
     section('Size', 40, { required: true }),
     section('Sauce', 5),
@@ -147,10 +147,10 @@ it.each<[string, object, number | undefined]>([
 });
 
 it.each<[string, number, boolean, number?]>([
-  ['for all that it delivers', 6, true],
-  ['for less than it delivers', 1, false],
-  ['for a part of a delivery', 1, false, 0.5],
-])('a subscription can be sold %s', async (_, quantity, isSold, totalDeliveries = 3) => {
+  ['as many as it delivers', 6, true],
+  ['fewer than it delivers', 1, false],
+  ['half a delivery', 1, false, 0.5],
+])('checks the units of a subscription: %s', async (_, quantity, isSold, totalDeliveries = 3) => {
   // The product's own extra charge doesn't apply to subscriptions.
   await shop.db.update('products/tea', { extraCharges: { active: true, charge: 30 } });
   const subData = { type: 'daily', qtyPerDay: 2, totalDeliveries };
@@ -182,7 +182,7 @@ it.each<[keyof typeof plans, string, string]>([
 });
 
 it.each(['quotation', undefined])(
-  'only the staff sell what has no price (%s)',
+  "doesn't sell products without a price to customers (%s)",
   async (productType) => {
     await shop.db.set('products/kitchen', { productType, prodPrice: productType && 900 });
     expect(await total([{ productId: 'kitchen', quantity: 1 }])).toBeUndefined();
@@ -198,7 +198,7 @@ it.each<[string, Fields]>([
   ],
   ['an extra charge below 0', { extraCharges: { active: true, chargeAllQty: true, charge: -90 } }],
   ['a tax below 0', { gst: -300, gstExclusive: true }],
-])("a vendor's goods pay for no others: %s", async (_, more) => {
+])("never lets a vendor's product make others cheaper: %s", async (_, more) => {
   await shop.db.set('products/jam', { prodPrice: 1, vendorId: 'vikram', ...more });
   const both = await total([
     { productId: 'lamp', quantity: 1 },

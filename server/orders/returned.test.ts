@@ -47,7 +47,7 @@ it.each<[bought: keyof typeof BOUGHT, refund: number, isTaken: boolean, goesOn: 
   ['a membership', 10, false, true],
   ['a membership', 100, true, false],
   ['a membership without its money', 0, true, false],
-])('%s, %d back: %s, and what was begun goes on: %s', async (bought, refund, isTaken, goesOn) => {
+])('returns %s, refunding %d: %s; still runs: %s', async (bought, refund, isTaken, goesOn) => {
   const { products, ...refundable } = BOUGHT[bought];
   const shop = await openTestStore();
   await shop.db.set('features/membership', {
@@ -77,7 +77,7 @@ it.each<[bought: keyof typeof BOUGHT, refund: number, isTaken: boolean, goesOn: 
   expect(await running()).toEqual(goesOn ? begun : [false, false]);
 });
 
-it('gives any part back of a subscription that has brought all', async () => {
+it('can refund any part of a completed subscription', async () => {
   const shop = await openTestStore();
   await shop.order('o1', { products: [PLAN] });
   await pay(shop, 140);
@@ -86,7 +86,7 @@ it('gives any part back of a subscription that has brought all', async () => {
   expect(await balance(shop)).toBe(150);
 });
 
-it('gives back no cash that an agent alone has noted, but for the refund', async () => {
+it('holds back cash that only an agent has noted, except for the refund that the staff name', async () => {
   const shop = await openTestStore();
   await shop.order('o1', { products: [PLAN, LAMP] }, { deliveryAgentId: 'dev' });
   await shop.call('payments-paymentWithCash', { orderDocId: 'o1' }, 'meera');

@@ -78,14 +78,14 @@ it.each<[VendorProgress, Own[], VendorProgress[], string]>([
     ['notSet', 'notSet'],
     'notSet',
   ],
-])('the step "%s" on %j', (step, lines, expected, own) => {
+])('applies a vendor\'s step "%s" to %j', (step, lines, expected, own) => {
   const before = order(...lines);
   const { products, vendors } = withVendorStatus(before, 'vikram', { step, lines: seen(before) });
   expect(products.map(({ vendorStatus }) => vendorStatus?.status)).toEqual(expected);
   expect(vendors?.map(({ status }) => status)).toEqual([own, 'notSet']);
 });
 
-it('vendors and the customer write notes into one order, each their own', async () => {
+it('lets vendors and the customer change only their own parts of an order', async () => {
   const shop = await openTestStore();
   await shop.db.set('users/vikram', { role: 'vendor' });
   await shop.db.set('users/farm', { role: 'vendor' });
@@ -134,7 +134,7 @@ it('vendors and the customer write notes into one order, each their own', async 
 it.each([
   ['dev', 100],
   ['anita', 150],
-])('of cash that %s has noted, what a vendor lacks leaves %d in the wallet', async (uid, first) => {
+])('with cash noted by %s, a missing unit leaves %d in the wallet', async (uid, first) => {
   const shop = await openTestStore();
   await shop.db.set('users/vikram', { role: 'vendor' });
   const { products, vendors } = order(['vikram', 'notSet']);

@@ -282,7 +282,7 @@ async function checkPapers(shop: TestStore, orders: Doc<Order>[], why: string): 
   }
 }
 
-it('all wallets and books together hold what came in, and what was given', async () => {
+it('wallets and ledgers together hold exactly the money that came in, and the rewards', async () => {
   const shop = await open();
   // The Firestore emulator takes seconds for each.
   const lives = TestHost.documentsElsewhere ? 2 : 20;

@@ -11,15 +11,15 @@ import type { OrderLedger } from './order-ledger.ts';
 import { type StartedSubscription, calculateWorth } from './worth.ts';
 
 it.each<[string, Ledger, number, [balance: number, cashback: number]]>([
-  ['nothing came', {}, 0, [0, 0]],
-  ['all is kept', { wallet: 40, online: 100 }, 140, [0, 0]],
-  ['less came than it is worth', { wallet: 40 }, 140, [0, 0]],
+  ['nothing was paid', {}, 0, [0, 0]],
+  ['the customer keeps everything', { wallet: 40, online: 100 }, 140, [0, 0]],
+  ['less was paid than the order is worth', { wallet: 40 }, 140, [0, 0]],
   ['a part is missing', { wallet: 40, online: 100 }, 90, [50, 0]],
-  ['money goes before cashback', { cashback: 20, received: 30 }, 15, [30, 5]],
+  ['money is refunded before cashback', { cashback: 20, received: 30 }, 15, [30, 5]],
   ['only an agent has noted the cash', { wallet: 40, received: 50, withAgent: 50 }, 20, [20, 0]],
-  ['it is worth less than nothing', { online: 140 }, -5000, [140, 0]],
-  ['a third of a cent', { online: 10 }, 3.3333, [6.67, 0]],
-])('what goes back: %s', (_, ledger, worth, [balance, cashback]) => {
+  ["the order's worth is negative", { online: 140 }, -5000, [140, 0]],
+  ["the order's worth has fractions of a cent", { online: 10 }, 3.3333, [6.67, 0]],
+])('calculates the refund if %s', (_, ledger, worth, [balance, cashback]) => {
   const { back, left } = calculateRefund(ledger, worth);
   expect(back).toEqual({ balance, cashback });
   expect(calculateRefund({ ...ledger, ...left }, worth).back).toEqual({ balance: 0, cashback: 0 });
@@ -35,19 +35,19 @@ const plan: StartedSubscription = {
 };
 
 it.each<[string, Partial<Order>, OrderLedger, StartedSubscription[], number]>([
-  ['goods', {}, {}, [], 240],
-  ['missing units left the total', { unavailablePrice: 50 }, {}, [], 240],
+  ['only products', {}, {}, [], 240],
+  ['missing units have left the total', { unavailablePrice: 50 }, {}, [], 240],
   [
-    'missing units before and after it was paid',
+    'units went missing before and after the payment',
     { unavailablePrice: 50, stillInTotal: 30 },
     {},
     [],
     210,
   ],
-  ['a subscription that runs', {}, { onDays: 25 }, [plan], 215],
+  ['a running subscription', {}, { onDays: 25 }, [plan], 215],
   ['a removed subscription', {}, { onDays: 25 }, [{ ...plan, isOver: true }], 140],
-  ['called off', { status: 'Cancelled' }, { had: 25 }, [], 25],
-  ['returned: the staff have said what it is worth', { status: 'Returned' }, {}, [], Infinity],
+  ['cancelled', { status: 'Cancelled' }, { had: 25 }, [], 25],
+  ['returned without an agreed refund', { status: 'Returned' }, {}, [], Infinity],
   [
     'returned, and its subscription removed later',
     { status: 'Returned' },
@@ -55,7 +55,7 @@ it.each<[string, Partial<Order>, OrderLedger, StartedSubscription[], number]>([
     [{ ...plan, isOver: true }],
     0,
   ],
-])('what an order is worth: %s', (_, changes, ledger, plans, worth) => {
+])('calculates what an order is worth: %s', (_, changes, ledger, plans, worth) => {
   const data = { status: 'Confirmed', totalAmountToPaid: 240, payment: paid, ...changes } as Order;
   expect(calculateWorth({ order: { id: 'o1', path: 'orders/o1', data }, ledger, plans })).toBe(
     worth,
@@ -66,23 +66,23 @@ const cash = { completed: false, mode: 'cash', details: { amount: 350 } };
 
 it.each<[string, Partial<Order>, Partial<Order>]>([
   [
-    'cash',
+    'to be paid in cash',
     { payment: cash },
     { totalAmountToPaid: 450, payment: { ...cash, details: { amount: 300 } } },
   ],
-  ['cash that has come', { payment: { ...cash, completed: true } }, { totalAmountToPaid: 450 }],
+  ['paid in cash', { payment: { ...cash, completed: true } }, { totalAmountToPaid: 450 }],
   ['not paid yet', { payment: { ...cash, mode: null } }, { totalAmountToPaid: 450 }],
   [
-    'what it lacked before stays off',
+    'other units were missing before',
     { unavailable: { 0: 2 }, unavailablePrice: 100 },
     { unavailablePrice: 100 },
   ],
   [
-    'a gift alone is no order',
+    'only a gift is left',
     { products: [TEA, { ...LAMP, orderType: 'free' }], unavailable: { 0: 1 } },
     { status: 'Cancelled' },
   ],
-])('an order without a unit: %s', async (_, order, changes) => {
+])('recalculates an order with a missing unit: %s', async (_, order, changes) => {
   const shop = await openTestStore();
   const known = { orderId: 1, userId: 'meera', status: 'Confirmed', createdAt: shop.now() };
   const products = [{ ...TEA, quantity: 3 }];
@@ -184,7 +184,7 @@ async function live(shop: TestStore, id: string, roll: (sides: number) => number
   return { outside, order: await read(), told: `${mode}, ${told.join(', ')}` };
 }
 
-it('whatever becomes of an order, its customer pays for what they get, and no more goes back than came', async () => {
+it('charges customers exactly for what they get, whatever happens to their order', async () => {
   const shop = await openTestStore();
   await shop.db.update('products/tea', { productQty: '' });
   await shop.db.set('products/jam', { prodName: 'Jam', prodPrice: 33.33 });
