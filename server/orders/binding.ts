@@ -24,7 +24,10 @@ export const isBinding = ({ status, payment }: Order): boolean =>
   ['Confirmed', 'Dispatched', 'Delivered'].includes(status) &&
   (payment?.completed === true || payment?.mode === 'cash');
 
-/** Whether the money has arrived too. Products may be delivered before the cash is collected, and a transfer may never come. */
+/**
+ * Whether the order is binding and its money has arrived. Products may be delivered before the cash is collected, and a transfer
+ * may never come.
+ */
 export const isPaidFor = (order: Order): boolean => isBinding(order) && isPaymentReceived(order);
 
 /** Starts the membership that was bought with an order, once the order is paid for. Safe to retry. */

@@ -50,7 +50,7 @@ export async function readBuyer(host: Host, uid: string): Promise<Buyer> {
   return { uid, user, isRetailer, seesPrices: seesPrices(user, shop) };
 }
 
-/** What a phone sends about a line. */
+/** What a phone sends about an order line. */
 export type LineChoice = Pick<
   Line,
   'commentMsg' | 'id' | 'orderType' | 'parentProductId' | 'productId' | 'quantity' | 'subData'

@@ -8,7 +8,9 @@ import { findOrder, isPayable } from './pay.ts';
 import { parseSchedule } from './payment-record.ts';
 import { deliverySlotOf, isDeliveryTimeAvailable, prepareSlotChange } from './slots.ts';
 
-/** Moves the order to the chosen time slot. Phones call this before the payment, because money that was paid can't be refused. */
+/**
+ * Moves the order to the chosen time slot. Phones call this before the payment, because a payment can't be refused afterwards.
+ */
 export async function chooseTime(
   host: Host,
   uid: string,

@@ -41,7 +41,7 @@ const CASHBACKS = [
 ] as const;
 const INVITED = 10;
 
-/** Adds up an invoice: its goods as the table lists them, and the charges and discounts below. */
+/** Adds up an invoice: its products as the table lists them, and the charges and discounts below. */
 function billedSum({ columns, rows, totals }: Bill): number {
   const at = columns.findIndex(({ name }) => name === 'Qty');
   const listed = rows.map((row) => Number(row[at]) * Number(row[at + 1]));

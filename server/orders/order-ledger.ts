@@ -51,7 +51,10 @@ export interface OrderLedger extends Ledger {
   toldOf?: string[];
   /** Of a subscription's delivery: the order whose cash or transfer has paid for it. */
   paidWith?: string;
-  /** The money that has moved to the ledgers of its subscriptions' deliveries. Each delivery is an order of its own. */
+  /**
+   * The money that has moved to the ledgers of deliveries, for subscriptions that were bought with the order. Each delivery is an
+   * order of its own.
+   */
   onDays?: number;
   /**
    * What the store keeps if the order ends early: the price of what the customer has already got from its subscriptions and

@@ -11,7 +11,7 @@ import type { ConfirmedPayment } from '../gateways/confirmed-payment.ts';
 /** "cash", "wallet", or a payment that a gateway has confirmed. */
 export type PaymentMeans = 'cash' | 'wallet' | ConfirmedPayment;
 
-/** Also includes transfers that the customer has reported. */
+/** "cash", "wallet", or the details of a gateway's payment or of a transfer that the customer has reported. */
 type Paid = Exclude<PaymentMeans, ConfirmedPayment> | { mode: string; details: Fields };
 
 export function paymentChanges(

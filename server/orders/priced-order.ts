@@ -197,7 +197,7 @@ async function giftWith(host: Host, all: Line[], isTaxed: boolean) {
   };
 }
 
-/** Prices an order that the staff make. They may promise what the store can't offer to customers, so less is checked. */
+/** Prices an order that the staff make, with their own delivery charge and discount. No coupon, membership or gift applies. */
 async function madeByStaff(
   host: Host,
   choices: OrderChoices,

@@ -12,7 +12,7 @@ const FIRST_ORDER = 1001;
 
 const counterPath = (counter: string) => `counters/${counter}`;
 
-/** Returns the `busyPaths` for a transaction that takes a number, so that such transactions take turns. */
+/** Returns the `busyPaths` for a transaction that uses `prepareNextNumber`, so that such transactions take turns. */
 export const busyCounter = (counter: string) => [counterPath(counter)];
 
 /** Reads the next number of a counter; `take` uses it up. Call this before the transaction's first write. */

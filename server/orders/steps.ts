@@ -99,7 +99,7 @@ const takeStep = (host: Host, id: string, person: Person, step: OrderStep): Prom
         ...(isUnpaid(order) && {
           payment: { completed: false, mode: 'cash', details: { amount: cashDue(order) } },
         }),
-        // Without products to hand over, the visit was only to collect the cash.
+        // Without products to hand over, the visit was only to collect the cash, so record that as received.
         ...(owesCash(order) && !hasGoodsToPack(order) && collected(documents, id, order, person)),
       }),
       ...(status === 'Cancelled' && { cancelData: { reason, by: cancelledByText(person, role) } }),
@@ -125,7 +125,7 @@ async function circumstances(host: Host, order: Order): Promise<OrderStepContext
 
 /** What somebody notes about cash or a transfer. */
 export interface ReceivedMoney {
-  /** Can only be false for a transfer. */
+  /** Whether the money has arrived. Can only be false for a transfer. */
   hasCome: boolean;
   /** The amount of cash that the screen showed. Without it, everything that is due was received. */
   amount?: number;

@@ -24,7 +24,7 @@ export interface StartedSubscription {
 
 export interface OrderAccount {
   order: Doc<Order>;
-  /** Includes cash and transfers that the staff have confirmed only in the order. */
+  /** Includes cash or a transfer that only the order's record shows as received. */
   ledger: OrderLedger;
   plans: StartedSubscription[];
 }
