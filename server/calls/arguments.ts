@@ -95,7 +95,7 @@ export function expectNumber(value: unknown, what: string): number {
   return amount;
 }
 
-/** Returns an amount of money, within the limits that the access rules have too. */
+/** Returns an amount of money. Negative and absurdly large ones are refused. */
 export function expectAmount(value: unknown, what: string): number {
   const sum = expectNumber(value, what);
   if (sum < 0 || sum > 1e12) throw invalidArgument(what);
