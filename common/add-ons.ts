@@ -1,4 +1,4 @@
-// What a product can be had with, and what of it was chosen.
+// The add-ons of products: what the store offers, and what a customer has chosen.
 import { nonNegative } from './line-price.ts';
 
 export interface AddonOption {
@@ -10,47 +10,47 @@ export interface AddonOption {
 export interface AddonSection {
   name: string;
   required?: boolean;
-  /** Several of its options may be chosen. */
+  /** Whether several of its options can be chosen. */
   multiple?: boolean;
   /** Only active sections are offered. */
   active?: boolean;
   options: AddonOption[];
 }
 
-/** What a product can be had with, `templates/{id}`. */
+/** The add-ons that a product offers, `templates/{id}`. */
 export interface AddonTemplate {
   sections?: AddonSection[];
 }
 
-/** What was chosen in one section. */
+/** The options that were chosen in one section. */
 export interface AddonChoice {
-  /** By its name: two sections may offer the same at different prices. */
+  /** The section's name, since two sections may offer the same option at different prices. */
   section?: string;
   options: AddonOption[];
-  /** How many units of the line have it; the same for the whole set. */
+  /** How many units of the line have these options; the same in the whole set. */
   quantity: number;
 }
 
-/** The choices for one unit, or for several alike. */
+/** The choices in all sections, made for one or more units of a line. */
 export type AddonSet = AddonChoice[];
 
-/** The add-ons of a line. Its sets' quantities add up to that of the line. */
+/** The add-ons of a cart or order line. The quantities of its sets add up to the line's quantity. */
 export interface AddOns {
-  /** For all units; the line's own price is without it. */
+  /** For all units together. The line's own `price` doesn't include it. */
   totalPrice: number;
-  /** By position from 0, without a gap. */
+  /** The sets by their positions: 0, 1, 2 and so on, without gaps. */
   options: Record<number, AddonSet>;
 }
 
-/** What a set costs for one unit. */
+/** Returns what a set costs for one unit. */
 export const addonSetPrice = (set: AddonSet): number =>
   set.flatMap(({ options }) => options).reduce((sum, { price }) => sum + price, 0);
 
 const isCount = (units: unknown) => Number.isInteger(units) && Number(units) > 0;
 
 /**
- * The same choices for so many units, at the prices of now. Nothing when one of them isn't offered any more, or one that has to
- * be made is missing.
+ * Returns the same choices for `units` units, at current prices. Returns undefined if an option isn't offered any more, or a
+ * required one is missing.
  */
 export function offeredAddOns(
   chosen: Partial<AddOns> | undefined,
@@ -94,11 +94,11 @@ function offeredSet(set: AddonSet, offered: AddonSection[]): AddonSet | undefine
   return isWhole && !open.some(({ required }) => required) ? found : undefined;
 }
 
-/** Of a choice that can't be had as it was made. */
+/** Which parts of an earlier choice can't be bought any more. */
 export interface StaleAddOns {
-  /** What isn't offered any more; nothing where something new has to be chosen. */
+  /** Names of options that aren't offered any more; empty if only a new, required choice is missing. */
   gone: string[];
-  /** The sets that can still be had. */
+  /** The sets that can still be bought. */
   left: AddOns;
 }
 

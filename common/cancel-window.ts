@@ -3,8 +3,8 @@ interface Cancellable {
 }
 
 /**
- * Whether its customer may still call an order off. `age` in milliseconds, `window` the store's "minutes:seconds" for it;
- * without one there is no limit, and none for who hasn't agreed yet to pay anything.
+ * Whether the customer can still cancel an order. `age` is in milliseconds, `window` the store's time limit as "minutes:seconds".
+ * There is no limit if `window` is empty, or before the customer has agreed to pay.
  */
 export function canStillCancel({ payment }: Cancellable, age: number, window = ''): boolean {
   const isAgreed = payment?.completed === true || payment?.mode === 'cash';

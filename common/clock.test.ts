@@ -10,7 +10,7 @@ import {
 } from './clock.ts';
 
 const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
-/** Nowhere is the day further on. */
+/** The time zone that is furthest ahead of UTC. */
 const island = 'Pacific/Kiritimati';
 
 it('phones ask for the zone of the shop only where their own clock goes otherwise', () => {
@@ -18,7 +18,7 @@ it('phones ask for the zone of the shop only where their own clock goes otherwis
     undefined,
     island,
   ]);
-  // Shops that haven't told yet.
+  // The store's record has no time zone yet.
   expect(zoneIfDifferent(undefined)).toBeUndefined();
 });
 
@@ -43,7 +43,7 @@ it.each([
 });
 
 it.each([
-  // Before the day of 23 hours, late in the evening, and before that of 25, after midnight.
+  // Late in the evening before the day with 23 hours, and after midnight before the one with 25.
   ['2026-03-27T22:30:00Z', ['2026-03-28', '2026-03-29', '2026-03-30']],
   ['2026-10-23T22:30:00Z', ['2026-10-25', '2026-10-26', '2026-10-27']],
 ])('counts each day from %s on once', (now, days) => {
@@ -54,7 +54,7 @@ it.each([
 it.each([
   ['2026-12-31T00:00', '2026-12-31T22:59:59Z', false],
   ['2026-12-31T00:00', '2026-12-31T23:00:00Z', true],
-  // The same day as a moment of it.
+  // The last day given as a moment of that day.
   ['2026-12-30T23:00:00Z', '2026-12-31T22:59:59Z', false],
 ])('%s is over at %s: %s', (lastDay, now, over) => {
   expect(isDayOver(lastDay, new Date(now), berlin)).toBe(over);

@@ -1,14 +1,14 @@
-// The shop's own clock: its days, deals and deliveries go by it, wherever a phone is.
+// Converts times to the store's time zone. Days, deals and deliveries follow it, wherever a phone is.
 
 export const minuteInMs = 60_000;
 export const dayInMs = 24 * 60 * minuteInMs;
 
-/** "2026-12-24" or "2026-12-24T12:00": a day or a time that somebody has chosen is the same on everybody's clock. */
+/** A day or time that somebody has chosen, such as "2026-12-24" or "2026-12-24T12:00". It is the same in every time zone. */
 const chosen = /^\d{4}-\d\d-\d\d(T[\d:.]+)?$/;
 
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
-/** Making one takes much longer than using it. */
+/** Caches the formatters, because creating one takes much longer than using it. */
 function formatterFor(zone: string): Intl.DateTimeFormat {
   const known = formatters.get(zone);
   if (known) return known;
@@ -21,7 +21,7 @@ function formatterFor(zone: string): Intl.DateTimeFormat {
   return made;
 }
 
-/** As records name them. */
+/** The names of weekdays in stored records, by the number that `getUTCDay()` returns. */
 export const weekdays = [
   'Sunday',
   'Monday',
@@ -32,40 +32,43 @@ export const weekdays = [
   'Saturday',
 ];
 
-/** What the clocks of a zone show at a time, as if it were UTC; without a zone, those of this machine. */
+/**
+ * Returns what the clocks in a time zone show at `time`, as if that were UTC, in milliseconds. Without a zone, uses this
+ * machine's clock.
+ */
 export function toLocalTime(time: string | Date, zone?: string): number {
   if (typeof time === 'string' && chosen.test(time)) {
     return Date.parse(time.includes('T') ? `${time}Z` : time);
   }
   const at = new Date(time);
-  // Clients ask for their own zone only: a formatter for others takes a slow one some 300 ms to load.
+  // Clients in the store's time zone pass no `zone`: loading a formatter takes a slow phone about 300 ms.
   if (!zone) return at.getTime() - at.getTimezoneOffset() * minuteInMs;
   if (Number.isNaN(at.getTime())) return Number.NaN;
   const shown = formatterFor(zone).format(at).replace(' ', 'T');
   return Date.parse(`${shown}Z`) + (at.getTime() % 1000);
 }
 
-/** When the clocks of a zone show that. */
+/** Returns the moment when the clocks in a time zone show this time. The reverse of `toLocalTime`. */
 export function fromLocalTime(shown: number, zone?: string): Date {
   const guess = new Date(shown * 2 - toLocalTime(new Date(shown), zone));
-  // They may have been changed in between.
+  // Corrects the guess if the clocks were changed between the two times (daylight saving time).
   return new Date(guess.getTime() + shown - toLocalTime(guess, zone));
 }
 
-/** Midnight before a time that `toLocalTime` has told. */
+/** Returns the midnight before a time that `toLocalTime` has returned. */
 export const startOfDay = (shown: number): number => shown - (shown % dayInMs);
 
-/** Noon, so many days later. Where the clocks are changed, a day is shorter or longer than others. */
+/** Returns noon of the day that is `days` days later. Days can be 23 or 25 hours long if the clocks are changed. */
 export function addDays(date: string | Date, days: number, zone?: string): Date {
   const shown = toLocalTime(date, zone);
   return fromLocalTime(startOfDay(shown) + (days + 0.5) * dayInMs, zone);
 }
 
-/** Whether a day has passed that was the last one for something. */
+/** Whether `lastDay` has passed, the last day on which something is valid. */
 export const isDayOver = (lastDay: string | Date, now: Date, zone?: string): boolean =>
   addDays(now, 0, zone) > addDays(lastDay, 0, zone);
 
-/** A part of a day, as records hold it: from "09:00 AM" to "12:00 PM", or in 24 hours. */
+/** A part of a day as records store it: from "09:00 AM" to "12:00 PM", or in 24-hour times. */
 export interface TimeSpan {
   start: string;
   end: string;
@@ -74,24 +77,24 @@ export interface TimeSpan {
 export const isSameSpan = (one: TimeSpan, other?: TimeSpan): boolean =>
   one.start === other?.start && one.end === other.end;
 
-/** How long after midnight a time of day is; NaN for any other text. */
+/** Returns the milliseconds from midnight to a time of day, or NaN for any other text. */
 export function timeOfDay(time: string): number {
   const [, hours, minutes, half] = /^(\d{1,2}):(\d{2})\s*([ap]m)?$/i.exec(time.trim()) ?? [];
   const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hours);
   return (hour * 60 + Number(minutes)) * minuteInMs;
 }
 
-/** From when to when, after midnight. One that ends at midnight or later ends the next day. */
+/** Returns the start and end in milliseconds after midnight. An end that isn't later than the start is on the next day. */
 export function timesOf(span: TimeSpan): { start: number; end: number } {
   const [start, end] = [timeOfDay(span.start), timeOfDay(span.end)];
   return { start, end: end > start ? end : end + dayInMs };
 }
 
-/** What phones have to know of it. */
+/** What phones need to know about the store's time zone. */
 export interface StoreClock {
-  /** Such as "Asia/Kolkata". */
+  /** For example "Asia/Kolkata". */
   zone: string;
-  /** How many minutes it is ahead of UTC in January and in July. */
+  /** Minutes ahead of UTC, in January and in July. */
   ahead: number[];
 }
 
@@ -102,11 +105,11 @@ const aheadIn = (zone?: string): number[] =>
 
 export const storeClockIn = (zone: string): StoreClock => ({ zone, ahead: aheadIn(zone) });
 
-/** The zone to ask for; nothing where this machine's own clock goes the same. */
+/** Returns the store's time zone, or undefined if this machine's clock shows the same time. */
 export const zoneIfDifferent = (shop?: StoreClock): string | undefined =>
   shop && String(shop.ahead) !== String(aheadIn()) ? shop.zone : undefined;
 
-/** The time in a zone, as this machine's own functions for dates show it. */
+/** Returns a `Date` whose local methods, such as `getHours()`, show the time in a zone. */
 export function toZonedDate(zone: string | undefined, time: string | Date): Date {
   if (!zone && typeof time !== 'string') return time;
   return new Date(new Date(toLocalTime(time, zone)).toISOString().slice(0, -1));

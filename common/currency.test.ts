@@ -4,7 +4,7 @@ import { fromSmallestUnit, toSmallestUnit } from './currency.ts';
 test.each([
   ['INR', 140.1, 14_010],
   ['usd', 1.15, 115],
-  // At least what the order costs.
+  // Rounded up, so that it isn't less than the price.
   ['JPY', 140.4, 141],
   ['KWD', 1.25, 1250],
 ])('in %s, %d is %d of the smallest units', (currency, amount, units) => {

@@ -1,4 +1,4 @@
-// Payment providers count in a currency's smallest unit: mostly a hundredth, but a yen has no parts.
+// Payment gateways count in a currency's smallest unit. That is mostly a hundredth, but the yen has no smaller unit.
 import { roundToCents } from './money.ts';
 
 const WHOLE = 'BIF CLP DJF GNF JPY KMF KRW MGA PYG RWF VND VUV XAF XOF XPF'.split(' ');
@@ -9,7 +9,7 @@ function unitsIn(currency: string): number {
   return WHOLE.includes(name) ? 1 : THOUSANDTHS.includes(name) ? 1000 : 100;
 }
 
-/** Rounded up: who pays a part of a yen less than an order costs, hasn't paid it. */
+/** Rounds up: a payment that is a fraction of a yen too low wouldn't cover the order. */
 export const toSmallestUnit = (amount: number, currency: string): number =>
   Math.ceil(roundToCents(amount * unitsIn(currency)));
 

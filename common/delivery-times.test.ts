@@ -18,7 +18,10 @@ const open = {
 };
 const today = { ...open, allowSameDayDelivery: true, lastDeliveryTime: '08:00 PM' };
 
-/** What can be chosen on the 23rd, a Wednesday, and the days after it: e(arly) and l(ate) windows, "-" for none of a day. */
+/**
+ * Returns the time slots that can be chosen from Wednesday 23rd to the 27th: "e" for the early one, "l" for the late one, "-" if
+ * no time slot is left on that day. Days without delivery are left out.
+ */
 function offered(rules: object, time: string, limits: TimeSlotLimit[] = []): string {
   const now = toLocalTime(`2026-12-23T${time}`);
   const days = [23, 24, 25, 26, 27].map((day) => {

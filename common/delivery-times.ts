@@ -1,5 +1,5 @@
-// On which days the shop brings orders, and in which of its windows. Whatever lets somebody choose one asks here, and so does the
-// store before it takes the order. All times are as the shop's clock shows them.
+// The days and time slots in which the store delivers. Each screen where somebody chooses one uses these rules, and so does the
+// server before it accepts an order. Times come from `toLocalTime`, in the store's time zone.
 import {
   dayInMs,
   isSameSpan,
@@ -14,15 +14,15 @@ import { isStorePickup, isSubscriptionOrMembership } from './supplied-lines.ts';
 
 const hour = 60 * minuteInMs;
 
-/** What the staff have set for a window on one day. */
+/** The staff's limits for a time slot on one day. */
 export interface TimeSlotLimit extends TimeSpan {
   active?: boolean;
   orderLimit?: number;
-  /** So many have come already. */
+  /** How many orders the time slot already has. */
   orderCreated?: number;
 }
 
-/** The part of the delivery settings that says when the shop brings orders, with those of a way of delivery. */
+/** The part of the delivery settings that says when the store delivers. A delivery option can override it. */
 export interface DeliveryTimes {
   isDeliverySchedule?: boolean;
   isDeliveryScheduleMandatory?: boolean;
@@ -30,22 +30,22 @@ export interface DeliveryTimes {
   deliveryDays?: string[];
   timeSchedules?: TimeSpan[];
   maxDaysOfDelivery?: number;
-  /** The notice that it needs. */
+  /** The minimum notice, in hours. */
   minHrs?: number | null;
   allowSameDayDelivery?: boolean;
-  /** From then on ("08:30 PM") it brings nothing more on the same day. */
+  /** From this time on ("08:30 PM"), customers can't choose a delivery on the same day. */
   lastDeliveryTime?: string;
   isStoreDelivery?: { isActive?: boolean };
 }
 
-/** Whether customers choose when an order comes. */
+/** Whether customers can choose a delivery time. */
 export const canChooseDeliveryTime = (rules: DeliveryTimes): boolean =>
   rules.isDeliverySchedule === true &&
   rules.isStoreDelivery?.isActive !== false &&
   (rules.deliveryDays ?? []).length > 0 &&
   (rules.timeSchedules ?? []).length > 0;
 
-/** Whether they have to. */
+/** Whether customers have to choose a delivery time. */
 export const isTimeRequired = (rules: DeliveryTimes): boolean =>
   rules.isDeliveryScheduleMandatory === true && canChooseDeliveryTime(rules);
 
@@ -56,7 +56,7 @@ interface Wishes {
   estimatedDeliveryTime?: string;
 }
 
-/** Whether they have to for this order: it is brought, and nothing else has been said of when. */
+/** Whether this order still needs a delivery time: it will be delivered, and neither at once nor at an estimated time. */
 export const mustChooseDeliveryTime = (rules: DeliveryTimes, order: Wishes): boolean =>
   isTimeRequired(rules) &&
   !isStorePickup(order) &&
@@ -68,8 +68,8 @@ const hasRoom = ({ active = true, orderLimit = Infinity, orderCreated = 0 }: Tim
   active && orderLimit > orderCreated;
 
 /**
- * The windows in which an order can still come on a day. None are left when it is too late for all of them; undefined on a day
- * on which the shop brings nothing, or has no room for more.
+ * Returns the time slots in which an order can still be delivered on a day. The array is empty if it is too late for all of them.
+ * Returns undefined if the store doesn't deliver on that day, or all time slots are full.
  */
 export function availableTimeSlots(
   rules: DeliveryTimes,

@@ -1,8 +1,8 @@
-/** Digits of other scripts as 0 to 9; everything else stays. */
+/** Replaces the digits of other scripts with 0 to 9. */
 export const latinDigits = (text: string): string =>
   text.replace(/\p{Nd}/gu, (digit) => {
     const code = digit.codePointAt(0) ?? 0;
-    // Digits stand in rows of ten, which begin at …0, and at …6 in the Indian scripts.
+    // In Unicode, a script's ten digits follow each other. The code of its zero ends in hex 0, or in 6 for Indian scripts.
     const indian = code >= 0x966 && code <= 0xd6f;
     return String((code & 0xf) - (indian ? 6 : 0));
   });

@@ -1,11 +1,11 @@
-// Google's maps as plain questions, which server and clients ask alike.
+// Requests to Google Maps, shared by the server and the clients.
 
 interface LatLng {
   lat: number;
   lng: number;
 }
 
-/** `fields` names what the answer shall hold. */
+/** Sends a request. `fields` lists the fields that the response should have. */
 export async function callGoogleMaps<Answer>(
   address: string,
   key: string,
@@ -33,14 +33,14 @@ const at = ({ lat, lng }: LatLng) => ({
   location: { latLng: { latitude: lat, longitude: lng } },
 });
 
-/** What has the value 0 may be missing. */
+/** Google may leave out fields with the value 0. */
 interface Road {
   destinationIndex?: number;
   condition?: 'ROUTE_EXISTS' | 'ROUTE_NOT_FOUND';
   distanceMeters?: number;
 }
 
-/** By road and in kilometres, in the order of the destinations; nothing where no road leads. */
+/** Returns the distances by road in kilometres, in the order of the destinations; undefined for those that no road leads to. */
 export async function roadDistances(
   from: LatLng,
   destinations: LatLng[],
@@ -57,7 +57,7 @@ export async function roadDistances(
       travelMode: 'DRIVE',
     },
   );
-  // They come in any order.
+  // Google returns the results in any order.
   const found = new Map(roads.map((road) => [road.destinationIndex ?? 0, road]));
   return destinations.map((_, index) => {
     const { condition, distanceMeters = 0 } = found.get(index) ?? {};
@@ -69,7 +69,7 @@ interface Routes {
   routes?: { polyline: { geoJsonLinestring: { coordinates: [lng: number, lat: number][] } } }[];
 }
 
-/** The line that the way takes on the map; empty where no road leads. */
+/** Returns the points of the route on the map; empty if no road leads there. */
 export async function roadBetween(from: LatLng, to: LatLng, key: string): Promise<LatLng[]> {
   const address = `${ROUTES}/directions/v2:computeRoutes`;
   const { routes = [] } = await callGoogleMaps<Routes>(address, key, 'routes.polyline', {

@@ -1,4 +1,4 @@
-// What the home page is made of. Phones remember it, and the store keeps the same for new ones.
+// What the home page consists of. Phones cache it, and the server keeps the same data ready for new phones.
 
 export type WidgetKind =
   | 'services'
@@ -15,15 +15,15 @@ export type WidgetKind =
   | 'document'
   | 'vendors';
 
-/** One section of a page, a product or a vendor: a widget and how it is drawn. */
+/** A section of a page, a product or a vendor: a widget and how it is shown. */
 export interface PageSection {
   type: WidgetKind;
   widgetID: string;
-  /** Its heading; empty for none. */
+  /** The heading; empty for none. */
   sectionName: string;
-  /** "app" or "all"; others are for the store's other places. */
+  /** Where the section is shown. This app shows "app" and "all"; other values are for the store's other channels. */
   location?: string;
-  /** The regions that show it. */
+  /** The regions in which the section is shown. */
   regionId?: string[];
 }
 
@@ -33,7 +33,7 @@ export interface WidgetPage {
   sections?: PageSection[];
 }
 
-/** Customers of a region see only what names it; an empty region sets no limit. */
+/** Whether a record is shown in a region: only if it names that region. An empty `regionId` shows everything. */
 export const isForRegion = (record: { regionId?: string[] }, regionId: string): boolean =>
   !regionId || (record.regionId?.includes(regionId) ?? false);
 
@@ -44,7 +44,7 @@ export const visibleSections = ({ sections = [] }: WidgetPage, regionId: string)
       (section.location === 'app' || section.location === 'all') && isForRegion(section, regionId),
   );
 
-/** What is shown of the lists below a widget, and in which order. */
+/** Filters and sort order of the lists below a widget. */
 export const widgetLists: Record<
   string,
   {
@@ -63,34 +63,34 @@ const listOf: Partial<Record<WidgetKind, keyof typeof widgetLists>> = {
   productList: 'products',
 };
 
-/** The path of what a section reads first: the list below its widget, or else the widget itself. */
+/** Returns the path of the records that a section reads first: the list below its widget, or else the widget itself. */
 export function firstRecordsPath({ type, widgetID }: PageSection): string {
   const list = listOf[type];
   return `widgets/${widgetID}${list ? `/${list}` : ''}`;
 }
 
-/** The fields in which widgets name the records that they show, by collection. */
+/** The fields in which a widget lists the IDs of the records that it shows, by collection. */
 export const idListFields = {
   categories: 'categoryList',
   brands: 'brandList',
   services: 'serviceList',
 } as const;
 
-/** Tells when each of the records was changed last. */
+/** The document that says when each record was last changed. */
 export const changesPath = 'settings/changes';
 
-/** Holds what phones remember of the home, for those that are new. */
+/** The document with the home page's data, which new phones read instead of many single records. */
 export const homePath = 'settings/home';
 
-/** A time of the database, as the store or a phone knows it. */
+/** A timestamp of the database, as the server or a client reads it. */
 type Time = Date | { toMillis(): number };
 
 /**
- * When a record was changed last, by the store's list of changes: when this differs from what it was, the record is read
- * again. The list may lack a change, so once a week all is read.
+ * Returns a marker that differs as soon as a record has changed and has to be read again. It also differs every week, because the
+ * list of changes may have gaps.
  */
 export function lastChangeOf(changes: Record<string, Time>, path: string, now: Date): string {
-  // Some collections count as one.
+  // Some collections have one entry for all their records.
   const time = changes[path] ?? changes[path.split('/')[0]!] ?? new Date(0);
   const week = Math.floor(now.getTime() / 6048e5);
   return `${'toMillis' in time ? time.toMillis() : time.getTime()} ${week}`;

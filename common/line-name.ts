@@ -1,18 +1,24 @@
 import type { LineRecord } from './records.ts';
 
-/** What was bought: of goods in several colours also which one. */
+/** Returns the product's name, with the colour if it has one. */
 export const lineName = ({ name, color }: { name?: string; color?: { name?: string } }): string =>
   color?.name ? `${name}, ${color.name}` : (name ?? '');
 
 type Packed = Pick<LineRecord, 'pack' | 'price' | 'quantity'>;
 
-/** All the pieces of a line that is sold by the piece, over its packs. The staff may have counted them anew. */
+/**
+ * Returns how many pieces all packs of a line contain, if it is sold by the piece. The staff may have corrected the count, which
+ * changes the price.
+ */
 export function totalPieces({ pack, price, quantity }: Packed): number | undefined {
   if (pack?.variantType !== 'pieces' || !pack.perPcPrice) return undefined;
   return Math.round((price * quantity) / pack.perPcPrice);
 }
 
-/** How much each unit of it holds; where the packs differ, all pieces and the packs that they are in. */
+/**
+ * Returns what each unit contains, such as "1 kg" or "6" pieces. If the packs differ, returns all pieces and the number of packs:
+ * "11 / 2".
+ */
 export function packText(line: Packed): string | undefined {
   const pieces = totalPieces(line);
   if (!pieces) return line.pack?.weight;

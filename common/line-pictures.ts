@@ -1,4 +1,5 @@
-// The pictures that customers add to the lines of their orders. The staff's phones read twenty whole orders at once.
+// The pictures that customers add to the lines of an order. They are limited because the staff's phones load twenty complete
+// orders at once.
 
 export const maxPicturesPerLine = 20;
 export const maxPicturesPerOrder = 50;
@@ -7,7 +8,7 @@ interface Pictured {
   commentImgs?: unknown[];
 }
 
-/** The lines with as many of their pictures as an order has room for. */
+/** Removes the pictures that exceed the limits for a line or for the whole order. */
 export function limitPictures<Line extends Pictured>(lines: Line[]): Line[] {
   let room = maxPicturesPerOrder;
   return lines.map((line) => {

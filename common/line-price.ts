@@ -1,8 +1,8 @@
-// What one unit of a product costs: its price or that of a pack, quantity prices, deals and the retailers' discount.
+// What one unit of a product costs, with variants, quantity prices, deals and the retailers' discount.
 import { dayInMs, toLocalTime } from './clock.ts';
 
 export interface PriceRow {
-  /** The label of the pack, size or weight. */
+  /** The variant's label: a pack, size or weight. */
   weight: string;
   price: number;
   discountedPrice?: number;
@@ -15,7 +15,7 @@ export interface PriceSlab {
   mrp: number;
 }
 
-/** How often a subscription's goods come. */
+/** How often a subscription delivers. */
 export const planTypes = ['daily', 'weekly', 'monthly'] as const;
 export type PlanType = (typeof planTypes)[number];
 
@@ -27,7 +27,7 @@ export interface CatalogPrices {
   variantType?: string;
   /** "showcase", "food", "booking", "appointment" or "quotation"; absent for ordinary goods. */
   productType?: string;
-  /** In per cent. */
+  /** The discounts are in per cent. */
   subscription?: { isAllowed?: boolean } & { [plan in `${PlanType}Discount`]?: number };
   priceSlabs?: {
     active?: boolean;
@@ -38,24 +38,30 @@ export interface CatalogPrices {
 
 export interface UnitPrice {
   price: number;
-  /** Only with a reduced price: what it was before. */
+  /** The price before a reduction; missing if there is none. */
   mrpPrice?: number;
 }
 
-/** Vendors write the records of their goods themselves: nothing in one may lower what other goods cost. */
+/**
+ * Returns 0 for negative or invalid amounts. Vendors write their own product records, and a negative amount there could lower the
+ * price of other products.
+ */
 export const nonNegative = (amount: unknown): number => Math.max(0, Number(amount) || 0);
 
-/** Packs of "pieces" are labelled with their number, and priced by the piece. */
+/** Returns how many pieces a pack contains. Packs of "pieces" have that number as their label, and their prices are per piece. */
 export const piecesPerPack = (product: CatalogPrices, label: string) =>
   product.variantType === 'pieces' ? Math.max(1, Number.parseInt(label, 10) || 1) : 1;
 
-/** The price of one unit when so many are bought; nothing when the product has no such pack (any more). */
+/**
+ * Returns the price of one unit if `quantity` units are bought. Returns undefined if the product doesn't have the variant `label`
+ * (any more).
+ */
 export function unitPrice(
   product: CatalogPrices,
   quantity: number,
   label?: string,
 ): UnitPrice | undefined {
-  // The rows stay when the store goes over to one price.
+  // The price list is kept when the store switches to a single price, but it no longer counts.
   const rows = product.isPriceList ? product.priceList : undefined;
   const row = rows?.find((candidate) => candidate.weight === label);
   if (label !== undefined && !row) return undefined;
@@ -73,7 +79,10 @@ export function unitPrice(
   return { ...unit, price: price * pieces, mrpPrice: mrp * pieces };
 }
 
-/** As the staff sell it: what customers ask the price of is an ordinary product without one, which they name each time. */
+/**
+ * Returns a product as the staff sell it. One that customers need a quotation for becomes an ordinary product without a price:
+ * the staff enter its price each time.
+ */
 export function asSoldByStaff<Product extends CatalogPrices>(product: Product): Product {
   if (product.productType !== 'quotation') return product;
   const noPrice = { price: 0, discountedPrice: 0 };
@@ -87,7 +96,7 @@ export function asSoldByStaff<Product extends CatalogPrices>(product: Product): 
   };
 }
 
-/** A product's own extra charge, as a part of the price of one unit. */
+/** Returns the part of a product's own extra charge that each unit bears. */
 export function extraChargePerUnit(
   { charge, chargeAllQty }: { charge?: number; chargeAllQty?: boolean },
   quantity: number,
@@ -99,8 +108,8 @@ export const planDiscount = ({ subscription }: CatalogPrices, plan: PlanType): n
   Math.min(100, nonNegative(subscription?.[`${plan}Discount`]));
 
 /**
- * The price of one unit in a subscription: the plan's discount is taken off the list price. No delivery costs more than
- * buying the same once, which `offer` may make cheaper for this customer.
+ * Returns the price of one unit in a subscription: the list price minus the subscription's discount. It is never higher than
+ * buying the same quantity once, for which `offer` may give this customer a lower price.
  */
 export function subscriptionPrice(
   product: CatalogPrices,
@@ -117,7 +126,7 @@ export function subscriptionPrice(
   return { price: Math.min(inPlan, personalPrice(once, own, isRetailer).price), mrpPrice };
 }
 
-/** The quantity price that applies to so many. */
+/** Returns the quantity price that applies to `quantity` units. */
 export function quantityPriceFor(
   product: CatalogPrices,
   quantity: number,
@@ -130,16 +139,19 @@ export function quantityPriceFor(
 }
 
 export interface PersonalOffer {
-  /** Per cent of a deal that runs now, 0 included. */
+  /** The discount of a current deal in per cent; may be 0. */
   dealDiscount?: number;
   retailDiscount?: number;
-  /** "percentage" or absent; every other value means an amount. */
+  /** "percentage" or missing; any other value means an amount. */
   retailDiscountType?: string;
-  /** For goods without a price: the one that the staff and this customer have agreed on. */
+  /** For products without a price: the price that the staff and this customer have agreed on. */
   agreedPrice?: number;
 }
 
-/** The lowest price counts: the store's own, the deal's or the retailer's. Discounts are taken off the list price. */
+/**
+ * Returns the lowest price for this customer: the store's own, the deal's or the retailer's. Discounts are taken off the list
+ * price.
+ */
 export function personalPrice<Price extends UnitPrice>(
   unit: Price,
   offer: PersonalOffer,
@@ -169,7 +181,7 @@ export interface Deal {
   specificUsers?: { active?: boolean; users?: { id: string; discount: number }[] };
 }
 
-/** The discount in per cent that a deal gives this person now. Its times are those on the clock of `zone`. */
+/** Returns the discount in per cent that a deal gives this user now. The deal's times are in the time zone `zone`. */
 export function dealDiscount(
   deal: Deal | undefined,
   uid: string | undefined,
@@ -187,13 +199,13 @@ export function dealDiscount(
   return runs ? (chosen ? own!.discount : (deal.discount ?? 0)) : undefined;
 }
 
-/** From when to when a deal runs, as `toLocalTime` tells it. A day without a time counts whole. */
+/** Returns when a deal starts and ends, in the form of `toLocalTime`. A day without a time counts in full. */
 export const dealTimes = ({ start, end }: Deal, zone?: string): [start: number, end: number] => [
   shownAt(start, 0, zone),
   shownAt(end, dayInMs, zone),
 ];
 
-/** The day of `date` with the hour and minute of `time`; NaN, which no clock reaches, without a date. */
+/** Combines the day of `date` with the hour and minute of `time`. Returns NaN without a date, so that the deal never runs. */
 function shownAt({ date, time }: DealMoment, untimed: number, zone?: string): number {
   const [days, at] = [toLocalTime(date, zone), time ? toLocalTime(time, zone) : 0];
   return days - (days % dayInMs) + (time ? (at % dayInMs) - (at % 60_000) : untimed);

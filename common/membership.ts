@@ -1,6 +1,6 @@
 import type { Membership } from './records.ts';
 
-/** Whether the membership still runs. Its record may not say yet that it is over. */
+/** Whether the membership is still valid. `isMember` may still be true after `endsAt`, until the record is updated. */
 export const isMemberAt = (
   membership: Pick<Membership<Date>, 'endsAt' | 'isMember'> | undefined,
   now: Date,

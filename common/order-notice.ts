@@ -4,11 +4,11 @@ const NEWS: Record<string, string> = {
   deliveryStarted: 'On its way',
 };
 
-/** An order notice in one line, for push notices and the store's inbox. */
+/** Describes an order's new status in one line, for push notifications and the store's inbox. */
 export const notificationText = (orderId: number | string | undefined, status = ''): string =>
   `Order ${orderId}: ${NEWS[status] ?? status}`;
 
-/** The number and the state that such a line tells; nothing for other texts. */
+/** Returns the order number and the status from such a line, undefined for other texts. */
 export function readNotice(line: string): { orderId: string; status: string } | undefined {
   const [, orderId, news] = /^Order (\d+): ([\w ]+)$/.exec(line) ?? [];
   if (!orderId || !news) return undefined;

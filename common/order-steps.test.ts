@@ -33,7 +33,7 @@ const request = { orderType: 'quotation', status: 'Pending', totalAmountToPaid: 
 const counter = { charges: 0 };
 const heldBack = { amount: 50, cash: 140, agentId: 'dev', paidWith: 'o1' };
 
-/** What each of them hears; of who isn't named, that it isn't theirs to do. */
+/** The expected result for each person. For people who aren't listed it is "never". */
 it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepContext?]>([
   ['Confirmed', { status: 'Pending' }, { admin: 'yes', manager: 'yes' }],
   ['Confirmed', { status: 'Cancelled' }, { admin: 'Cancelled', manager: 'Cancelled' }],
@@ -46,7 +46,7 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
     { admin: 'yes', manager: 'yes', customer: 'late' },
     { age: 61_000, cancelTime: '1:0' },
   ],
-  // A manager needs the page of the orders for it.
+  // A manager would need access to the page "admin-orders".
   ['Returned', { status: 'Delivered' }, { admin: 'yes' }],
   ['Returned', { status: 'Returned' }, { admin: 'done' }],
 
@@ -79,7 +79,7 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
     { ...onItsWay, payment: { mode: null } },
     { admin: 'yes', manager: 'yes', agent: 'yes', colleague: 'otherAgent' },
   ],
-  // Where cash isn't taken, the goods wait for the money, or for the staff.
+  // If cash isn't accepted, the agent can't hand over the products before they are paid, but the staff can.
   [
     'Delivered',
     { ...onItsWay, payment: { mode: null } },

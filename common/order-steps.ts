@@ -1,5 +1,6 @@
-// Who can do what with an order as it stands, and if not, why. The screen asks here before it draws a button, and the store
-// before it does the thing. When the two differ, something has changed meanwhile, and the answer says what.
+// Checks who can take which step with an order, and if they can't, why. Screens call this before they show a button, and the
+// server before it changes the order. If the two results differ, the order has changed in the meantime, and the response says
+// how.
 import { canStillCancel } from './cancel-window.ts';
 import { hasEndedEarly, openStatuses, type OrderStatus, orderStatuses } from './order-status.ts';
 import { hasPageAccess, isOwnCustomer, type Person } from './people.ts';
@@ -7,64 +8,67 @@ import type { LineRecord, OrderRecord } from './records.ts';
 import { hasGoodsToPack, isStorePickup, needsDelivery } from './supplied-lines.ts';
 import { cashDue } from './amount-due.ts';
 
-/** As what somebody acts on an order. */
+/** The role in which somebody acts on an order. */
 export type OrderRole = 'agent' | 'customer' | 'staff';
 
-/** What stands in the way of what somebody may do in general: where the order is by now, or one of these. */
+/** Why a step can't be taken: the order's current status, or one of these reasons. */
 export type StepProblem =
   | OrderStatus
   | CodeProblem
   | 'otherAgent'
-  /** Its agent has given it back. */
+  /** The order has no agent any more: the last one gave it back to the store. */
   | 'noAgent'
-  /** Who is named to bring it can't. */
+  /** The chosen person can't deliver this order. */
   | 'wrongAgent'
-  /** There is nothing to bring. */
+  /** The order doesn't need to be delivered. */
   | 'notBrought'
-  /** They have ordered it themselves. */
+  /** The user is the customer of this order. */
   | 'own'
-  /** The time for it is over. */
+  /** The time limit for cancelling is over. */
   | 'late'
   | 'noPrice'
-  /** A colleague has named a price already. */
+  /** A colleague has already named a price. */
   | 'answered'
-  /** And cash isn't taken for it. */
+  /** The order isn't paid, and cash isn't accepted for it. */
   | 'unpaid'
-  /** In another way than in cash. */
+  /** The order is already paid. If somebody wants to record cash for it, it was paid by another method. */
   | 'paid'
-  /** There is something else to collect. */
+  /** The amount to collect has changed. */
   | 'amount'
-  /** Cash is taken for what has come to nothing. */
+  /** The order has ended early: cash that was already taken has to be given back. */
   | 'cashBack'
-  /** The agent has noted the cash, and can't say any more that there were fewer goods. */
+  /** The agent has recorded the cash, so they can't remove products from the order any more. */
   | 'cashNoted'
-  /** Somebody has said whether the transfer has come. */
+  /** Somebody has already recorded whether the transfer arrived. */
   | 'transferNoted'
-  /** The lines aren't as they were shown. */
+  /** The lines have changed since they were shown. */
   | 'lines'
-  /** More is to go back than the store holds. */
+  /** The refund is higher than the money that the store holds. */
   | 'refund';
 
-/** What is wrong with the delivery code that an agent has entered. */
+/** What is wrong with the delivery code that an agent entered. */
 export type CodeProblem = 'noCode' | 'wrongCode' | 'tooManyCodes';
 
-/** "done": it stands like that already; "never": that isn't for this person to do. */
+/** "done": the order is already in that state. "never": this person can't take this step. */
 export type OrderStepCheck = 'yes' | 'done' | 'never' | StepProblem;
 
-/** What the store answers to who has asked for a step. */
+/** The server's response to a request for a step. */
 export type StepResult = { status: 'done' } | { status: 'changed'; why: StepProblem };
 
-/** What the store can give back when an order is returned. */
+/** What the store can refund if an order is returned. */
 export interface Refundable {
-  /** All that it holds for it. */
+  /** All the money that the store holds for the order. */
   amount: number;
-  /** Up to so much, what was begun with the order goes on. Less than nothing when that isn't paid for. */
+  /**
+   * The largest refund that keeps the order's subscriptions and membership running. Negative if the money held doesn't cover the
+   * rest of them.
+   */
   goods: number;
-  /** The subscriptions and the membership that end with more. */
+  /** The names of the subscriptions and the membership that end if the refund is higher than `goods`. */
   ends: string[];
 }
 
-/** An order, as far as it decides. */
+/** The fields of an order that decide which steps can be taken. */
 export type OrderState = Pick<
   OrderRecord<unknown, LineRecord>,
   | 'cashbackAmount'
@@ -90,17 +94,17 @@ export type OrderState = Pick<
   };
 };
 
-/** What else decides. */
+/** What else decides whether a step can be taken. */
 export interface OrderStepContext {
-  /** Of the order in milliseconds, since it was placed or had its price. */
+  /** Milliseconds since the order was placed, or since the staff named its price. */
   age?: number;
-  /** The shop's "minutes:seconds" in which customers can cancel. */
+  /** How long customers can cancel an order, as "minutes:seconds". */
   cancelTime?: string;
-  /** False where this order has to be paid in another way. */
+  /** False if this order can't be paid in cash. */
   takesCash?: boolean;
 }
 
-/** From which status somebody can do it, and what may stand in the way there. */
+/** From which statuses each role can take a step, and what else may prevent it. */
 interface StepRule extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
   unless?: (
     order: OrderState,
@@ -110,17 +114,17 @@ interface StepRule extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
 
 const isRequest = ({ orderType, status }: OrderState) =>
   orderType === 'quotation' && status === 'Pending';
-/** Of a request for one. */
+/** Whether the customer has asked for a quotation and the staff haven't named a price yet. */
 export const isUnpricedQuotation = (order: OrderState) =>
   isRequest(order) && order.totalAmountToPaid <= 0;
-/** An offer waits for its customer or the staff to agree. */
+/** A quotation can't be dispatched or delivered until the customer or the staff have accepted its price. */
 const isOpenOffer = (order: OrderState) =>
   isUnpricedQuotation(order) ? 'noPrice' : isRequest(order) && 'Pending';
 
 const isPaidInCash = ({ payment }: OrderState) =>
   payment?.completed === true && payment.mode === 'cash';
 
-/** An agent takes no cash where the shop takes none. The staff answer for what they do. */
+/** Prevents agents from taking cash if the store doesn't accept it for this order. The staff can decide otherwise. */
 const needsOtherMoney: StepRule['unless'] = (order, { role, takesCash = true }) => {
   const { completed, mode } = order.payment ?? {};
   const isOpen = !completed && mode !== 'cash' && cashDue(order) > 0;
@@ -131,16 +135,16 @@ const isNotBrought = (order: OrderState) =>
   (isStorePickup(order) || !needsDelivery(order)) && 'notBrought';
 
 const rules = {
-  // ---- from status to status
+  // ---- status
   Pending: {},
   Rejected: { staff: ['Pending'] },
   Confirmed: { staff: ['Pending'], unless: (order) => isUnpricedQuotation(order) && 'noPrice' },
-  /** They name the price that its customer asks for. With that it may have gone on already. */
+  /** Name the price in a quotation. Later statuses are listed too, so that the result is "answered" instead of the status. */
   answer: {
     staff: [...openStatuses, 'Delivered', 'Returned'],
     unless: (order) => !isUnpricedQuotation(order) && 'answered',
   },
-  // Its customer not once it is on its way.
+  // Customers can't cancel an order that is on its way.
   Cancelled: {
     staff: openStatuses,
     customer: ['Pending', 'Confirmed'],
@@ -159,53 +163,56 @@ const rules = {
   },
   Returned: { staff: ['Dispatched', 'Delivered'] },
 
-  // ---- bringing it
-  /** Its agent sets out, and is led to the customer. The staff may have sent the goods off before. */
+  // ---- delivery
+  /** The agent sets out, and the app guides them to the customer. The staff may have dispatched the order before. */
   start: { agent: openStatuses, unless: isOpenOffer },
   nameAgent: { staff: openStatuses, agent: openStatuses, unless: isNotBrought },
-  /** To the store. */
+  /** Return the order to the store, so that it has no agent. */
   giveBack: { staff: ['Pending', 'Confirmed'], agent: ['Pending', 'Confirmed'] },
-  /** An agent takes what nobody brings. */
+  /** An agent takes an order that has no agent. */
   takeOver: { agent: ['Confirmed', 'Dispatched'], unless: isNotBrought },
 
-  // ---- what can't be supplied
+  // ---- unavailable products
   takeOff: {
     staff: openStatuses,
     agent: openStatuses,
     unless: (order, { role }) =>
-      // A subscription's day is settled with the subscription.
+      // The delivery of a subscription is settled with the subscription.
       order.orderType === 'subscription'
         ? 'never'
         : role === 'agent' && isPaidInCash(order) && 'cashNoted',
   },
 
-  // ---- its money
+  // ---- payment
   askForPayment: {
     staff: ['Confirmed', 'Dispatched'],
     agent: ['Confirmed', 'Dispatched'],
     unless: ({ payment }) => payment?.completed && 'paid',
   },
-  /** Agents at the door alone: by then its customer can't call the order off any more, and get the money back. */
+  /**
+   * Agents can record cash only once the order is on its way. Before that, the customer could still cancel it and get the money
+   * back.
+   */
   noteCash: {
     staff: ['Confirmed', 'Dispatched', 'Delivered'],
     agent: ['Dispatched', 'Delivered'],
     unless: (order, more) => (order.payment?.completed ? 'paid' : needsOtherMoney(order, more)),
   },
-  /** That the store has it from the agent: what is held back follows. */
+  /** Confirm that the store has got the cash from the agent. Refunds that were held back until then are paid. */
   confirmCash: { staff: orderStatuses },
-  /** Whether it has come. Of what is off, it goes back then. */
+  /** Record whether a transfer arrived. If the order is cancelled or returned by then, the money is refunded. */
   noteTransfer: {
     staff: orderStatuses,
     unless: ({ payment }) => payment?.received !== undefined && 'transferNoted',
   },
 } satisfies Record<string, StepRule>;
 
-/** What people do with an order: take it to a status, or one of the others. */
+/** What people can do with an order: change it to one of the statuses, or take one of the other steps. */
 export type OrderAction = keyof typeof rules;
 
 /**
- * Whether an agent needs the customer's delivery code to hand over the order or to take cash for it. Customers see the code just
- * as long.
+ * Whether an agent needs the customer's delivery code to hand over the order or to record cash for it. The customer sees the code
+ * as long as this is true.
  */
 export function needsDeliveryCode(
   order: OrderState,
@@ -214,15 +221,15 @@ export function needsDeliveryCode(
   const { deliveryAgentId, deliveryVerification, payment, status } = order;
   if (!verifyDeliveryOtp || !deliveryVerification?.hasCode) return false;
   if (!openStatuses.includes(status as OrderStatus) || isStorePickup(order)) return false;
-  // Without goods, somebody comes for the cash.
+  // Without products to hand over, an agent comes only to collect cash.
   const isVisited = needsDelivery(order) || Boolean(deliveryAgentId);
   return hasGoodsToPack(order) || (isVisited && !payment?.completed);
 }
 
-/** Managers with one of these pages work on orders. */
+/** Managers with access to one of these pages can process orders. */
 const orderPages = ['admin-orders', 'admin-home', 'admin-allusers'];
 
-/** What somebody does in the store, whoever's order it is. */
+/** Returns the role in which somebody processes other people's orders. */
 function jobOf(person: Person): 'agent' | 'staff' | undefined {
   if (hasPageAccess(person, ...orderPages)) return 'staff';
   return person.role === 'deliveryAgent' ? 'agent' : undefined;
@@ -256,7 +263,7 @@ export function checkOrderStep(
   return rule.unless?.(order, { ...more, role }) || 'yes';
 }
 
-/** Who could do it with other orders hears why not with this one. */
+/** Returns the reason to give someone who may take this step on other orders, but not on this one. */
 function notTheirs(person: Person, order: OrderState, task: OrderAction): OrderStepCheck {
   const job = jobOf(person);
   const rule: StepRule = rules[task];

@@ -1,58 +1,63 @@
-// How an order's total is paid: the fee of a payment mode, wallet and cashback, a part in cash.
+// How an order's total is paid: wallet and cashback, the fee for a payment method, and a part in cash.
 import { calculateCharge, type ExtraCharge, roundToCents } from './money.ts';
 
-/** What a payment at a provider is for. The store remembers it, should no phone come to tell that it was made. */
+/** What a gateway payment is for. The server stores it, in case the phone never reports that the payment was made. */
 export interface PaymentPurpose {
-  /** With what else pays for it. */
+  /** The order, and the amounts that are paid from the wallet. */
   order?: {
     id: string;
     walletAmount?: number;
     cashbackAmount?: number;
     partialPayment?: { status: boolean };
   };
-  /** Of anything else: what the store is then told, but for the provider's own record. */
+  /** For anything but an order: what the client will send as `PaymentNote`, without the gateway's record. */
   note?: PaymentNote;
 }
 
-/** How somebody pays for a booking, or for a subscription that is bought alone. The store works out the rest. */
+/** How somebody pays for a booking, or for a subscription that is bought by itself. The server calculates the rest. */
 export interface PaymentNote {
-  /** One of these two. */
+  /** Only one of these two IDs is set. */
   bookingId?: string;
   subscriptionId?: string;
-  /** "cash", "wallet", "upiManual", "custom" or a provider. */
+  /** "cash", "wallet", "upiManual", "custom" or a gateway. */
   mode: string;
-  /** What the customer takes from the wallet. */
+  /** What the customer wants to pay from the wallet. */
   walletAmount?: number;
   cashbackAmount?: number;
-  /** A part is left for cash. */
+  /** Whether a part will be paid in cash. */
   isSplit?: boolean;
-  /** What the customer has read that this way to pay costs. */
+  /** The fee that the customer was shown for this payment method. */
   fee?: number;
-  /** The provider's own record of what it has taken. */
+  /** The gateway's own record of the payment. */
   details?: object;
-  /** Of a transfer: what the customer has to show of it. */
+  /** For transfers: what the customer enters as proof. */
   screenshot?: string;
   optionName?: string;
   textDetails?: string;
 }
 
-/** Whether something can be paid: its time may have gone to somebody else, and another phone may have paid. */
+/**
+ * Whether a booking or a subscription can be paid now. "full": others have taken its time slot. "changed": it may be paid
+ * already, on another phone.
+ */
 export type PaymentState = 'open' | 'changed' | 'full' | 'rejected';
 
-/** What has come of a payment. */
+/** The result of a payment. */
 export type PaymentOutcome =
-  /** It is paid, or will be in cash. */
+  /** The payment succeeded, or the cash will be collected later. */
   | 'settled'
-  /** What a provider has taken couldn't be used, and is in the customer's wallet. */
+  /** The gateway took money that couldn't be used. It is now in the customer's wallet. */
   | 'inWallet'
-  /** The store has rejected what a transfer was made for. It looks for the money, and gives it back. */
+  /**
+   * The store has rejected the booking that a transfer was made for. The staff check whether the money arrived, and refund it.
+   */
   | 'goesBack'
-  /** Nothing was taken, here and below: this way to pay costs more by now than the customer has read. */
+  /** The fee is now higher than the customer was shown. With this result and all below, nothing was taken. */
   | 'price'
   | Exclude<PaymentState, 'open'>
   | 'failed';
 
-/** The customer shows that it is paid; the store has that money only when the staff say so. */
+/** Whether the customer pays by transfer and reports it. The store has the money only when the staff confirm it. */
 export const isManualTransfer = (mode?: string | null): boolean =>
   mode === 'upiManual' || mode === 'custom';
 
@@ -64,7 +69,7 @@ interface Paid {
 export const isPaymentReceived = ({ payment }: Paid): boolean =>
   payment?.completed === true && (!isManualTransfer(payment.mode) || payment.received === true);
 
-/** The customer has told of a transfer, and nobody has looked for the money yet. What is off by then has to give it back. */
+/** Whether the customer says that they made a transfer, and the staff haven't checked it yet. */
 export const isTransferUnchecked = ({ payment }: Paid): boolean =>
   payment?.completed === true && isManualTransfer(payment.mode) && payment.received === undefined;
 
@@ -73,7 +78,7 @@ interface Priced {
   extraChargeOnPayment?: { charge?: number };
 }
 
-/** An order's total without the fee of a payment. */
+/** Returns an order's total without the payment fee. */
 export const totalWithoutFee = ({ totalAmountToPaid, extraChargeOnPayment: fee }: Priced): number =>
   roundToCents(totalAmountToPaid - (fee?.charge ?? 0));
 
@@ -86,15 +91,15 @@ export interface WalletRules {
   active?: boolean;
   minOrderAmnt?: number;
   maxWalletAmntPerOrder?: number;
-  /** What a new customer finds in the wallet. */
+  /** The amount that a new customer gets in the wallet. */
   newUserWalletAmnt?: number;
 }
 
-/** Where a provider's settings hold the rule of its fee: "extraChargePaytm". */
+/** Returns the name of the field that holds a gateway's fee in its settings, such as "extraChargePaytm". */
 export const feeField = (gateway: string): string =>
   `extraCharge${gateway.charAt(0).toUpperCase()}${gateway.slice(1)}`;
 
-/** What wallet and cashback can cover of a total. Cashback goes first; only it is bounded by the store. */
+/** Returns how much of a total the wallet can pay. Cashback is used first, and only cashback is limited by the store's rules. */
 export function usableWallet(
   total: number,
   purse: WalletBalances,
@@ -108,24 +113,24 @@ export function usableWallet(
   return { walletAmount: Math.min(total - cashbackAmount, purse.balance), cashbackAmount };
 }
 
-/** What comes from the wallet. */
+/** The amounts that are paid from the wallet. */
 export interface WalletParts {
   walletAmount: number;
   cashbackAmount: number;
 }
 
-/** A way to pay the rest. */
+/** How the amount that is left after the wallet is paid. */
 export interface PayWay {
   fee?: ExtraCharge;
-  /** Of a payment in two parts, in per cent: so much is paid in cash, the rest now. */
+  /** If the payment is split: the percentage that is paid in cash. The rest is paid now. */
   cashPercent?: number;
 }
 
 export interface PayParts extends WalletParts {
   fee: { charge: number; name: string };
-  /** All that comes from outside the store, with the fee. */
+  /** Everything that isn't paid from the wallet, including the fee. */
   due: number;
-  /** What of it is paid now; of a payment in two parts, the one in cash bears the fee. */
+  /** The part of `due` that is paid now. If the payment is split, the fee is paid with the cash. */
   online: number;
 }
 
@@ -135,7 +140,10 @@ export function splitPayment(left: number, codPercent: number): { cod: number; o
   return { cod, online: roundToCents(left - cod) };
 }
 
-/** How a total without fee is paid: from the wallet first, and the rest in one way, but for what was paid before. */
+/**
+ * Calculates how a total without fee is paid: from the wallet first, and the rest by one payment method. `paidBefore` was already
+ * paid.
+ */
 export function calculatePayment(
   total: number,
   { walletAmount, cashbackAmount }: WalletParts,
@@ -143,7 +151,7 @@ export function calculatePayment(
   paidBefore = 0,
 ): PayParts {
   const left = roundToCents(total - walletAmount - cashbackAmount);
-  // Where nothing is left to pay, no way to pay costs anything.
+  // There is no fee if the wallet pays everything.
   const charge = left <= 0 ? 0 : roundToCents(calculateCharge(left, rule));
   const fee = { charge, name: rule?.chargeName ?? '' };
   const due = Math.max(0, roundToCents(left + fee.charge - paidBefore));
@@ -151,35 +159,35 @@ export function calculatePayment(
   return { walletAmount, cashbackAmount, fee, due, online };
 }
 
-/** How the shop takes money, `payment/info`. */
+/** The store's payment methods, `payment/info`. */
 export interface PaymentRules {
   isCod?: boolean;
-  /** So much of it customers may pay in cash, in per cent; without it, all. */
+  /** The percentage of an order that customers may pay in cash; all of it if missing. */
   codPercentage?: number;
   upiManual?: { active?: boolean };
   custom?: { active?: boolean };
 }
 
-/** What is to be paid. */
+/** What is being paid for. */
 export interface Payable {
   lines: { orderType?: string; isCod?: boolean }[];
-  /** False with a coupon that allows no cash. */
+  /** False if a coupon doesn't allow cash. */
   codAvailable?: boolean;
-  /** A subscription that is bought by itself: each of its deliveries asks for its own cash. */
+  /** Whether this is a subscription that is bought by itself. Cash is then collected at each delivery. */
   isPlanAlone?: boolean;
 }
 
-/** Beside the wallet and the providers that the shop has. */
+/** The payment methods besides the wallet and the store's gateways. */
 export interface WaysToPay {
-  /** All of it, when it comes. */
+  /** Whether everything can be paid in cash on delivery. */
   cash: boolean;
-  /** So many per cent, when the rest is paid now. */
+  /** The percentage that can be paid in cash if the rest is paid now. */
   cashPart?: number;
   upiManual: boolean;
   custom: boolean;
 }
 
-/** In which ways something can be paid. Screens offer what this says, and the store takes nothing else. */
+/** Returns the payment methods that are available. Screens offer only these, and the server accepts no others. */
 export function waysToPay(
   { lines, codAvailable = true, isPlanAlone = false }: Payable,
   { isCod, codPercentage = 100, upiManual, custom }: PaymentRules,
@@ -196,10 +204,10 @@ export function waysToPay(
     );
   const isPart = codPercentage > 0 && codPercentage < 100 && !isPlanAlone;
   return {
-    // Who takes only a part in cash wants the rest beforehand.
+    // A store that accepts only a part in cash wants the rest in advance.
     cash: takesCash && codPercentage >= 100,
     ...(takesCash && isPart && { cashPart: codPercentage }),
-    // Nobody would look for a transfer that has begun a subscription.
+    // Nobody would check a transfer that pays for a subscription by itself.
     upiManual: upiManual?.active === true && !isPlanAlone,
     custom: custom?.active === true && !isPlanAlone,
   };

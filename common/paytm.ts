@@ -1,10 +1,10 @@
-// What the phone hands to the Paytm checkout, and the store signs: both must name the same parameters.
+// The parameters for Paytm's checkout. The phone sends them and the server signs them, so both need the same ones.
 
 export interface PaytmSettings {
   CHANNEL_ID: string;
   WEBSITE: string;
   INDUSTRY_TYPE_ID: string;
-  /** "production", or Paytm's own place for tests. */
+  /** "production", or any other value for Paytm's test environment. */
   ENVIRONMENT?: string;
 }
 
@@ -16,7 +16,7 @@ export const paytmCallback = (orderId: string, settings: PaytmSettings): string 
 
 export interface PaytmPayment {
   mid: string;
-  /** The order's name at the gateway. */
+  /** The order's ID at the gateway. */
   orderId: string;
   customerId: string;
   phoneNo: string;

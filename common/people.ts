@@ -1,24 +1,24 @@
-/** Somebody who asks for something, as far as it decides what they may do. */
+/** A user, with the fields that decide what they may do. */
 export interface Person {
   uid: string;
   role?: string;
-  /** The pages that a manager was given. An administrator works with all. */
+  /** The pages that a manager has access to. Administrators have access to all. */
   pages?: readonly string[];
 }
 
-/** One of these pages is enough. */
+/** Whether the user has access to at least one of these pages. */
 export const hasPageAccess = ({ role, pages = [] }: Person, ...some: string[]): boolean =>
   role === 'admin' || (role === 'manager' && some.some((page) => pages.includes(page)));
 
-/** Whether somebody reads what goods cost, and can buy them: some shops name their prices only to customers who have asked. */
+/** Whether a customer sees prices and can buy. Some stores show prices only to customers whom the staff have approved. */
 export const seesPrices = (
   { role = 'user', showPrices }: { role?: string; showPrices?: boolean },
   { priceReqFeature }: { priceReqFeature?: boolean },
 ): boolean => priceReqFeature !== true || showPrices === true || role !== 'user';
 
 /**
- * Nobody serves themselves: who works for the store takes no step on what they have ordered, and notes no money there. Only the
- * administrator does, who answers for all.
+ * Whether a user is the customer of an order or a booking, and so may not process it as staff or record its money. Administrators
+ * may, because they are responsible for everything.
  */
 export const isOwnCustomer = ({ role, uid }: Person, customer: string | undefined): boolean =>
   uid === customer && role !== 'admin';

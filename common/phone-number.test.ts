@@ -13,7 +13,7 @@ it.each([
   ['+49', '0151 12345678', '+4915112345678'],
   ['+49', '030/123456', '+4930123456'],
   ['+49', '110', ''],
-  // Italy's 0 is a part of the number.
+  // The 0 of Italian numbers belongs to the number.
   ['+39', '06 1234567', '+39061234567'],
   ['+39', '347 1234567', '+393471234567'],
   ['+36', '06 20 123 4567', '+36201234567'],
@@ -23,7 +23,7 @@ it.each([
   ['+971', '050 123 4567', '+971501234567'],
   ['+91', '', ''],
   ['', '+1 212 555 0147', '+12125550147'],
-  // Singapore has such a number, with +65.
+  // This would be a valid number in Singapore, with "+65".
   ['', '656 555 0147', ''],
 ])('in the country with %s, "%s" is "%s"', async (countryCode, typed, number) => {
   expect(await accountNumber(typed, countryCode)).toBe(number);

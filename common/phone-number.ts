@@ -1,20 +1,20 @@
 import { latinDigits } from './digits.ts';
 
-// A phone number is kept as one text: the country code and the digits, as in "+919000000001".
+// Phone numbers are stored as one text with the country code, such as "+919000000001".
 
 /**
- * The whole number as accounts have it, however people write it at home: most countries put a 0 before it that is no part of
- * it, Russia an 8, and Italy's own 0 stays. Without a country it is from the one with `countryCode`; where that is empty, none
- * is guessed. Empty when no number there is as long.
+ * Returns a complete phone number in the form that accounts use, or an empty text if it isn't valid. Removes prefixes for calls
+ * within a country: 0 in most countries, 8 in Russia. (In Italy, the 0 belongs to the number.) A number without a country code
+ * gets `countryCode`; if that is empty, no country is guessed.
  */
 export async function accountNumber(typed: string, countryCode: string): Promise<string> {
   const digits = latinDigits(typed).replace(/[^\d+]/g, '');
-  // The code may stand there without its "+".
+  // The number may begin with the country code, but without its "+".
   const isCodeThere = countryCode !== '' && `+${digits}`.startsWith(countryCode);
   const readings = /^(\+|00)/.test(digits)
     ? [digits.replace(/^00/, '+')]
     : [countryCode + digits, ...(isCodeThere ? [`+${digits}`] : [])];
-  // Knowing all countries takes a phone a while to load.
+  // Imported only when needed, because the data of all countries takes a phone a while to load.
   const { default: phones } = await import('intl-tel-input/utils');
   const number = readings.find((reading) =>
     phones.isValidNumber(reading, undefined, ['MOBILE', 'FIXED_LINE']),
@@ -22,10 +22,10 @@ export async function accountNumber(typed: string, countryCode: string): Promise
   return number ? phones.formatNumber(number, undefined, 'E164') : '';
 }
 
-/** Codes of one and of two digits; all others have three, and none begins like another. */
+/** Matches country codes with one or two digits. All others have three, and no code is the beginning of another. */
 const SHORT = /^\+([17]|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58])/;
 
-/** "+49" of a whole number. */
+/** Returns the country code of a complete number, such as "+49". */
 export const countryCodeOf = (phoneNo: string): string =>
   SHORT.exec(phoneNo)?.[0] ?? phoneNo.slice(0, 4);
 

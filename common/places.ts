@@ -1,4 +1,4 @@
-// Places and distances for a store without a map service: the server and the app then know the same ones.
+// Places and distances for stores without a map service. The server and the app use the same ones.
 
 interface LatLng {
   lat: number;
@@ -7,7 +7,7 @@ interface LatLng {
 
 const EARTH_RADIUS = 6371;
 
-/** The straight line between two places, in kilometres. */
+/** Returns the distance in a straight line, in kilometres. */
 export function straightKm(from: LatLng, to: LatLng): number {
   const radians = (degrees: number) => (degrees * Math.PI) / 180;
   const north = Math.sin(radians(to.lat - from.lat) / 2);
@@ -16,13 +16,12 @@ export function straightKm(from: LatLng, to: LatLng): number {
   return 2 * EARTH_RADIUS * Math.asin(Math.min(1, Math.sqrt(part)));
 }
 
-/** Roads are that much longer than the straight line. */
+/** How much longer roads are than the straight line. */
 const DETOUR = 1.3;
 
-/** About how far it is by road, in kilometres. */
+/** Estimates the distance by road, in kilometres. */
 export const roadKm = (from: LatLng, to: LatLng): number => straightKm(from, to) * DETOUR;
 
-/** Name, city, state, pincode, latitude and longitude. */
 export type Place = [
   name: string,
   city: string,
@@ -41,7 +40,7 @@ const delhi = (name: string, pincode: string, lat: number, lng: number): Place =
   lng,
 ];
 
-/** A town that is its own centre. */
+/** A town, whose name is also the name of the city. */
 const town = (name: string, state: string, pincode: string, lat: number, lng: number): Place => [
   name,
   name,
@@ -51,9 +50,9 @@ const town = (name: string, state: string, pincode: string, lat: number, lng: nu
   lng,
 ];
 
-/** What can be found without a map service. */
+/** The places that can be found without a map service. */
 export const KNOWN_PLACES: Place[] = [
-  // The sample city, by its districts
+  // Districts of the sample city
   delhi('Connaught Place', '110001', 28.6315, 77.2167),
   delhi('Daryaganj', '110002', 28.6436, 77.2405),
   delhi('Lodhi Road', '110003', 28.5892, 77.2273),
@@ -105,7 +104,7 @@ export const KNOWN_PLACES: Place[] = [
   delhi('Inderlok', '110035', 28.6732, 77.1703),
   delhi('Palam', '110045', 28.5891, 77.0837),
 
-  // Around it
+  // Towns around the sample city
   town('Gurugram', 'Haryana', '122001', 28.4595, 77.0266),
   town('Faridabad', 'Haryana', '121001', 28.4089, 77.3178),
   town('Noida', 'Uttar Pradesh', '201301', 28.5355, 77.391),

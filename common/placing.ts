@@ -1,8 +1,8 @@
-// What a client hears when it asks what an order costs, or has sent one.
+// The server's responses when a client asks what an order costs, or places one.
 import type { Delivery } from './money.ts';
 import type { StepProblem } from './order-steps.ts';
 
-/** Why a coupon can't be used, as the app's labels name it. */
+/** Why a coupon can't be used. The app has a text for each reason. */
 export type CouponProblem =
   | 'already_used'
   | 'expired'
@@ -12,61 +12,61 @@ export type CouponProblem =
   | 'unknown'
   | 'used_up';
 
-/** Why the store doesn't take an order as it is; the customer reads it in words, and can go on from there. */
+/** Why the server doesn't accept an order as it is. The app tells the customer the reason, and what they can do. */
 export interface OrderProblem {
   reason:
-    /** The shop is closed. */
+    /** The store is closed. */
     | 'closed'
-    /** The store now takes orders in the other way: before they are paid, or with the payment. */
+    /** The store has changed when orders are paid: with the order, or after the store has confirmed it. */
     | 'flow'
-    /** It doesn't lie in the cart any more. */
+    /** A product isn't in the cart any more. */
     | 'cart'
     | 'goods'
-    /** Its customer's region doesn't sell some of the goods. */
+    /** Some of the products aren't sold in the customer's region. */
     | 'region'
     | 'price'
-    /** The store has yet to let its customer see prices. */
+    /** The store hasn't yet allowed this customer to see prices. */
     | 'hidden'
     | 'address'
-    /** The way of delivery, or the window. */
+    /** The delivery option or store pickup isn't available any more. "time" means the time slot. */
     | 'delivery'
     | 'time'
     | 'least'
     | 'most'
     | 'coupon'
-    /** The store has no way to pay for it. */
+    /** The store has no payment method for this order. */
     | 'payment'
-    /** An earlier try has arrived, and somebody works on it already. */
+    /** An earlier attempt was saved, and has been paid or processed since. */
     | 'stands'
-    /** The staff answer a request for a price, with which something else was done: `why` says what. */
+    /** The staff answer a quotation request that has changed in the meantime. `why` says how. */
     | 'changed';
-  /** The store's own words, or the names of the goods. */
+  /** The store's own message, or the names of the products. */
   text?: string;
   coupon?: CouponProblem;
   why?: StepProblem;
-  /** The least or the most that can be ordered for. */
+  /** The lowest or highest order value that is allowed. */
   amount?: number;
 }
 
 export interface PlaceOrderResult {
   status: 'success' | 'failed';
   orderDocId?: string;
-  /** What it costs: the customer may have read a higher sum. */
+  /** What the order costs. The customer may have been shown a higher price. */
   total?: number;
-  /** Nothing when a payment is what failed. */
+  /** Missing if the payment has failed. */
   problem?: OrderProblem;
 }
 
-/** An order as the store would write it now. */
+/** An order as the server would save it now. */
 export interface OrderPreview<Priced> {
-  /** All of its record that says what it costs, with its goods and what is given away. */
+  /** The fields that say what the order costs, with its products and free gifts. */
   order: Priced;
-  /** To the address, also where the customer fetches the goods. */
+  /** Delivery to the customer's address, even if they collect the order. */
   delivery: Delivery;
-  /** False when it has a coupon that allows no cash. */
+  /** False if the order has a coupon that doesn't allow cash. */
   codAvailable: boolean;
-  /** What it lacks to a gift; nothing when the store gives none. */
+  /** How much more the customer has to buy to get a free gift; missing if the store offers none. */
   missingToGift?: number;
-  /** The first of what is wrong with it: the offer is for all the rest. */
+  /** The first problem with the order. The prices are for everything that isn't affected by it. */
   problem?: OrderProblem;
 }

@@ -1,17 +1,17 @@
-// A line of a cart or an order, made of a product as it is sold.
+// Creates a line of a cart or an order from a product.
 import { piecesPerPack, type UnitPrice } from './line-price.ts';
 import type { ProductRecord } from './records.ts';
 
-/** One row of a price list: a pack, a size or a weight. */
+/** A variant of a product: a pack, size or weight from its price list. */
 type Row = NonNullable<ProductRecord['priceList']>[number];
 
-/** Where a product is kept: an option of another one below that. */
+/** Where a product is stored. A colour option is stored below its parent product. */
 interface Place {
   productId: string;
   parentProductId?: string;
 }
 
-/** `price` is that of the product, or of the row where one is bought. */
+/** `price` is the price of the product, or of the variant if one is bought. */
 export function createProductLine<Product extends ProductRecord>(
   { productId, parentProductId }: Place,
   product: Product,
@@ -26,7 +26,7 @@ export function createProductLine<Product extends ProductRecord>(
     ...(parentProductId && { parentProductId }),
     name: product.prodName,
     description: row?.weight ?? '',
-    // The pictures of an option's rows are copies of its product's, in that one's colour.
+    // Don't use the pictures of a colour option's variants: they are copies from the parent product, in its colour.
     img: (!parentProductId && row?.images?.[0]) || product.coverPic,
     ...(color?.name && { color: color as NonNullable<Product['color']> }),
     ...(row && {
@@ -34,7 +34,7 @@ export function createProductLine<Product extends ProductRecord>(
         weight: row.weight,
         variantType: product.variantType || 'variant',
         price,
-        // The staff may change the number of pieces, at the price of each that was agreed.
+        // Needed if the staff change the number of pieces later: the agreed price per piece stays the same.
         ...(product.variantType === 'pieces' && {
           perPcPrice: price / piecesPerPack(product, row.weight),
         }),

@@ -1,4 +1,4 @@
-/** How a customer can sort a listing, but for the store's own order. */
+/** How customers can sort a product list, besides the store's own sort order. */
 export const PRODUCT_SORTINGS = [
   { label: 'sort_price_high_to_low', by: 'discountedPrice', order: 'desc' },
   { label: 'sort_price_low_to_high', by: 'discountedPrice', order: 'asc' },
@@ -8,6 +8,6 @@ export const PRODUCT_SORTINGS = [
 
 export type ProductSorting = Pick<(typeof PRODUCT_SORTINGS)[number], 'by' | 'order'>;
 
-/** Algolia needs an index for each order: this one's name. */
+/** Returns the name of an index in Algolia, which needs one for each sort order. */
 export const sortedIndexName = (index: string, { by, order }: ProductSorting) =>
   `${index}_${by}_${order}`;

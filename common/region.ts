@@ -1,4 +1,7 @@
-/** Whether goods are sold in a region, by the categories and brands that they belong to. Without a region they are everywhere. */
+/**
+ * Whether a product is sold in a region. This depends on the regions of its categories and brands; if they have none, it is sold
+ * everywhere.
+ */
 export function isSoldInRegion(region: string, places: { regionId?: string[] }[]): boolean {
   const regions = places.flatMap(({ regionId = [] }) => regionId);
   return regions.length === 0 || regions.includes(region);

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { resaleOrder } from './resale.ts';
 
-/** As it was ordered. The staff have counted other pieces since. */
+/** The pack as it was ordered. Since then, the staff have corrected the number of pieces. */
 const pieces = { variantType: 'pieces', weight: '6', price: 30 };
 
 it.each([

@@ -2,7 +2,7 @@ import { type LineTax, lineTax, type PricedLine, roundToCents } from './money.ts
 
 export interface Party {
   name: string;
-  /** Its tax number; may be empty. */
+  /** The tax number; may be empty. */
   gstNo: string;
 }
 
@@ -10,42 +10,42 @@ export interface ResaleBuyer extends Party {
   address: { complete: string; pincode: string; city: string; state: string; stateCode: string };
 }
 
-/** All that a phone has to say of a resale. */
+/** Everything that a client sends for a resale. */
 export interface ResaleInput {
   reseller: Party;
   customer: ResaleBuyer;
-  /** What the customer asks for one unit of each line of the order. */
+  /** The resale price of one unit, for each line of the order. */
   prices: (number | null)[];
 }
 
-/** How a customer sells ordered goods on, `resale` of the order. */
+/** How a customer sells ordered products on. Stored in the order's field `resale`. */
 export interface ResaleRecord<Time> {
   reseller: Party;
   customer: ResaleBuyer;
   order: {
-    /** Empty until it is saved. */
+    /** Empty until the record is saved. */
     createdAt: Time | '';
-    /** One for each line of the order, in its order. */
+    /** One for each line of the order, at the same position. */
     products: ResaleLine[];
     priceDetails: ResaleTotals;
-    /** The bill for the reseller's customer, which the store makes of the record. */
+    /** The invoice for the reseller's customer, which the server creates from this record. */
     invoice: { status?: string; url?: string };
   };
 }
 
 export interface ResaleLine {
-  /** Both for one unit, tax included. */
+  /** Both prices are for one unit and include tax. */
   purchasedAt: number;
   resaleAt: number;
   /** In per cent. */
   gst: number;
-  /** Of the whole line. */
+  /** For the whole line. */
   gstObj: LineTax;
   quantity: number;
 }
 
 export interface ResaleTotals {
-  /** What is left of `resaleAt` without `gst`. */
+  /** `resaleAt` without `gst`. */
   subtotal: number;
   gst: number;
   resaleAt: number;
@@ -57,14 +57,14 @@ interface Bought extends Pick<PricedLine, 'gst' | 'gstExclusive' | 'price'> {
   gstObj?: LineTax;
 }
 
-/** The order knows whether the store took tax then. */
+/** Prefers `gstObj`, the tax that the store charged for the order: it may charge none. */
 const taxRate = ({ gst = 0, gstObj }: Bought): number => gstObj?.value ?? gst;
 
-/** What one unit cost the customer, tax included. */
+/** Returns what the customer paid for one unit, including tax. */
 export const purchasePrice = (line: Bought): number =>
   line.gstExclusive ? roundToCents(line.price * (1 + taxRate(line) / 100)) : line.price;
 
-/** The record's part about prices: each line at the price that is asked for one unit, none counting as 0. */
+/** Creates the part of the record with the prices. `prices` has the resale price of one unit for each line; null counts as 0. */
 export function resaleOrder(
   ordered: (Bought & { quantity: number })[],
   prices: (number | null)[],

@@ -1,5 +1,5 @@
-// Sentences that the store and the phones write into records. Phones of all languages read these, so they are in English,
-// and each phone shows its own.
+// Sentences that the server and the app write into records. They are stored in English, because phones of all languages read
+// them, and each phone shows its own translation.
 
 const sentences = {
   backInStock: '{{name}} is back in stock.',
@@ -24,7 +24,9 @@ const patterns = Object.entries(sentences).map(([which, text]): [Sentence, RegEx
   new RegExp(`^${text.replaceAll('.', '\\.').replace(blank, '(?<$1>.+)')}$`, 's'),
 ]);
 
-/** Which of them a record's text is, and what was filled in; nothing for what people write. */
+/**
+ * Returns which sentence a text is, with the values that were filled in. Returns undefined for texts that people have written.
+ */
 export function readSentence(text: string): [Sentence, Record<string, string>] | undefined {
   for (const [which, pattern] of patterns) {
     const found = pattern.exec(text);

@@ -1,6 +1,6 @@
-// How many of something can be had. A stock is a number as text: "0" means none, an empty one isn't counted.
+// Calculates how many units can be bought. A stock is a number as text: "0" means sold out, an empty text that it isn't tracked.
 
-/** What the store has set for its goods. Only those that stop at their stock are limited by it. */
+/** The limits that the store has set for a product. Its stock only counts if `stopWhenNoQty` is true. */
 export interface QuantityLimits {
   minQty?: number;
   /** 0 means no limit. */
@@ -16,32 +16,35 @@ interface Stocked extends QuantityLimits {
 
 export const isStockEmpty = (stock: string | undefined): boolean => stock === '0';
 
-/** Fewer are left than one has to take, and it can't be had without stock. */
+/** Whether the stock is lower than the smallest quantity that can be ordered, and the product can't be bought without stock. */
 export const isSoldOut = (
   { minQty, stopWhenNoQty }: QuantityLimits,
   stock: string | undefined,
 ): boolean => maxQuantity({ stopWhenNoQty }, stock) < (minQty || 1);
 
-/** As many as one order may hold. */
+/** Returns the most units that one order may have. */
 export function maxQuantity({ maxQty, stopWhenNoQty }: QuantityLimits, stock?: string): number {
   const left = stopWhenNoQty ? Number.parseInt(stock ?? '', 10) : Number.NaN;
   return Math.min(maxQty || Infinity, Number.isNaN(left) ? Infinity : left);
 }
 
-/** Why so many can't be had. */
+/** Why a quantity can't be bought. */
 export interface QuantityProblem {
   reason:
-    /** Nothing is left, or less than one has to take. */
+    /** The product is sold out, or fewer units are left than one has to buy. */
     | 'none'
-    /** Only `limit` are left. */
+    /** Only `limit` units are left. */
     | 'left'
-    /** One order may hold `limit` at most, or must hold them at least. */
+    /** One order must have at most ("most") or at least ("least") `limit` units. */
     | 'most'
     | 'least';
   limit: number;
 }
 
-/** The one rule: every screen asks it before it offers so many, and the store before it sells them. */
+/**
+ * Checks whether a quantity can be bought. Each screen calls this before it offers a quantity, and the server before it sells
+ * one.
+ */
 export function quantityProblem(
   goods: QuantityLimits,
   stock: string | undefined,
@@ -54,7 +57,7 @@ export function quantityProblem(
   return quantity < least ? { reason: 'least', limit: least } : undefined;
 }
 
-/** Of a product by itself, or of each row of its price list. */
+/** Returns the stock of a product, or of each of its variants. */
 export const stockLevels = ({
   isPriceList,
   priceList = [],

@@ -3,28 +3,28 @@ interface Ordered<Line> {
   unavailable?: Record<number, number>;
 }
 
-/** Each line of an order without the units that the store doesn't have: of some, none is left. */
+/** Returns an order's lines without the missing units. The quantity of a line may be 0. */
 export const withoutMissingUnits = <Line extends { quantity: number }>({
   products,
   unavailable = {},
 }: Ordered<Line>): Line[] =>
   products.map((line, at) => ({ ...line, quantity: line.quantity - (unavailable[at] ?? 0) }));
 
-/** What is left of it. */
+/** Returns the lines that the store can supply, with the quantities that are left. */
 export const suppliedLines = <Line extends { quantity: number }>(order: Ordered<Line>): Line[] =>
   withoutMissingUnits(order).filter(({ quantity }) => quantity > 0);
 
-/** Goods that come day by day, and memberships. */
+/** Whether a line is a subscription or a membership. */
 export const isSubscriptionOrMembership = ({ orderType = '' }: { orderType?: string }): boolean =>
   ['subscription', 'membership'].includes(orderType);
 
-/** Of a plan nothing is packed with the order that it was bought with: each of its deliveries is an order of its own. */
+/** Whether a line is packed with this order. Subscriptions aren't: each of their deliveries is an order of its own. */
 export const isPackedWithOrder = (
   order: { orderType?: string },
   line: { orderType?: string },
 ): boolean => order.orderType === 'subscription' || !isSubscriptionOrMembership(line);
 
-/** The customer fetches the goods at the store. */
+/** Whether the customer collects the order at the store. */
 export const isStorePickup = ({
   storePickupObj,
 }: {
@@ -37,15 +37,15 @@ interface Sent<Line = { orderType?: string }> {
   payment?: { mode?: string | null };
 }
 
-/** Whether there is anything to pack. */
+/** Whether the order has any products to pack. */
 export const hasGoodsToPack = (order: Sent): boolean =>
   order.products.some((line) => isPackedWithOrder(order, line));
 
-/** Whether somebody goes to the customer: with goods, or for the cash with which subscriptions begin. */
+/** Whether somebody has to go to the customer: to deliver products, or to collect the cash for a subscription. */
 export const needsDelivery = (order: Sent): boolean =>
   hasGoodsToPack(order) || order.payment?.mode === 'cash';
 
-/** What an agent goes for. */
+/** Returns the lines that the agent goes to the customer for. */
 export function linesToDeliver<Line extends { orderType?: string }>(order: Sent<Line>): Line[] {
   const packed = order.products.filter((line) => isPackedWithOrder(order, line));
   return packed.length > 0 || !needsDelivery(order) ? packed : order.products;

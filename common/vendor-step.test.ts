@@ -17,13 +17,13 @@ it.each([
   expect(vendorProgressOf(lines(...own), 'vikram')).toBe(expected);
 });
 
-/** In the order of `vendorProgress`: to save what is missing, ready, handed over, called off. */
+/** The results are in the order of `vendorProgress`: save what is missing, prepared, dispatched, cancelled. */
 it.each([
   ['Pending', 'notSet', 'yes yes lines yes'],
   ['Confirmed', 'prepared', 'lines done yes lines'],
   ['Dispatched', 'notSet', 'yes yes lines yes'],
   ['Dispatched', 'dispatched', 'lines lines done lines'],
-  // The customer has it: what the vendor has done can still be noted.
+  // The customer has the products, but the vendor can still record what they did.
   ['Delivered', 'notSet', 'Delivered yes lines Delivered'],
   ['Cancelled', 'notSet', 'Cancelled Cancelled Cancelled Cancelled'],
 ])('with an order that is %s and lines that are %s, its vendor can: %s', (status, own, heard) => {

@@ -3,11 +3,11 @@ import type { OrderStepCheck } from './order-steps.ts';
 import { isOwnCustomer, type Person } from './people.ts';
 import type { LineRecord } from './records.ts';
 
-/** How far a vendor is with a line, or with all its lines of an order. */
+/** How far a vendor has processed a line, or all of their lines in an order. */
 export const vendorProgress = ['notSet', 'prepared', 'dispatched', 'cancelled'] as const;
 export type VendorProgress = (typeof vendorProgress)[number];
 
-/** What a vendor's client asks of the store. */
+/** A step that a vendor's client requests. */
 export interface VendorStep {
   step: VendorProgress;
   /** The vendor's own lines by their positions, as the screen showed them. */
@@ -15,12 +15,15 @@ export interface VendorStep {
     index: number;
     quantity: number;
     seen: { id: string; status: string; unavailableQty: number };
-    /** How many units the vendor can't supply by now. */
+    /** How many units the vendor can't supply. */
     missing: number;
   }[];
 }
 
-/** "notSet" twice: what is missing can be said before the goods are ready. What is handed over can't be called off. */
+/**
+ * The steps that can follow each step. "notSet" can follow itself, because vendors can report missing units before the products
+ * are ready. Products that were handed over can't be cancelled.
+ */
 const nextSteps: Record<VendorProgress, readonly VendorProgress[]> = {
   notSet: ['notSet', 'prepared', 'cancelled'],
   prepared: ['dispatched'],
@@ -30,7 +33,7 @@ const nextSteps: Record<VendorProgress, readonly VendorProgress[]> = {
 
 type Lines = Pick<LineRecord, 'vendorStatus'>[];
 
-/** How far a vendor is with an order: as far as with the first line that wasn't cancelled. */
+/** Returns how far a vendor is with an order: the status of their first line that wasn't cancelled. */
 export function vendorProgressOf(products: Lines, vendor: string): VendorProgress {
   const own = products.filter(({ vendorStatus }) => vendorStatus?.id === vendor);
   const open = own.find(({ vendorStatus }) => vendorStatus!.status !== 'cancelled');
@@ -38,7 +41,7 @@ export function vendorProgressOf(products: Lines, vendor: string): VendorProgres
   return status ?? (own.length > 0 ? 'cancelled' : 'notSet');
 }
 
-/** Whether this vendor can take the step with the own lines as they stand, and if not, why. */
+/** Checks whether a vendor can take a step with their lines now, and if not, why. */
 export function checkVendorStep(
   person: Person,
   order: { products: Lines; status: string; userId: string; vendorIds?: string[] },
@@ -50,7 +53,7 @@ export function checkVendorStep(
   if (hasEndedEarly(order)) return order.status as OrderStatus;
   const now = vendorProgressOf(order.products, uid);
   if (!nextSteps[now].includes(step)) return now === step ? 'done' : 'lines';
-  // The customer has the goods: now they can only be noted as sent.
+  // The customer already has the products. The vendor can only catch up on "prepared" and "dispatched".
   const isLate = order.status === 'Delivered' && (step === 'notSet' || step === 'cancelled');
   return isLate ? 'Delivered' : 'yes';
 }
