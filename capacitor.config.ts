@@ -5,13 +5,13 @@ const config: CapacitorConfig = {
   appName: 'Corner Shop',
   webDir: 'dist/app/browser',
   android: {
-    // Else Android holds back an agent's positions after five minutes behind another app.
+    // Otherwise, Android stops sending an agent's location when another app has been in front for five minutes.
     useLegacyBridge: true,
-    // As in `.browserslistrc`.
+    // The same as in `.browserslistrc`.
     minWebViewVersion: 119,
   },
   plugins: {
-    // The database runs in the web view, so the web view must be the one that is signed in.
+    // The database runs in the web view, so users have to be signed in there, and not in the native part of the app.
     FirebaseAuthentication: {
       skipNativeAuth: true,
       providers: ['phone', 'google.com', 'apple.com', 'facebook.com'],

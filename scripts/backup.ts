@@ -1,4 +1,4 @@
-// `npm run backup -- <folder>`: copies the store's data there, also while it runs.
+// `npm run backup -- <folder>`: copies the store's data into a folder, even while the store is running.
 import { resolve } from 'node:path';
 import { asOwner, complain } from './owner.ts';
 

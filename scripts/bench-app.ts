@@ -1,4 +1,4 @@
-// How the built app does on a cheap phone with a slow network.
+// Measures the built app on a cheap phone with a slow network.
 import { spawn } from 'node:child_process';
 import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
@@ -14,13 +14,16 @@ import type { PageSection } from '../common/home.ts';
 import { chromium } from './chromium.mjs';
 import { SlowLine, SlowPhone, type SlowTab, rate, trip } from './slow-phone.ts';
 
-/** For the page and its program, and for a connection to each. The goods come beside the program. */
+/**
+ * The round trips that a start needs at least: for the page, for its program, and for the connection to each. The products load
+ * at the same time as the program.
+ */
 const trips = 4;
 const slowed = 4;
-/** The app and its store stand on so many ports in a row. */
+/** The app and its server use this many consecutive ports. */
 const ports = 5;
 
-/** Notes when the first goods can be tapped. */
+/** A script for the page. It records when the first product can be tapped. */
 const watch = `{
   const look = () => {
     // Ionic draws a page before it shows it.
@@ -33,11 +36,11 @@ const watch = `{
   requestAnimationFrame(look);
 }`;
 
-/** Times in milliseconds, and what was loaded in bytes. */
+/** Times are in milliseconds, `script` in bytes. */
 export interface Start {
-  /** Until the first goods can be tapped. */
+  /** Until the first product can be tapped. */
   time: number;
-  /** What no phone can beat on this network. */
+  /** The shortest time that is possible on this network. */
   limit: number;
   script: number;
 }
@@ -48,7 +51,7 @@ declare global {
   }
 }
 
-/** A store with a long list of goods, and new phones to visit it with. */
+/** Runs a store with a long list of products, and opens it on new phones. */
 export class SlowPhones {
   private readonly port = 20_000 + 10 * randomInt(1000);
   private readonly address = `http://localhost:${this.port}`;
@@ -76,13 +79,13 @@ export class SlowPhones {
     rmSync(this.folder, { recursive: true });
   }
 
-  /** The sample store, with 60 more products of its first brand, and its home page beginning with goods. */
+  /** Creates the sample store with 60 more products of its first brand. Its home page begins with products. */
   private async fill(data: string): Promise<void> {
     const sqlite = openDatabase(data);
     const host = new LocalHost(sqlite, data, this.address);
     await reset(host);
     const oil = (await host.db.get('products/sunflower-oil'))!;
-    // It would stand before the goods.
+    // The pop-up would cover the products.
     await host.db.update('features/promoPopup', { active: false });
     const { sections } = (await host.db.get('pages/homepage'))!.data as { sections: PageSection[] };
     const goods = sections.filter(({ type }) => type === 'productCarousel');
@@ -93,11 +96,11 @@ export class SlowPhones {
     sqlite.close();
   }
 
-  /** The app's first start on a new phone, and its second. */
+  /** Measures the app's first start on a new phone, and its second. */
   async starts(): Promise<[first: Start, second: Start]> {
     const phone = new SlowPhone(mkdtempSync(join(this.folder, 'phone-')));
     const [page, first] = await this.start(phone);
-    // By then the phone knows what the next start will need.
+    // By then, the phone has saved what the next start needs.
     await page.until("'CapacitorStorage.homeRecords' in localStorage");
     await page.close();
     const [, second] = await this.start(phone);
@@ -105,12 +108,15 @@ export class SlowPhones {
     return [first, second];
   }
 
-  /** In a list of 50 products: from each tap on Add until the badge shows it, and the longest frame of each scroll. */
+  /**
+   * Measures a list of 50 products: the time from each tap on "Add" until the badge shows it, and the longest frame of each
+   * scroll.
+   */
   async shopping(): Promise<{ taps: number[]; frames: number[] }> {
     const phone = await browsers.launch({ executablePath: chromium() });
     const page = await phone.newPage({ viewport: { width: 390, height: 844 } });
     await page.goto(this.address);
-    // The home draws its sections as somebody scrolls to them.
+    // The home page renders its sections only when somebody scrolls to them.
     const brand = page.getByRole('button', { name: 'Green Field' });
     await page.mouse.move(150, 500);
     for (let i = 0; i < 60 && !(await brand.isVisible()); i++) {
@@ -127,7 +133,7 @@ export class SlowPhones {
 
     const taps = [];
     for (let i = 0; i < 8; i++) {
-      // As fast as somebody taps who knows what they want.
+      // The pause between two taps of a fast customer.
       await page.waitForTimeout(400);
       await timeNextTap(page);
       await add.first().click();
@@ -180,7 +186,7 @@ const timeNextTap = (page: Page) =>
     addEventListener('click', onTap, { capture: true, once: true });
   });
 
-/** Answers how to ask for the longest frame since. */
+/** Starts to watch the frames. Returns a function that returns the longest one since then. */
 async function watchFrames(page: Page): Promise<() => Promise<number>> {
   await page.evaluate(() => {
     window.measured = 0;

@@ -1,4 +1,4 @@
-// The longest lists of a grown shop, beside the same ones of the sample shop, on a phone with a slow processor and network.
+// Compares the longest lists of a large store with those of the sample store, on a phone with a slow processor and network.
 import { spawn } from 'node:child_process';
 import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
@@ -20,16 +20,16 @@ interface List {
   name: string;
   path: string;
   rows: string;
-  /** The part of the screen to choose first. */
+  /** The tab to choose first. */
   tab?: string;
-  /** How many it asks for at a time, when that isn't the usual number. */
+  /** The page size, if it isn't `usualPage`. */
   page?: number;
 }
 
-/** A page of most lists. The end of short rows is near at once, so that the next page comes too. */
+/** The page size of most lists. If the rows are short, the second page loads at once, because the end of the first is near. */
 const usualPage = 20;
 
-/** Its sums need every open order. */
+/** The list that shows totals, for which it loads every open order. */
 export const addedUp = 'goods to deliver';
 
 const LISTS: Record<'admin' | 'customer', List[]> = {
@@ -72,16 +72,16 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
 };
 
 export interface Opened {
-  /** From the start of the app until the first row stands, in milliseconds. */
+  /** From opening the app until the first row is visible, in milliseconds. */
   time: number;
-  /** That the store has sent for what stands then. */
+  /** How many records the server has sent by then, without those of every start. */
   records: number;
-  /** The same for all that was scrolled to, and how many rows that were. */
+  /** The same after scrolling down, with the number of rows that are shown then. */
   recordsInAll: number;
   rows: number;
 }
 
-/** What each list takes in the sample shop and in the grown one, list by list. */
+/** Measures each list in the sample store and in the large one. */
 export async function* openLists(
   app: string,
 ): AsyncGenerator<{ name: string; page: number; sample: Opened; grown: Opened }> {
@@ -103,7 +103,10 @@ export async function* openLists(
   }
 }
 
-/** What the first rows of a shelf of thousands take to whoever flings down, and as many further down, in milliseconds. */
+/**
+ * Scrolls fast through a category with thousands of products. Returns the milliseconds for the first 200 rows, and for 200 rows
+ * further down.
+ */
 export async function flingDown(app: string): Promise<[first: number, later: number]> {
   const shop = new ShopWithLists();
   try {
@@ -127,7 +130,7 @@ const timeUntil = (page: Page, count: number): Promise<number> =>
     };
     const scroller = await content.getScrollElement();
     const begin = performance.now();
-    // To count them takes longer, the more there are.
+    // Count the cards only in every tenth frame, because that takes longer the more there are.
     for (let frame = 0; frame % 10 || cards.length < wanted; frame++) {
       scroller.scrollTop = scroller.scrollHeight;
       await new Promise((resolve) => requestAnimationFrame(resolve));
@@ -141,7 +144,7 @@ class ShopWithLists {
   private readonly line = new SlowLine();
   private browser?: Browser;
   private stop = async () => {};
-  /** Records that every start reads, whatever list it opens. */
+  /** How many records each start reads, whatever list it opens. */
   private atStart = 0;
 
   async open(app: string, isGrown: boolean): Promise<void> {
@@ -183,7 +186,7 @@ class ShopWithLists {
     await signIn(page, people[who]);
     const tools = await page.context().newCDPSession(page);
     await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-    // What the sign-in still reads is no part of a start.
+    // Don't count what the sign-in is still reading.
     await this.silence();
     const before = this.line.records;
     await page.goto('/help');
@@ -192,7 +195,9 @@ class ShopWithLists {
     return page;
   }
 
-  /** What a start reads comes before or after a list's first rows. */
+  /**
+   * Waits until the server has sent nothing for three seconds, because a start may read its own records before or after the list.
+   */
   private async silence(): Promise<void> {
     let bytes = -1;
     while (this.line.bytes > bytes) {
@@ -212,7 +217,7 @@ class ShopWithLists {
     await this.silence();
     const records = this.line.records - before;
     await page.mouse.move(195, 500);
-    // A slow phone takes a while until the second page stands.
+    // A slow phone needs a while to show the second page.
     for (let i = 0; i < 10 || (i < 60 && (await row.count()) < 1.2 * size); i++) {
       await page.mouse.wheel(0, 2000);
       await page.waitForTimeout(300);

@@ -1,5 +1,5 @@
-// Measures what has to stay fast: `npm run bench`, or `npm run bench -- pages` for one section.
-// Times differ between machines, so each figure compares two that were taken in turn during the same run.
+// Measures what has to stay fast: `npm run bench`, or `npm run bench -- pages` for one section. Times differ between machines, so
+// each figure compares two that were measured alternately in the same run.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -18,9 +18,9 @@ import { chosen } from './owner.ts';
 
 interface Figure {
   what: string;
-  /** How many times as much as what it is compared with. */
+  /** The measured value divided by the one that it is compared with. */
   ratio: number;
-  /** At most. */
+  /** The highest ratio that is acceptable. */
   aim?: number;
   note?: string;
 }
@@ -84,7 +84,7 @@ async function app(): Promise<Figure[]> {
   }
 }
 
-/** The longest lists of the staff and of a customer, in a grown shop and in the sample shop. */
+/** The longest lists of the staff and of a customer, in a large store and in the sample store. */
 async function* lists(): AsyncGenerator<Figure> {
   await buildIfOld();
   for await (const { name, page, sample, grown } of openLists(built)) {
@@ -110,7 +110,7 @@ async function* lists(): AsyncGenerator<Figure> {
   }
 }
 
-/** A shelf of thousands, flung down. */
+/** Fast scrolling through a category with thousands of products. */
 async function shelf(): Promise<Figure[]> {
   await buildIfOld();
   const [first, later] = await flingDown(built);
@@ -119,13 +119,13 @@ async function shelf(): Promise<Figure[]> {
   ];
 }
 
-/** A search by words, as the app's search box asks. */
+/** A text search, as the app's search box sends it. */
 async function search(): Promise<Figure[]> {
   const [large, small] = await searchTimes();
   return [compared('a product search among 100,000 against 1,000', large, small, 3)];
 }
 
-/** A page of 20 products from a large shop, against the same from a small one. */
+/** Loading 20 products from a large store, compared with a small one. */
 async function pages(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'));
   const shops = await Promise.all(
@@ -183,7 +183,7 @@ async function fill(db: LocalDb, size: number): Promise<void> {
   }
 }
 
-/** What a page sees of another's write, against a call of a function that does nothing. */
+/** The time until a page sees another client's change, compared with a call of an empty function. */
 async function live(): Promise<Figure[]> {
   const store = new RunningStore();
   await store.start();
@@ -205,7 +205,7 @@ async function live(): Promise<Figure[]> {
   }
 }
 
-/** Commits in a second by twenty clients together, against one alone. */
+/** The commits per second of twenty clients together, compared with a single client. */
 async function commits(): Promise<Figure[]> {
   const store = new RunningStore();
   await store.start();

@@ -9,10 +9,10 @@ import { cutInTwo } from './two-files.ts';
 
 export const built = 'dist/app/browser';
 
-/** Lies beside an app that was built for a cloud project. */
+/** This file exists if the app was built for a cloud project. */
 const forCloud = 'dist/app/cloud';
 
-/** Answers whether it went well. */
+/** Returns whether the build succeeded. */
 export async function build(
   options: string[] = [],
   output: 'inherit' | 'ignore' = 'inherit',
@@ -24,7 +24,7 @@ export async function build(
   return true;
 }
 
-/** Builds the app for the cloud project that these values name. */
+/** Builds the app for a cloud project. `firebase` has the project's settings. */
 export async function buildForCloud(firebase: object): Promise<boolean> {
   const values = ['--define', `CLOUD=${JSON.stringify(firebase)}`];
   if (!(await build(['--progress=false', ...values], 'ignore'))) return false;
@@ -32,12 +32,12 @@ export async function buildForCloud(firebase: object): Promise<boolean> {
   return true;
 }
 
-/** The best quality takes several times as long: it is for what every start loads. */
+/** The best compression takes several times as long, so only the files that every start loads get it. */
 const quality = (file: string) => ({
   params: { [constants.BROTLI_PARAM_QUALITY]: /^(main|program)-/.test(file) ? 11 : 9 },
 });
 
-/** Puts compressed copies beside the texts, which the store server sends in their place. */
+/** Saves compressed copies beside the text files. The server sends these instead. */
 async function compress(folder: string): Promise<void> {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' });
   const texts = files.filter((file) => /\.(css|html|js|json|mjs|svg|wasm)$/.test(file));
@@ -57,7 +57,7 @@ function newest(path: string): number {
   return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
 }
 
-/** Only when the sources are newer than what is there, or that is for the cloud. */
+/** Builds the app if the sources are newer than the last build, or if that was for the cloud. */
 export async function buildIfOld(): Promise<void> {
   const sources = ['src', 'common', 'angular.json', 'package-lock.json', 'tsconfig.json'];
   const done = join(built, 'index.html');

@@ -1,19 +1,19 @@
-// Puts the store's server side into one folder, `dist/cloud`, as Cloud Functions want it.
+// Bundles the server into one folder, `dist/cloud`, for Cloud Functions.
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { rolldown } from 'rolldown';
 
 export const bundled = 'dist/cloud';
 
-/** Settings as the server's folder holds them, in a file for each project. */
+/** Returns settings as the text of an `.env` file. The server's folder has one for each project. */
 export const asEnv = (settings: object) =>
   Object.entries(settings)
     .map(([name, value]) => `${name}=${value}\n`)
     .join('');
 
-/** Found by their files, not by an import. */
+/** Packages that the server finds by their files, not by an import. */
 const FONTS = /fonts/;
 
-/** Another beginning goes into another folder. */
+/** Bundles the server for one of its hosts (`input`). Each host needs a folder of its own. */
 export async function bundle(input = 'firebase', folder = bundled): Promise<void> {
   const program = await rolldown({
     input: `server/hosts/${input}/main.ts`,

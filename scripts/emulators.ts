@@ -1,5 +1,5 @@
-// `npm run emulators`: the store as it runs in the cloud, in Firebase's own emulators. The app takes them for the local
-// store, since they stand on the same five ports. All of it is forgotten at the end.
+// `npm run emulators`: runs the store in Firebase's own emulators, as it runs in the cloud. They use the same five ports as the
+// local server, so the app can't tell them apart. All data is deleted at the end.
 import { execFileSync, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
@@ -34,7 +34,7 @@ const ports = Object.fromEntries(
 process.env['FIRESTORE_EMULATOR_HOST'] = `127.0.0.1:${ports.firestore}`;
 process.env['FIREBASE_AUTH_EMULATOR_HOST'] = `127.0.0.1:${ports.auth}`;
 
-// The emulators want all files of their project in one folder.
+// The emulators need all files of their project in one folder.
 const [folder, functions] = ['dist', `emulated-${port}`];
 const config = `${folder}/firebase-${port}.json`;
 const key = randomUUID();
@@ -64,12 +64,12 @@ function configure(): void {
   writeFileSync(`${folder}/${functions}/.env.local`, asEnv(settings));
 }
 
-// Whoever names the built app has just made it.
+// If the command names the built app, it has just been built.
 if (!process.argv[2]) await buildIfOld();
 await bundle('emulated', `${folder}/${functions}`);
 configure();
 
-// What no emulator stands for, the local store plays.
+// The local server stands in for services that have no emulator.
 initializeApp({ projectId: project });
 const data = process.env['DATA'] ?? 'data';
 const db = new FirebaseDb(getFirestore());
@@ -91,13 +91,14 @@ const emulators = spawn(
   {
     env: {
       ...process.env,
-      // Where it isn't installed, the tool brings its own.
+      // Otherwise, the tool downloads its own.
       ...(hasFirestore() && {
         FIRESTORE_EMULATOR_BINARY_PATH: resolve(launcher(`${folder}/${functions}`)),
       }),
     },
     stdio: ['ignore', 'pipe', 'pipe'],
-    // It ends the emulators when it is told to once; a second time it would leave them behind.
+    // Keeps Ctrl+C from reaching the tool directly. It stops the emulators at the first signal, but a second one would leave them
+    // running.
     detached: true,
   },
 );
@@ -116,10 +117,11 @@ await new Promise<void>((ready) => {
 
 const begin = process.env['SAMPLE'] === 'no' ? seedEmpty : seed;
 await begin(Object.assign(host, { accounts: new FirebaseAccounts(getAuth()) }));
-// As `npm run cloud` does it; `npm run role` finds the key.
+// The same as in `npm run cloud`, so that `npm run role` finds the key.
 const owner = { address: `http://127.0.0.1:${ports.functions}/${project}/${region}/owner`, key };
 keepOwner(project, owner);
 await askServer(owner, 'open', { records: '{}' });
-// The emulators run one reaction at a time: the first customers would stand behind those that follow the sample's records.
+// Wait until the reactions to the sample's records are done. The emulators run one reaction at a time, so those of the first
+// customers would have to wait.
 while (Date.now() - heardAt < 10_000) await setTimeout(1000);
 console.log(`The store is open: ${address}`);

@@ -1,4 +1,4 @@
-// The official Firestore emulator, as the Debian package google-cloud-cli-firestore-emulator brings it.
+// Google's Firestore emulator, from the Debian package google-cloud-cli-firestore-emulator.
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, writeFileSync } from 'node:fs';
@@ -13,7 +13,10 @@ export const hasFirestore = () =>
 
 const MAIN = 'com.google.cloud.datastore.emulator.firestore.CloudFirestore';
 
-/** The package's program doesn't say how it begins, which Firebase's own tool asks for. Answers a file that does. */
+/**
+ * Creates a JAR file that starts the emulator, and returns its path. Firebase's tool needs a file that names its main class, and
+ * the package's own doesn't.
+ */
 export function launcher(folder: string): string {
   const [file, description] = [join(folder, 'firestore.jar'), join(folder, 'firestore.txt')];
   writeFileSync(description, `Main-Class: ${MAIN}\nClass-Path: file://${PROGRAM}\n`);
@@ -29,7 +32,7 @@ export async function freePort(): Promise<number> {
   return port;
 }
 
-/** Answers when it can be asked. */
+/** Starts the emulator, and waits until it accepts requests. */
 export async function startFirestore(port: number): Promise<ChildProcess> {
   const started = spawn('java', ['-cp', PROGRAM, MAIN, '--host=127.0.0.1', `--port=${port}`]);
   await new Promise<void>((resolve, reject) => {

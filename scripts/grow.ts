@@ -1,4 +1,4 @@
-// `DATA=<folder> npm run grow`: the sample store after three busy years, in a folder of its own.
+// `DATA=<folder> npm run grow`: creates the sample store as it would be after three busy years, in a folder of its own.
 import { openDatabase } from '../server/database/file.ts';
 import { LocalHost } from '../server/hosts/local/host.ts';
 import { resetSample } from '../server/hosts/local/reset.ts';

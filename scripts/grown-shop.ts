@@ -1,4 +1,4 @@
-// The sample store after three busy years, to see how the app does with long lists.
+// Creates the sample store as it would be after three busy years, to test the app with long lists.
 import type { DatabaseSync } from 'node:sqlite';
 import { isPlainObject } from '../common/plain-object.ts';
 import { Documents } from '../server/database/documents.ts';
@@ -11,16 +11,16 @@ import { EVERYWHERE, type Records } from '../server/seed/sample.ts';
 export const GROWN = {
   products: 20_000,
   categories: 300,
-  /** In the first of the new categories. */
+  /** How many of the products are in the first of the new categories. */
   inOneCategory: 4000,
   orders: 8000,
-  /** Orders that wait for the store, the newest. */
+  /** The newest orders, which the store still has to process. */
   openOrders: 560,
-  /** Meera's. */
+  /** The orders of one customer, Meera. */
   ordersOfOne: 628,
   customers: 4000,
   bookings: 5000,
-  /** Each of subscriptions, appointments, feedbacks and requests for services. */
+  /** The number of subscriptions, and also of appointments, feedbacks and service requests. */
   others: 800,
   sections: 60,
   pincodes: 3000,
@@ -39,12 +39,12 @@ const name = (n: number) => {
 };
 
 /**
- * Adds to the sample store copies of its own records. They are as the reactions after a write have left the sample's, so no reaction
- * looks at them: that would take an hour. The store has to be opened anew afterwards.
+ * Adds copies of the sample store's own records. The copies already have what reactions would add, so none run for them: that
+ * would take an hour. Reopen the store afterwards.
  */
 export async function grow(host: LocalHost, sqlite: DatabaseSync): Promise<void> {
   const records = await grownRecords(host);
-  // It knows the indexes that are there by now.
+  // Opened after the queries above, so that it knows the indexes they created.
   const documents = new Documents(sqlite);
   const db = new LocalDb(documents);
   for (let first = 0; first < records.length; first += AT_ONCE) {
@@ -62,7 +62,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
     (await db.query(collection)).filter(({ data }) => fits(data));
   const data = async (path: string) => (await db.get(path))!.data;
   const records: Records = {};
-  /** The nth copy of some samples, with all its times moved back evenly over the years. */
+  /** Returns the nth copy of some samples. Its times are moved back, so that the copies are spread evenly over the years. */
   const copy = (from: Doc[], n: number, count: number, newest: Date) => {
     const sample = from[n % from.length]!;
     const created = (sample.data['createdAt'] ?? newest) as Date;
@@ -145,7 +145,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
         const id = `p${(2 * n + at) % GROWN.products}`;
         return { ...line, id, productId: id, name: records[`products/${id}`]!['prodName'] };
       }),
-      // The oldest has the first number.
+      // The oldest order has the lowest number.
       orderId: last + GROWN.orders - n,
       msgId: `order-o${n}`,
       userId: isMeeras ? 'meera' : `c${customer}`,
@@ -173,7 +173,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
     const found = await samples(kind);
     for (let n = 0; n < GROWN.others; n++) {
       const { fields } = copy(found, n, GROWN.others, today);
-      // All of a subscription has been delivered by now.
+      // By now, all orders of the subscription have been created.
       const days = fields['ordersAt'] as Date[] | undefined;
       records[`${kind}/more-${n}`] = { ...fields, ...(days && { orderCreated: days.length }) };
     }
@@ -209,7 +209,7 @@ async function grownRecords(host: LocalHost): Promise<[string, Fields][]> {
   return Object.entries(records);
 }
 
-/** How forms store a time, such as the end of a deal. */
+/** The format in which forms store a time, such as the end of a deal. */
 const written = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/;
 
 function moved(value: unknown, by: number): unknown {

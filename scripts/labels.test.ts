@@ -7,7 +7,7 @@ const known = (label: string) => {
   return english[section]?.[key] !== undefined;
 };
 
-// Code that asks for an unknown one doesn't compile; templates aren't checked for that.
+// Needed for templates. Code with an unknown label doesn't compile.
 const uses = /['"`]([A-Z][A-Z_]+)\.([a-z]\w*)['"`]/g;
 
 it('every label that the app uses has its English text', () => {
@@ -25,7 +25,7 @@ it('no text names the tax of one country: the shop says what it is called', () =
   expect(readFileSync('src/assets/i18n/en.json', 'utf8')).not.toMatch(/\b(GST|VAT)\b/);
 });
 
-/** What has to stand in a text of every language: its placeholders and tags. */
+/** Returns a text's placeholders and tags, which have to be the same in all languages. */
 const marks = (text = '') => (text.match(/\{\{\s*\w+\s*\}\}|<[^>]+>/g) ?? []).sort().join();
 
 it('28 languages', () => {
@@ -42,14 +42,14 @@ it.each(others)('%s has all translated texts and no others, with the same placeh
   expect(marked(labels(read(file)))).toEqual(marked(due));
 });
 
-// Names, which are written so everywhere; the keys are those that the owner looks up on a payment service's own pages.
+// Names that aren't translated. The owner has to find those of the keys on a payment gateway's website.
 const names =
   /App ID|Client ID|Key ID|Key Secret|Publishable Key|Secret Key|App Store|Play Store|Facebook|Instagram|Twitter|YouTube|Cashfree|PayPal|Paytm|WhatsApp|Google|UPI|PAN|SKU|OTP|MRP|PDF|URL|FAQ|HSN|QR|ID|OK|OFF|km|kg|Kg/g;
 
 it.each(others)('%s has no text that was left in English', (file) => {
   const own = read(file);
   const said = (text: string) => text.replace(/\{\{.*?\}\}|<[^>]+>/g, '').replace(names, '');
-  // In Latin letters a word may be the same in both languages, a sentence isn't.
+  // In languages with Latin letters, a single word may be the same as in English, but not a sentence.
   const isLatin = /^[\p{Script=Latin}\P{L}]+$/u.test(own['SHARED']['cancel']);
   const left = labels(own).filter(([label, text]) => {
     const [section, key] = label.split('.');

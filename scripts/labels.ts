@@ -1,4 +1,4 @@
-// The texts of the app: a file for each language, in which they stand by their labels.
+// The app's texts. Each language has a file with the texts by their labels.
 import { globSync, readFileSync } from 'node:fs';
 
 type LabelFile = Record<string, Record<string, string>>;
@@ -15,7 +15,7 @@ export const labels = (file: LabelFile): [label: string, text: string][] =>
     Object.entries(texts).map(([key, text]): [string, string] => [`${section}.${key}`, text]),
   );
 
-/** The labels of new texts, which stand in English alone until somebody translates them. */
+/** Returns the labels of new texts, which exist only in English until somebody translates them. */
 export function untranslated(): string[] {
   const translated = new Map(others.flatMap((file) => labels(read(file))));
   return labels(english)

@@ -1,4 +1,5 @@
-// Reaches the store as its owner: through the running server, or else by opening its data. `PROJECT` names one in the cloud.
+// Runs the owner's commands in the store: through the running server, or else directly on its data. `PROJECT` names a store in
+// the cloud.
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline/promises';
@@ -13,7 +14,7 @@ export function complain(message: string): never {
   process.exit(1);
 }
 
-/** Ends the script with one sentence when it is no fault of the program. */
+/** Ends the script. If the error isn't a bug, it shows only one sentence. */
 export function complainOf(error: unknown): never {
   if (error instanceof StartError || error instanceof OwnerError) complain(error.message);
   if (error instanceof TypeError && error.message === 'fetch failed') complain(CUT_OFF);
@@ -22,7 +23,7 @@ export function complainOf(error: unknown): never {
 
 export const CUT_OFF = "Google can't be reached: check this computer's internet connection.";
 
-/** Ends the script when one of the words is none of those known. */
+/** Ends the script if one of the words isn't known. */
 export function expectWords(words: string[], known: string[]): void {
   try {
     expectKnown(words, known);
@@ -31,7 +32,7 @@ export function expectWords(words: string[], known: string[]): void {
   }
 }
 
-/** Which of these words stand behind the command; all of them when none does. */
+/** Returns the words after the command, which have to be known; all known words if there are none. */
 export function chosen(...known: string[]): string[] {
   const words = process.argv.slice(2);
   expectWords(words, known);
@@ -41,7 +42,7 @@ export function chosen(...known: string[]): string[] {
 export async function askHere(question: string): Promise<string> {
   if (!process.stdin.isTTY) complain('This command asks questions: run it in a terminal.');
   const input = createInterface(process.stdin, process.stdout);
-  // Ctrl+C is an answer too.
+  // Ctrl+C closes the input without an answer.
   const leave = () => process.exit(1);
   input.on('close', leave);
   try {
@@ -51,7 +52,7 @@ export async function askHere(question: string): Promise<string> {
   }
 }
 
-/** Asks again until `read` makes something of the answer. */
+/** Repeats the question until `read` accepts the answer. */
 export async function askFor(
   ask: typeof askHere,
   question: string,
@@ -68,22 +69,22 @@ export const askForNumber = (ask: typeof askHere): Promise<string> =>
     accountNumber(text, ''),
   );
 
-/** Ends the script with one sentence when the order cannot be carried out. */
+/** Runs a command of the owner. If that isn't possible, ends the script with one sentence. */
 export const asOwner = <T>(...order: Parameters<typeof carryOut<T>>): Promise<T> =>
   carryOut(...order).catch(complainOf);
 
-/** Where the key to a store lies: to the local server's, or to that of a cloud project. */
+/** The file with the owner's key, to the local server or to a cloud project's. */
 const ownersFile = (project?: string) =>
   join(process.env['DATA'] ?? 'data', project ? `owner.${project}` : 'owner');
 
-/** Keeps the key to a cloud project's store, for all scripts of this machine. */
+/** Saves the key to a cloud project's store, for all scripts on this machine. */
 export function keepOwner(project: string, owner: Owner): void {
   const file = ownersFile(project);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, JSON.stringify(owner), { mode: 0o600 });
 }
 
-/** Undefined when this machine has no key. */
+/** Returns undefined if this machine has no key. */
 export function ownerOf(project?: string): Owner | undefined {
   const file = ownersFile(project);
   return existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as Owner) : undefined;

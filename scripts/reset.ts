@@ -1,4 +1,4 @@
-// `npm run reset`: puts the sample store in the place of everything that there is.
+// `npm run reset`: replaces all data on this machine with the sample store.
 import { resetSample } from '../server/hosts/local/reset.ts';
 import { asOwner, askHere, chosen, complain } from './owner.ts';
 

@@ -1,4 +1,4 @@
-// `npm run role -- <phone> <role> [page ids]`: gives a person a role.
+// `npm run role -- <phone> <role> [page ids]`: gives a user a role.
 import { type RoleCommand, giveRole } from '../server/roles.ts';
 import { asOwner, complain } from './owner.ts';
 

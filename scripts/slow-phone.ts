@@ -1,27 +1,27 @@
-// A phone with a slow processor on a slow network. The browser is asked for nothing but the time: whoever watches its network
-// or its console makes it read the whole program again, which no phone does.
+// Simulates a phone with a slow processor on a slow network. It asks the browser only for the time: watching its network or
+// console would make it parse the whole program again, which no phone does.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type Server, type Socket, connect, createServer } from 'node:net';
 import { chromium } from './chromium.mjs';
 
 const slowed = 4;
-/** Milliseconds there and back. */
+/** Round-trip time in milliseconds. */
 export const trip = 150;
-/** 1.6 Mbit/s, in bytes for each millisecond. */
+/** Bytes per millisecond: 1.6 Mbit/s. */
 export const rate = 200;
 const packet = 4000;
 
-/** Leads some ports to others, as slowly as a phone's network. */
+/** Forwards ports to others, as slowly as a phone's network. */
 export class SlowLine {
-  /** What the phone has loaded. */
+  /** How many bytes the phone has loaded. */
   bytes = 0;
-  /** The records among it. */
+  /** How many records were among them. */
   records = 0;
   private readonly servers: Server[] = [];
   private freeAt = 0;
 
-  /** From so many ports from `port` on to those from `to` on. */
+  /** Forwards `count` consecutive ports from `port` on to those from `to` on. */
   async open(port: number, to: number, count: number): Promise<void> {
     for (let n = 0; n < count; n++) {
       const server = createServer((phone) => this.carry(phone, connect(to + n, '127.0.0.1')));
@@ -51,7 +51,7 @@ export class SlowLine {
     store.on('error', () => phone.destroy());
   }
 
-  /** All connections share the bandwidth. */
+  /** Returns the milliseconds until data of this length arrives. All connections share the bandwidth. */
   private arrival(length: number): number {
     const now = performance.now();
     this.freeAt = Math.max(this.freeAt, now) + length / rate;
@@ -59,7 +59,9 @@ export class SlowLine {
   }
 }
 
-/** Timers that end within the same millisecond may overtake each other; what they do must not. */
+/**
+ * Returns a function that delays work and keeps its order. Timers that end within the same millisecond may overtake each other.
+ */
 function inOrder() {
   const waiting: (() => void)[] = [];
   return (work: () => void, delay = trip / 2) => {
@@ -73,7 +75,7 @@ export class SlowPhone {
   private tools?: WebSocket;
   private asked = 0;
 
-  /** Keeps what it remembers in `folder`. */
+  /** The browser stores its data in `folder`, so that another start can use it. */
   constructor(folder: string) {
     const flags = ['background-networking', 'component-update', 'sync', 'gpu', 'quic'];
     this.browser = spawn(
@@ -90,7 +92,7 @@ export class SlowPhone {
     );
   }
 
-  /** Opens the address in a tab of its own, where `watch` runs before the page. */
+  /** Opens the address in a new tab. The script `watch` runs before the page's own. */
   async open(address: string, watch: string): Promise<SlowTab> {
     this.tools ??= await this.connected();
     const { targetId } = await this.ask('Target.createTarget', { url: 'about:blank' });
@@ -158,7 +160,7 @@ export class SlowPhone {
 }
 
 export interface SlowTab {
-  /** Waits until the expression holds, and answers it. */
+  /** Waits until the expression is true, and returns its value. */
   until(expression: string): Promise<unknown>;
   close(): Promise<unknown>;
 }
