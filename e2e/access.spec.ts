@@ -22,7 +22,7 @@ type Attempt = [way: Way, target: string, data?: object];
 const all = (attempts: Attempt[], outcome: string) =>
   attempts.map((attempt) => `${outcome}: ${JSON.stringify(attempt)}`);
 
-/** Goes past the screens, and tells what came of each attempt. */
+/** Tries to access data without the app's screens. Returns the result of each attempt. */
 async function tryAll(page: Page, attempts: Attempt[]): Promise<string[]> {
   await page.addScriptTag({ content: await bundled('../../e2e/curious.ts') });
   const results: string[] = [];
@@ -78,7 +78,7 @@ test('nobody gives themselves a role or money', async ({ page }) => {
   await openSignIn(page);
   await askForCode(page, newNumber());
   await enterCode(page, code);
-  // The account is new, and still open for what the customer tells about themselves.
+  // The account is new, and the customer can still write their personal details.
   await expect(page.getByText(en.HOME.personal_details)).toBeVisible();
   const attempts: Attempt[] = [
     ['update', 'users/{me}', { role: 'admin' }],
@@ -97,7 +97,7 @@ test('whoever is blocked with the app open is signed out, and reads why', async 
   const [customer, admin] = [await phone(), await phone()];
   const phoneNo = await signUp(customer, 'Nina');
   await signIn(admin, people.admin);
-  // The page's address alone names nobody, and leads to everybody.
+  // Without a user in the URL, this page opens the list of all users.
   await admin.goto('/admin-allusers-details');
   await admin.getByRole('button', { name: phoneNo }).click();
   const person = admin.locator('app-admin-allusers-details');

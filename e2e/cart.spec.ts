@@ -20,19 +20,19 @@ test('a guest fills a cart, then signs in and finds it again', async ({ phone })
   await openShelf(guest);
   await add(guest, 'Tomatoes');
   await addAnother(guest, 'Tomatoes');
-  // A finger that taps twice means one.
+  // A double tap counts as one.
   await button(guest, `${en.CO_PRODUCT_GRID.add_item} Bananas`).dblclick({ delay: 60 });
   await openCart(guest);
   await expectInCart(guest, { Tomatoes: 2, Bananas: 1 });
 
-  // Without an account there is no order.
+  // Customers need an account to order.
   await button(guest, en.USER_CART.checkout).click();
   await button(guest, en.ORDER_SUMMARY.place_order).click();
   const phoneNo = newNumber();
   await askForCode(guest, phoneNo);
   await enterCode(guest, code);
   await introduce(guest, 'Gita', false);
-  // There is no way past the terms, and then it goes on where she was.
+  // Going back doesn't avoid the terms. Once she accepts them, she returns to the checkout.
   await expect(button(guest, en.TERMS_CONDITIONS.accept)).toBeVisible();
   await guest.goBack();
   await button(guest, en.TERMS_CONDITIONS.accept).click();
@@ -63,6 +63,6 @@ test('goods with quantity prices are taken in another quantity on their own page
   }
   await button(page, en.SHARED.update).click();
   await confirm(page, en.SHARED.data_saved, toCart);
-  // Of three each costs less.
+  // The price of one unit is lower if somebody buys three.
   await expect(line).toContainText('₹384.00');
 });

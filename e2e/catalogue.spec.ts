@@ -16,7 +16,7 @@ test('a product that the store adds is on the shelf, at its price', async ({ pho
   await editor.getByLabel('Discounted price (INR)').fill('180');
   await editor.locator('[contenteditable]').first().fill('Sharp and golden.');
   await editor.getByRole('checkbox', { name: 'Bakery' }).click();
-  // A hasty double tap must not add it twice.
+  // A double tap must not add the product twice.
   await button(admin, en.SHARED.save).dblclick();
   await confirm(admin, en.PRODUCT_SERVICE.product_added_successfully);
 

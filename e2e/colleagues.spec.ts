@@ -8,7 +8,7 @@ const texts = en.REFERRAL_SETTINGS;
 const field = (page: Page, label: string) =>
   page.locator('app-referral-settings').getByLabel(label);
 
-/** Opens an order from the staff's list, which shows older orders only when somebody scrolls to them. */
+/** Opens an order from the staff's list, which loads older orders only when somebody scrolls to them. */
 async function openSampleOrder(page: Page, product: string): Promise<void> {
   const order = page.locator('ion-card').filter({ hasText: product, visible: true });
   await page.mouse.move(200, 500);
@@ -46,7 +46,7 @@ test('two colleagues change one offer', async ({ phone }) => {
   }
   await first.getByLabel(en.OFFER_CREATE.offer_name).fill('Tea week');
   await second.getByRole('textbox', { name: en.OFFER_CREATE.offer_description }).fill('Hurry!');
-  // A tap on the wrong arrow.
+  // Going back by mistake doesn't lose the changes.
   for (const back of [() => button(second, en.SHARED.go_back).click(), () => second.goBack()]) {
     await back();
     await confirm(second, en.SHARED.leave_unsaved, en.SHARED.no);
@@ -84,7 +84,7 @@ test('what the staff hand over is off the way of its agent, who still takes the 
   await button(agent, en.DELIVERY_ORDER_DETAILS.cash_received).click();
   await confirm(agent, '?', en.SHARED.yes);
   await confirm(agent, en.DELIVERY_ORDER_DETAILS.payment_status_changed_successfully);
-  // The tab itself lies beneath its frame.
+  // Click the segment button, because the tab itself is covered by its frame.
   await agent.locator('ion-segment-button').filter({ hasText: en.SHARED.delivered }).click();
   await expect(listed(agent, number)).toBeVisible();
 });

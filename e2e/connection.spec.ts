@@ -39,7 +39,7 @@ const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
       /orders-placeOrder/,
       async (route) => {
         const address = route.request().url();
-        // Only browsers know the names under localhost.
+        // Only browsers can resolve the names under localhost.
         await route.fetch({ url: address.replace(/\w+\.localhost/, 'localhost') });
         await line.setOffline(true);
         await route.abort();
@@ -63,7 +63,7 @@ for (const [what, fail] of Object.entries(failures)) {
     await button(page, en.ORDER_SUMMARY.place_order).click();
     await confirm(page, en.ORDER_SUMMARY.order_placed_alert_message);
 
-    // It leads to the order. Behind that stand all of them, and then no checkout any more.
+    // The app opens the order. Going back leads to the list of orders, and then to the cart, but not to the checkout.
     await expect(page).toHaveURL(/user-order-details/);
     await page.goBack();
     await expect(page.getByRole('button', { name: en.USER_ORDER_HISTORY.view_order })).toHaveCount(

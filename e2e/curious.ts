@@ -1,4 +1,4 @@
-// What a curious customer can do in a browser's console: the store's own client, signed in as the app is.
+// What a curious customer can do in a browser's console, with the store's own client and signed in like the app.
 import { initializeApp } from 'firebase/app';
 import { connectAuthEmulator, browserLocalPersistence, initializeAuth } from 'firebase/auth';
 import {
@@ -38,7 +38,7 @@ const ways = {
 };
 export type Way = keyof typeof ways;
 
-/** Answers "done", or why it was refused. "{me}" stands for the own id. */
+/** Returns "done" or the error code. "{me}" stands for the user's own ID. */
 export async function attempt(way: Way, target: string, data: object): Promise<string> {
   await auth.authStateReady();
   const fill = (text: string) => text.replaceAll('{me}', auth.currentUser!.uid);

@@ -4,7 +4,7 @@ import { openTab, people, signIn, signUp } from './people.ts';
 import { test } from './phones.ts';
 import { add, checkOut, openCart, openOrder, openShelf, placeOrder } from './shopping.ts';
 
-// In none of them is it ever the same day for long.
+// These time zones are 25 hours apart, so it is never the same day in both.
 for (const [here, there] of [
   ['Pacific/Pago_Pago', 'Pacific/Kiritimati'],
   ['Pacific/Kiritimati', 'Pacific/Pago_Pago'],

@@ -6,7 +6,7 @@ import { onShelf, openShelf } from './shopping.ts';
 const hasFocus = (target: Locator) =>
   target.evaluate((it) => (it.getRootNode() as Document | ShadowRoot).activeElement === it);
 
-/** Goes there by Tab alone. */
+/** Moves the focus to an element with the Tab key only. */
 async function reach(target: Locator): Promise<void> {
   await expect(target).toBeVisible();
   for (let step = 0; step < 200 && !(await hasFocus(target)); step++) {

@@ -8,7 +8,7 @@ import { add, checkOut, openCart, openOrder, placeOrder } from './shopping.ts';
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 5;
 test.use({ baseURL: `http://localhost:${port}` });
 
-/** Fills in the open form's fields by their labels, of which an amount's goes on with its unit. */
+/** Fills in fields of the open form by their labels. The label of an amount may continue with its unit. */
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [label, text] of Object.entries(fields)) {
     const named = page.getByLabel(new RegExp(`^${label.replace(/[()]/g, '.')}( \\(|$)`));
@@ -83,7 +83,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
     [coupon.max_discount]: '50',
   });
   await save(owner, coupon.new_coupon_code_generated_successfully);
-  // Its products can be chosen at once.
+  // Once the coupon is saved, its products can be chosen.
   await expect(button(owner, coupon.add_products)).toBeVisible();
 
   await owner.goto('/offer-create');
@@ -101,7 +101,8 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await button(owner, en.HOME.save).click();
   await expect(owner).toHaveURL(/admin-banners/);
 
-  // A customer who has left the app open finds all of it the next day, once the banner has its copies.
+  // A customer who has left the app open sees everything the next day, as soon as the server has made the smaller copies of the
+  // banner.
   await expect(async () => {
     await takeOutNextDay(customer);
     await expect(customer.locator('app-home-banners img')).toBeVisible({ timeout: 5000 });
@@ -109,7 +110,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await expect(customer.getByText('Hill Grocery')).toBeVisible();
   await expect(customer.getByText(en.SHOP_CATEGORIES.no_sections)).toHaveCount(0);
   await join(customer, 'Asha', false);
-  // The store, which has gone to sleep, hasn't opened her conversation yet.
+  // This server's reactions run late (`REACTIONS_LATE_BY`), so the customer's chat may not exist yet.
   await openTab(customer, en.SIDEMENU.chat);
   await customer.getByPlaceholder(en.CHAT_BOT.type_a_message).fill('Have you any figs?');
   await button(customer, en.BROADCAST_MSG.send).click();
@@ -126,7 +127,7 @@ test('a shop that begins empty is set up in the app, and sells', async ({ phone 
   await customer.getByText(en.APPLY_COUPONS.header_text).click();
   await fill(customer, { [en.APPLY_COUPONS.enter_coupon_ph]: 'HELLO' });
   await button(customer, en.APPLY_COUPONS.apply).click();
-  // 100, less 10 %, and 40 for the way.
+  // 100, minus 10 %, plus 40 for the delivery.
   await expect(customer.locator('app-order-summary ion-footer')).toContainText('130.00');
   await openOrder(customer, await placeOrder(customer));
   await expect(customer.locator('app-user-order-details')).toContainText('Green tea');

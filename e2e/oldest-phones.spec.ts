@@ -4,7 +4,7 @@ import type { CompatStatement, Identifier } from '@mdn/browser-compat-data/types
 import { expect, test } from '@playwright/test';
 import { parseAst } from 'rolldown/parseAst';
 
-/** What the list of browsers calls them, and what their makers' documentation does. */
+/** The browsers' names in `.browserslistrc`, and in the compatibility data. */
 const names = { ios_saf: 'safari_ios', chrome: 'chrome_android' } as const;
 
 const oldest = Array.from(
@@ -22,10 +22,13 @@ const isEverywhere = ({ support }: CompatStatement) =>
       ),
   );
 
-/** Here all functions belong to the object itself. */
+/** Whether an object only has static functions. */
 const isToolbox = (name: string) => ['Atomics', 'Intl', 'JSON', 'Math', 'Reflect'].includes(name);
 
-/** What some of these browsers lack, as "new Temporal", "URL.parse" and ".toHex", which any object could have. */
+/**
+ * Returns what some of these browsers lack, such as "new Temporal", "URL.parse" and ".toHex". The last form can be a method of
+ * any object.
+ */
 function findMissing(): string[] {
   const [missing, present] = [new Set<string>(), new Set<string>()];
   const all = { ...mdn.javascript.builtins, ...mdn.api } as Record<string, Identifier>;
@@ -36,7 +39,7 @@ function findMissing(): string[] {
       if (!__compat || key === name || key.endsWith('_event')) continue;
       const member = key.replace('_static', '');
       const isStatic = member !== key || isToolbox(name);
-      // Who can't have the object can't call it either.
+      // Methods of a missing object can't be called: `new` has already been reported.
       if (!isKnown && !isStatic) continue;
       const isHere = isKnown && isEverywhere(__compat);
       if (isHere) present.add(`.${member}`);
@@ -55,7 +58,7 @@ const nameOf = (key: unknown, isComputed: unknown): string | undefined => {
   return key.type === 'Identifier' && !isComputed ? String(key['name']) : undefined;
 };
 
-/** What a program calls, and what it has itself or looks for before. */
+/** Collects what a program calls, and what it defines itself or checks before it calls it. */
 function read(program: unknown, calls: Set<string>, minds: Set<string>): void {
   const visit = (node: unknown, parent?: Node): void => {
     if (!isNode(node)) return;
@@ -75,7 +78,7 @@ function read(program: unknown, calls: Set<string>, minds: Set<string>): void {
   visit(program);
 }
 
-/** The PDF viewer brings these along where they are missing, or tries them first. */
+/** The PDF viewer defines these if they are missing, or tries them first. */
 const lent = [
   'AbortSignal.any',
   'ImageDecoder.isTypeSupported',

@@ -13,7 +13,7 @@ import {
   placeOrder,
 } from './shopping.ts';
 
-/** The timeline on the open screen has come so far. */
+/** Expects the timeline on the open screen to show exactly these steps as done. */
 async function expectReached(page: Page, ...steps: string[]): Promise<void> {
   const reached = page.locator('app-order-timeline li:not(.status-missing)');
   await expect(reached.filter({ visible: true }).getByRole('heading')).toHaveText(steps);
@@ -34,7 +34,7 @@ test('an order, from the first tap to the door', async ({ phone }) => {
     signIn(otherAgent, people.otherAgent).then(() => openTab(otherAgent, en.SIDEMENU.orders)),
   ]);
 
-  // The customer finds tomatoes, fills the cart, gives an address and orders.
+  // The customer finds tomatoes, fills the cart, enters an address and orders.
   await openShelf(customer);
   await add(customer, 'Tomatoes');
   await add(customer, 'Sunflower oil 1 l');
@@ -44,7 +44,7 @@ test('an order, from the first tap to the door', async ({ phone }) => {
   await openOrder(customer, number);
   await expectReached(customer, 'Placed');
 
-  // The administrator, whose list was open all the time, confirms it and names an agent.
+  // The administrator has had the list open all the time. They confirm the order and choose an agent.
   await confirmOrder(admin, number);
   await expectReached(customer, 'Placed', 'Confirmed');
   await openOrder(admin, number);
@@ -52,17 +52,18 @@ test('an order, from the first tap to the door', async ({ phone }) => {
   await admin.getByRole('radio', { name: 'Dev' }).click();
   await confirm(admin, en.ORDER_DETAILS.delivery_agent_assigned_msg);
 
-  // The customer is asked to pay, and will do so in cash.
+  // The customer is asked to pay, and chooses cash.
   await button(customer, en.USER_ORDER_DETAILS.do_payment).click();
   const cash = customer.getByRole('button', { name: en.SHARED.cash_on_delivery });
   await cash.waitFor();
-  // What came later would move it under the finger.
+  // Anything that loads after this button would move it while the customer taps.
   expect(await customer.locator('app-delivery-time').isVisible()).toBe(true);
   await cash.click();
   await agreeToPay(customer);
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
 
-  // The agent, and no other, finds it in the list, sets out, and hands the goods over for the customer's code.
+  // Only the chosen agent finds the order in the list. They set out, and hand over the products in exchange for the customer's
+  // code.
   await expect(listed(agent, number)).toBeVisible();
   await expect(listed(otherAgent, number)).toBeHidden();
   await openOrder(agent, number);
@@ -73,7 +74,7 @@ test('an order, from the first tap to the door', async ({ phone }) => {
     .getByRole('alertdialog')
     .getByRole('button', { name: en.DELIVERY_NAVIGATION.finish })
     .click();
-  // The agent has read what to collect.
+  // The question names the amount that the agent has to collect.
   await confirm(
     agent,
     en.DELIVERY_ORDER_DETAILS.cash_received_sure_alert_msg.split(' {{')[0]!,

@@ -15,14 +15,14 @@ import {
 
 async function payByCard(page: Page): Promise<void> {
   await button(page, en.USER_ORDER_DETAILS.do_payment).click();
-  // Stripe's stand below the other gateway's.
+  // Two gateways accept cards. Stripe is the lower one.
   await page.getByText(en.SHARED.credit_debit_cards).last().click();
   await agreeToPay(page);
   await page.locator('#card-element input').fill('4242 4242 4242 4242');
   await button(page, en.ORDER_PAYMENT.complete_payment).click();
 }
 
-/** A new customer's order, for 200, which the store has confirmed. */
+/** Creates an order of a new customer that costs 200, and lets the store confirm it. */
 async function orderToPay(phone: () => Promise<Page>): Promise<[customer: Page, number: string]> {
   const [customer, admin] = [await phone(), await phone()];
   await Promise.all([
@@ -48,7 +48,7 @@ test('money that was taken while the connection broke is recorded later, not tak
     const isCharge = request.method() === 'POST' && charge.test(request.url());
     if (isCharge) charged.add((request.postDataJSON() as { data: { token: string } }).data.token);
   });
-  // The card is charged, but the customer closes the app before it hears of that.
+  // The card is charged, but the customer closes the app before it gets the response.
   const isCharged = new Promise<void>((resolve) => {
     void customer.route(charge, (route) => void route.fetch().then(() => resolve()));
   });
@@ -56,7 +56,7 @@ test('money that was taken while the connection broke is recorded later, not tak
   await payByCard(customer);
   await isCharged;
 
-  // Back there, it has the store look for the charge.
+  // When the app is opened again, it asks the server to look for the charge.
   await customer.route(/payments-saveOrderPaymentDetails/, (route) => route.abort(), { times: 1 });
   await customer.goto('/tabs/tabs/user-order-history');
   await openOrder(customer, number);
@@ -74,7 +74,7 @@ test('money that was taken while the connection broke is recorded later, not tak
 
 test('a booking counts as paid, though the first answer gets lost', async ({ page }) => {
   await signIn(page, people.customer);
-  // The home opens below the product, and takes its greeting with it.
+  // This opens the home page below the product, so its pop-up doesn't get in the way.
   await page.goto('/product-details/deep-cleaning/');
   await button(page, en.PRODUCT_DETAILS.book_now).click();
   await page.getByText('02:00 PM – 06:00 PM').click();
@@ -86,7 +86,7 @@ test('a booking counts as paid, though the first answer gets lost', async ({ pag
   await page.route(
     /bookings-pay$/,
     async (route) => {
-      // Only browsers know the names under localhost.
+      // Only browsers can resolve the names under localhost.
       const url = route
         .request()
         .url()
@@ -96,7 +96,7 @@ test('a booking counts as paid, though the first answer gets lost', async ({ pag
     },
     { times: 1 },
   );
-  // A browser drops clicks on a page that it hasn't painted yet.
+  // Use the keyboard, because a browser ignores clicks on a page that it hasn't painted yet.
   const pay = page.frameLocator('iframe').getByRole('button', { name: 'Pay', exact: true });
   await pay.press('Enter');
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
@@ -120,9 +120,9 @@ test('the wallet pays its part of a transfer, though the answer to the proof get
   await button(customer, en.CUSTOM_PAYMENT_OPTION.complete_payment).click();
   await isLost;
   await confirm(customer, en.ORDER_SERVICE.order_has_been_placed_successfully);
-  // The store's welcome.
+  // The wallet pays the amount that each new customer gets.
   await expect(customer.getByText('-₹25.00')).toBeVisible();
-  // No way back leads into the payment once more.
+  // Going back doesn't lead to the payment again.
   await backToOrders(customer);
   await customer.goBack();
   await expect(customer).toHaveURL(/user-cart/);

@@ -1,10 +1,10 @@
 import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 
-/** The tests' server takes this code from everybody. */
+/** The code that the tests' server accepts for every phone number. */
 export const code = '123456';
 
-/** People of the sample store, by their numbers without the country code. */
+/** People of the sample store, by their phone numbers without the country code. */
 export const people = {
   admin: '9000000001',
   manager: '9000000002',
@@ -16,31 +16,31 @@ export const people = {
   blocked: '9000000008',
 };
 
-/** A number that nobody has used yet. */
+/** Returns a number that nobody has used yet. */
 export const newNumber = () => `8${String(Math.random()).slice(2, 11).padEnd(9, '7')}`;
 
-/** The part of the screen in front; Ionic keeps the ones behind it. */
+/** Finds a button on the visible screen. Ionic keeps the earlier screens in the page. */
 export const button = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true });
 
 export const openTab = (page: Page, name: string) =>
   page.getByRole('tab', { name, exact: true }).click();
 
-/** A label as the screen shows it, with this in place of its placeholder. */
+/** Returns a label as the screen shows it, with `value` instead of its placeholder. */
 export const filled = (label: string, value: string) => label.replace(/\{\{\w+\}\}/, value);
 
-/** Reads a message or a question of the app, and answers it. */
+/** Waits for a message or a question of the app, and taps a button in it. */
 export async function confirm(page: Page, message: string, answer = en.SHARED.ok): Promise<void> {
   const alert = page.getByRole('alertdialog').filter({ hasText: message });
   await alert.getByRole('button', { name: answer, exact: true }).click();
   await expect(alert).toBeHidden();
 }
 
-/** Says yes to a payment, for which the app names the sum and the way. */
+/** Confirms a payment. The app asks first, and names the amount and the payment method. */
 export const agreeToPay = (page: Page, question = 'Pay ₹') =>
   confirm(page, question, en.SHARED.yes);
 
-/** Starts the app, which the store greets with a pop-up. */
+/** Opens the app, and closes the pop-up with which the store greets people. */
 export async function openApp(page: Page): Promise<void> {
   await page.goto('/');
   await page.locator('app-promo-popup .close').click();
@@ -71,7 +71,7 @@ export async function enterCode(page: Page, digits: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-/** From the first start to the signed-in person's tabs. */
+/** Opens the app and signs in a user who has an account. */
 export async function signIn(page: Page, phoneNo: string): Promise<void> {
   await openSignIn(page);
   await askForCode(page, phoneNo);
@@ -79,13 +79,13 @@ export async function signIn(page: Page, phoneNo: string): Promise<void> {
   await expect(page).toHaveURL(/shop-categories/);
 }
 
-/** A new customer, from the first start to the shop. Answers the number, for signing in on another phone. */
+/** Opens the app and signs up a new customer. Returns the phone number, so that they can sign in on another phone. */
 export async function signUp(page: Page, name: string): Promise<string> {
   await openApp(page);
   return join(page, name);
 }
 
-/** The same in an app that is open already. */
+/** Signs up a new customer in an app that is already open. */
 export async function join(page: Page, name: string, hasTerms = true): Promise<string> {
   const phoneNo = newNumber();
   await chooseSignIn(page);
@@ -96,7 +96,7 @@ export async function join(page: Page, name: string, hasTerms = true): Promise<s
   return phoneNo;
 }
 
-/** What the shop asks of a number that it doesn't know yet. */
+/** Fills in what the store asks of new customers. */
 export async function introduce(page: Page, name: string, hasTerms = true): Promise<void> {
   await page.getByLabel(en.SHARED.name).filter({ visible: true }).fill(name);
   await button(page, en.HOME.save).click();

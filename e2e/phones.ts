@@ -5,7 +5,7 @@ import {
   test as base,
 } from '@playwright/test';
 
-/** For stories of several people: each call of `phone` unpacks another new one. */
+/** For tests with several people: each call of `phone` returns a page on another new phone. */
 export const test = base.extend<{ phone: (more?: BrowserContextOptions) => Promise<Page> }>({
   phone: async ({ browser }, use) => {
     const phones: BrowserContext[] = [];

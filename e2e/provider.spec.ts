@@ -7,7 +7,7 @@ import { agreeToPay, button, code, confirm, openTab, people, signIn } from './pe
 import { test } from './phones.ts';
 import { backToOrders, openOrder } from './shopping.ts';
 
-// A store of its own, in this very process: whatever it asks the providers, their stand-ins answer.
+// Runs a store in this process, so that `fetch` can be replaced: stand-ins answer its requests to the payment gateways.
 const port = Number(process.env['E2E_PORT'] ?? 4310) + 10;
 test.use({ baseURL: `http://localhost:${port}` });
 const there = new FakeGateways();
@@ -19,7 +19,7 @@ test.beforeAll(async () => {
   await serve(port, 'dist/app/browser');
 });
 
-/** What the providers' own scripts do, as far as the app uses them. The customer answers by a button. */
+/** Stand-ins for the gateways' own scripts, with the functions that the app uses. The customer answers with a button. */
 const ask = `window.ask = (text) => new Promise((answer) => {
   const button = Object.assign(document.createElement('button'), { textContent: text });
   button.style.cssText = 'position: fixed; inset: 40% 0; z-index: 2147483647';
@@ -121,7 +121,7 @@ test('orders are paid at the providers themselves once the owner has set their k
   await owner.getByLabel(text.client_id).fill(paypal.client_id);
   await owner.getByLabel(text.app_id).fill(cashfree.appId);
   await save();
-  // The sandbox's secrets are worth nothing there.
+  // The secrets of the sandbox aren't valid at the gateways.
   const warnings = owner.getByText(text.missing_keys.replace('{{keys}}', ''));
   await expect(warnings).toHaveCount(5);
   await owner.getByLabel(text.paytm_key).fill(paytm.key);
@@ -151,7 +151,7 @@ test('orders are paid at the providers themselves once the owner has set their k
   };
   const tap = (words: string) => () => customer.getByText(words).click();
 
-  // Two providers take cards.
+  // Two gateways accept cards.
   const cards = en.SHARED.credit_debit_cards;
   await pay('ORD1013', `${cards} Razorpay`, tap(`Pay INR 76908 to ${razorpay.id}`));
   await pay('ORD1012', `${cards} Stripe`, async () => {
@@ -166,7 +166,8 @@ test('orders are paid at the providers themselves once the owner has set their k
     await page.getByText('Pay with Cashfree').click();
   });
 
-  // The app is closed before Razorpay tells it of the payment: back there, it has the store look.
+  // The app is closed before it hears from Razorpay about the payment. When it is opened again, it asks the server to look for
+  // it.
   await choose('ORD1010', `${cards} Razorpay`);
   isHeard = false;
   await customer.getByText(`to ${razorpay.id}`).click();

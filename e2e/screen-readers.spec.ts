@@ -26,7 +26,7 @@ for (const person of ['customer', 'admin'] as const) {
       await page.goto(screen);
       await expect(page.locator('ion-content').filter({ visible: true }).last()).toHaveText(/\w/);
       await page.evaluate(axe.source);
-      // A name follows what a button shows a frame later.
+      // Repeat the check, because a button's name is updated one frame after its content.
       await expect.poll(faults, screen).toEqual([]);
     }
   });

@@ -7,7 +7,7 @@ import { test } from './phones.ts';
 
 declare const program: { attempt: typeof attempt };
 
-/** Three pages of a listing, and six of what a search finds. */
+/** Enough products for three pages of a category or brand, and for six pages of search results. */
 const count = 105;
 
 async function fillShelf(admin: Page): Promise<void> {
@@ -20,7 +20,7 @@ async function fillShelf(admin: Page): Promise<void> {
       discountedPrice: 10,
       status: true,
       brands: ['cellar'],
-      // They come last in the lists of other journeys.
+      // Sorted last, so that they don't change the lists in other tests.
       sortedAt: -n,
     });
     const numbers = Array.from({ length: last }, (_, n) => n + 1);
@@ -52,7 +52,7 @@ test('a shelf of several pages is shown to its end', async ({ phone }) => {
   await button(guest, en.SHARED.search).click();
   const search = guest.getByRole('searchbox');
   await search.fill(`jar ${count}`);
-  // In the cloud, the search hears of new goods a little later.
+  // In the cloud, the search finds new products only after a while.
   await expect(async () => {
     await search.press('Enter');
     const first = guest.locator('app-general-face').first();

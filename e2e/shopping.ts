@@ -2,13 +2,13 @@ import { type Page, expect } from '@playwright/test';
 import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm } from './people.ts';
 
-// Who speaks another language than English gives its `text`.
+// Tests in another language than English pass its texts as `text`.
 
-/** Goods of the sample store, which stand beside each other under their brand. */
+/** A brand of the sample store, with the products that the tests buy. */
 const brand = 'Green Field';
 
 export async function openShelf(page: Page): Promise<void> {
-  // The home draws its sections as somebody scrolls to them.
+  // The home page renders its sections only when somebody scrolls to them.
   await page.mouse.move(195, 500);
   await expect(async () => {
     await page.mouse.wheel(0, 500);
@@ -25,7 +25,9 @@ export async function add(page: Page, name: string, text = en): Promise<void> {
   await button(page, `${text.CO_PRODUCT_GRID.add_item} ${name}`).click();
 }
 
-/** One more of what is in the cart already. Right after "Add" the tap may count as its second half. */
+/**
+ * Adds one more of a product that is in the cart. Repeats the tap, because right after "Add" it may be ignored as a double tap.
+ */
 export async function addAnother(page: Page, name: string): Promise<void> {
   const more = button(page, `${en.SHARED.more} ${name}`);
   const count = more.locator('..').locator('span');
@@ -36,7 +38,7 @@ export async function addAnother(page: Page, name: string): Promise<void> {
   }).toPass();
 }
 
-/** The number on the button that leads to the cart. */
+/** Finds the button that leads to the cart, with the number of products in it. */
 export const cartButton = (page: Page) => page.locator('.cart-btn').filter({ visible: true });
 
 export async function openCart(page: Page): Promise<void> {
@@ -44,7 +46,7 @@ export async function openCart(page: Page): Promise<void> {
   await expect(page).toHaveURL(/user-cart/);
 }
 
-/** Exactly these goods lie in the open cart. */
+/** Expects exactly these products in the open cart. */
 export async function expectInCart(page: Page, goods: Record<string, number>): Promise<void> {
   const cart = page.locator('app-user-cart');
   await expect(cart.getByRole('heading', { level: 3 })).toHaveText(Object.keys(goods));
@@ -52,7 +54,7 @@ export async function expectInCart(page: Page, goods: Record<string, number>): P
   await expect(quantities).toHaveText(Object.values(goods).map(String));
 }
 
-/** From the open cart to the order's summary; a first order needs an address. */
+/** Goes from the open cart to the order summary, and enters the address that a first order needs. */
 export async function checkOut(page: Page, text = en): Promise<void> {
   await button(page, text.USER_CART.checkout).click();
   const form = page.locator('app-new-address');
@@ -63,11 +65,11 @@ export async function checkOut(page: Page, text = en): Promise<void> {
   await page.getByRole('radio', { name: 'Delhi', exact: true }).click();
   await form.getByLabel(text.NEW_ADDRESS.pincode).fill('110001');
   await button(page, text.NEW_ADDRESS.deliver_here).click();
-  // The store has said what it costs.
+  // The button is enabled when the server has sent the price.
   await expect(button(page, text.ORDER_SUMMARY.place_order)).toBeEnabled();
 }
 
-/** From the summary to the order, and back to all of them. Answers its number. */
+/** Places the order from the order summary, and goes to the list of orders. Returns the order's number. */
 export async function placeOrder(page: Page, text = en): Promise<string> {
   await button(page, text.ORDER_SUMMARY.place_order).click();
   await confirm(page, text.ORDER_SUMMARY.order_placed_alert_message, text.SHARED.ok);
@@ -79,14 +81,14 @@ export async function placeOrder(page: Page, text = en): Promise<string> {
   return number;
 }
 
-/** From the order to which the store's good news have led. */
+/** Goes back to the list from the order that the app opened after it was placed or paid. */
 export const backToOrders = (page: Page, text = en) =>
   page
     .locator('app-user-order-details')
     .getByRole('button', { name: text.SHARED.go_back, exact: true })
     .click();
 
-/** An order in the open list. */
+/** Finds an order in the open list. */
 export const listed = (page: Page, number: string) =>
   page.locator('ion-card').filter({ hasText: `: ${number}`, visible: true });
 
@@ -95,7 +97,7 @@ export async function openOrder(page: Page, number: string): Promise<void> {
   await view.click();
 }
 
-/** As the administrator, from the list of orders. */
+/** Confirms an order as the administrator, from the list of orders. */
 export async function confirmOrder(page: Page, number: string): Promise<void> {
   await openOrder(page, number);
   await button(page, en.ORDER_DETAILS.confirm).click();

@@ -32,7 +32,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await enterCode(page, '000000');
   await expect(page.getByText(en.AUTH_SERVICE.otp_did_not_match)).toBeVisible();
 
-  // A code serves once, also when its answer gets lost.
+  // A code can only be used once, even if the response gets lost.
   const answer = /signInWithPhoneNumber/;
   await page.route(answer, async (route) => {
     await route.fetch();
@@ -44,7 +44,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await enterCode(page, code);
   await expect(page.getByText(en.AUTH_SERVICE.otp_used_up)).toBeVisible();
   await button(page, HOME.resend_otp).click();
-  // It is on its way.
+  // A new code has been sent.
   await expect(page.getByRole('timer')).toBeVisible();
   await enterCode(page, code);
 
@@ -56,7 +56,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await page.getByLabel(HOME.email).fill('nina@example.com');
   await button(page, HOME.save).click();
 
-  // The terms wait for who begins anew in place of accepting them.
+  // Customers who restart the app instead of accepting the terms have to accept them then.
   await expect(button(page, en.TERMS_CONDITIONS.accept)).toBeVisible();
   await page.goto('/');
   await button(page, en.TERMS_CONDITIONS.accept).click();
@@ -69,7 +69,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
     SIDEMENU.offers,
   ]);
 
-  // The next start knows her.
+  // After the next start, she is still signed in.
   await openApp(page);
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await expect(page.getByRole('heading', { name: 'Nina' })).toBeVisible();
@@ -78,7 +78,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await expect(button(page, SIDEMENU.login_signup)).toBeVisible();
 
-  // A link to what is somebody's own leads there once they have signed in.
+  // A link to a personal page opens that page after the sign-in.
   await page.goto('/user-wallet');
   await button(page, en.SHARED.login).click();
   await askForCode(page, people.customer);
@@ -134,7 +134,7 @@ test('whoever deletes the own account is a guest again, and can come back', asyn
   await question.getByRole('textbox').fill(en.SHARED.delete);
   await question.getByRole('button', { name: en.SHARED.delete, exact: true }).click();
   await expect(page).toHaveURL(/shop-categories/);
-  // Either may lie over the other.
+  // The pop-up and the message may cover each other, so close them in any order.
   await Promise.all([
     page.locator('app-promo-popup .close').click(),
     confirm(page, en.PROFILE.account_deleted),
@@ -143,7 +143,7 @@ test('whoever deletes the own account is a guest again, and can come back', asyn
   await page.goto('/user-bookings');
   const signIn = button(page, en.SHARED.login);
   await expect(signIn).toBeVisible();
-  // What the store refuses isn't asked for over and over.
+  // The screen doesn't keep repeating a request that the server refuses.
   const changes = page.locator('app-user-bookings').evaluate(async (screen) => {
     const seen: MutationRecord[] = [];
     new MutationObserver((more) => seen.push(...more)).observe(screen, {

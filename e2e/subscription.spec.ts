@@ -31,7 +31,7 @@ test('a subscription begins with the cash for its order', async ({ phone }) => {
   await agreeToPay(customer);
   await confirm(customer, en.ORDER_PAYMENT.payment_mode_to_cash_msg);
 
-  // Somebody has to go there for it.
+  // An agent has to go to the customer for the cash.
   await openOrder(admin, number);
   await button(admin, en.ORDER_DETAILS.dispatch).click();
   await confirm(admin, en.ORDER_DETAILS.order_dispatched_msg);

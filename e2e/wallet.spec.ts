@@ -4,12 +4,12 @@ import { agreeToPay, button, confirm, filled, signUp } from './people.ts';
 
 const { SHARED, SIDEMENU, USER_WALLET, WALLET_SERVICE } = en;
 
-/** Goes to a gateway's payment page, and does there what the customer does. */
+/** Opens a gateway's payment page, and pays or declines there. */
 async function payWith(page: Page, mode: string, answer: 'Pay' | 'Decline'): Promise<void> {
   await button(page, mode).click();
   await agreeToPay(page, `by ${mode}?`);
   const gateway = page.frameLocator('iframe[name="gateway"]');
-  // A browser drops clicks on a page that it hasn't painted yet.
+  // Use the keyboard, because a browser ignores clicks on a page that it hasn't painted yet.
   await gateway.getByRole('button', { name: answer }).press('Enter');
 }
 
@@ -19,7 +19,7 @@ test('a customer fills the wallet, as far as the gateway takes the money', async
   await button(page, SIDEMENU.my_wallet).click();
   const wallet = page.locator('app-user-wallet');
   const balance = wallet.locator('dd').first();
-  // The store's welcome.
+  // The amount that each new customer gets.
   await expect(balance).toHaveText('₹25.00');
 
   const amount = wallet.getByRole('textbox', { name: USER_WALLET.enter_amount });
@@ -47,7 +47,7 @@ test('a customer fills the wallet, as far as the gateway takes the money', async
   const amounts = page.locator('app-wallet-transactions-modal .num');
   await expect(amounts).toHaveText(['+₹80.50', '+₹500.00', '+₹25.00']);
 
-  // The gateways' own pages don't lie in the way.
+  // Going back doesn't lead to the gateways' pages.
   await button(page, SHARED.cancel).click();
   await button(page, SHARED.go_back).click();
   await expect(page).toHaveURL(/shop-categories/);
