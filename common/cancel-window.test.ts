@@ -12,6 +12,9 @@ it.each([
   [cash, '', 1e9, true],
   [unpaid, '1:30', 1e9, true],
   [{ payment: { completed: true, mode: 'stripe' } }, '1:30', 90, false],
-])('%j, window %s, %d seconds after the order: %s', (order, window, seconds, may) => {
-  expect(canStillCancel(order, seconds * 1000, window)).toBe(may);
-});
+])(
+  'with %j and the time limit "%s", an order can be cancelled after %d seconds: %s',
+  (order, window, seconds, may) => {
+    expect(canStillCancel(order, seconds * 1000, window)).toBe(may);
+  },
+);

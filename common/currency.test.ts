@@ -7,7 +7,7 @@ test.each([
   // Rounded up, so that it isn't less than the price.
   ['JPY', 140.4, 141],
   ['KWD', 1.25, 1250],
-])('in %s, %d is %d of the smallest units', (currency, amount, units) => {
+])('converts %s %d to %d of the smallest unit', (currency, amount, units) => {
   expect(toSmallestUnit(amount, currency)).toBe(units);
   expect(fromSmallestUnit(units, currency)).toBeGreaterThanOrEqual(amount);
 });

@@ -39,36 +39,55 @@ function offered(rules: object, time: string, limits: TimeSlotLimit[] = []): str
 
 it.each([
   ['from the next day on', open, '10:00', '24el 25el 26el'],
-  ['on some weekdays', { ...open, deliveryDays: ['Friday'] }, '10:00', '25el'],
-  ['today, in what has not begun', today, '17:59', '23l 24el 25el 26el'],
-  ['in the hour that runs', today, '18:30', '23l 24el 25el 26el'],
-  ['not today, when nothing is left', today, '19:00', '23- 24el 25el 26el'],
-  ['not today, after its last hour', today, '20:00', '24el 25el 26el'],
-  ['with a notice into the next day', { ...open, minHrs: 14 }, '21:10', '24l 25el 26el'],
-  ['with a notice that costs today', { ...today, minHrs: 10 }, '19:00', '24el 25el 26el'],
-  ['with a notice of two days', { ...open, minHrs: 30 }, '20:00', '25el 26el'],
-  ['without a schedule', { ...open, isDeliverySchedule: false }, '10:00', ''],
-  ['without a window', { ...open, timeSchedules: [] }, '10:00', ''],
-  ['when it brings nothing', { ...open, isStoreDelivery: { isActive: false } }, '10:00', ''],
-])('offers windows %s', (_case, rules, time, windows) => {
+  ['only on some weekdays', { ...open, deliveryDays: ['Friday'] }, '10:00', '25el'],
+  ['today, if they have not begun', today, '17:59', '23l 24el 25el 26el'],
+  ['today, if they have begun in this hour', today, '18:30', '23l 24el 25el 26el'],
+  ['none today, if all have begun', today, '19:00', '23- 24el 25el 26el'],
+  ['none today after the last delivery time', today, '20:00', '24el 25el 26el'],
+  [
+    'with a minimum notice that ends the next day',
+    { ...open, minHrs: 14 },
+    '21:10',
+    '24l 25el 26el',
+  ],
+  [
+    'with a minimum notice that excludes today',
+    { ...today, minHrs: 10 },
+    '19:00',
+    '24el 25el 26el',
+  ],
+  ['with a minimum notice of more than a day', { ...open, minHrs: 30 }, '20:00', '25el 26el'],
+  ['none without a schedule', { ...open, isDeliverySchedule: false }, '10:00', ''],
+  ['none if the store has set none', { ...open, timeSchedules: [] }, '10:00', ''],
+  [
+    'none if the store does not deliver',
+    { ...open, isStoreDelivery: { isActive: false } },
+    '10:00',
+    '',
+  ],
+])('returns the time slots: %s', (_case, rules, time, windows) => {
   expect(offered(rules, time)).toBe(windows);
 });
 
 it.each([
-  ['full', { ...early, active: true, orderLimit: 5, orderCreated: 5 }, '24l'],
-  ['closed', { ...early, active: false, orderLimit: 5 }, '24l'],
-  ['with room', { ...early, active: true, orderLimit: 5, orderCreated: 4 }, '24el'],
-  ['of other windows', { ...early, start: '08:00 AM', active: false }, '24el'],
-])('a day offers no window without room: limits %s', (_case, limit, windows) => {
+  ['a full one', { ...early, active: true, orderLimit: 5, orderCreated: 5 }, '24l'],
+  ['a closed one', { ...early, active: false, orderLimit: 5 }, '24l'],
+  ['but not one with room', { ...early, active: true, orderLimit: 5, orderCreated: 4 }, '24el'],
+  [
+    'but not for the limit of another time slot',
+    { ...early, start: '08:00 AM', active: false },
+    '24el',
+  ],
+])('leaves out time slots without room: %s', (_case, limit, windows) => {
   expect(offered({ ...open, maxDaysOfDelivery: 1 }, '10:00', [limit])).toBe(windows);
 });
 
-it('brings nothing on a day that is full', () => {
+it('offers no delivery on a day without free time slots', () => {
   const limits = [early, late].map((window) => ({ ...window, active: false }));
   expect(offered(open, '10:00', limits)).toBe('25el 26el');
 });
 
-it('a window shorter than an hour is over when it has ended', () => {
+it('a time slot shorter than an hour can be chosen until it ends', () => {
   const short = { start: '02:00 PM', end: '02:30 PM' };
   const at = (time: string) => {
     const now = toLocalTime(`2026-12-23T${time}`);
@@ -81,12 +100,12 @@ const must = { ...open, isDeliveryScheduleMandatory: true };
 const goods = { products: [{}, { orderType: 'subscription' }] };
 
 it.each([
-  ['goods', must, goods, true],
-  ['where nobody has to', open, goods, false],
-  ['where there is nothing to choose', { ...must, timeSchedules: [] }, goods, false],
-  ['that are fetched', must, { ...goods, storePickupObj: { charges: 0 } }, false],
-  ['that come at once', must, { ...goods, instantDelivery: { isActive: true } }, false],
-  ['plans alone', must, { products: [{ orderType: 'subscription' }] }, false],
-])('asks for a time for %s', (_case, rules, order, isNeeded) => {
+  ['for products', must, goods, true],
+  ['not if the choice is optional', open, goods, false],
+  ['not if there are no time slots', { ...must, timeSchedules: [] }, goods, false],
+  ['not for store pickup', must, { ...goods, storePickupObj: { charges: 0 } }, false],
+  ['not for instant delivery', must, { ...goods, instantDelivery: { isActive: true } }, false],
+  ['not for subscriptions alone', must, { products: [{ orderType: 'subscription' }] }, false],
+])('says whether a delivery time is needed: %s', (_case, rules, order, isNeeded) => {
   expect(mustChooseDeliveryTime(rules, order)).toBe(isNeeded);
 });

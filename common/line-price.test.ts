@@ -28,51 +28,67 @@ it.each<[string, CatalogPrices, number, string | undefined, object | undefined]>
   ['full price', { prodPrice: 50, discountedPrice: 50 }, 1, undefined, { price: 50 }],
   ['no reduced price', { prodPrice: 50, discountedPrice: 0 }, 1, undefined, { price: 50 }],
   ['reduced', { prodPrice: 50, discountedPrice: 40 }, 1, undefined, { price: 40, mrpPrice: 50 }],
-  ['pieces', eggs, 1, '6', { price: 48, mrpPrice: 60 }],
-  ['a pack that is gone', eggs, 1, '12', undefined],
-  ['a pack after the packs were given up', { ...eggs, isPriceList: false }, 1, '6', undefined],
-  ['first slab', slabs, 5, undefined, { price: 100, mrpPrice: 120 }],
-  ['second slab', slabs, 6, undefined, { price: 90, mrpPrice: 120 }],
-  ['above the slabs', slabs, 11, undefined, { price: 110 }],
+  ['a pack of pieces', eggs, 1, '6', { price: 48, mrpPrice: 60 }],
+  ['a variant that no longer exists', eggs, 1, '12', undefined],
   [
-    'on request',
+    'a variant after the store switched to a single price',
+    { ...eggs, isPriceList: false },
+    1,
+    '6',
+    undefined,
+  ],
+  ['the first quantity price', slabs, 5, undefined, { price: 100, mrpPrice: 120 }],
+  ['the second quantity price', slabs, 6, undefined, { price: 90, mrpPrice: 120 }],
+  ['more units than the quantity prices cover', slabs, 11, undefined, { price: 110 }],
+  [
+    'a product that needs a quotation',
     { prodPrice: 9, productType: 'quotation' },
     1,
     undefined,
     { price: 0, mrpPrice: 0 },
   ],
-])('unit price: %s', (_, product, quantity, label, expected) => {
+])('calculates the price of one unit: %s', (_, product, quantity, label, expected) => {
   expect(unitPrice(product, quantity, label)).toEqual(expected);
 });
 
 it.each([
   ['deal', { dealDiscount: 10 }, false, 180],
-  ['a deal of nothing', { dealDiscount: 0 }, false, 190],
-  ['a deal above the own price', { dealDiscount: 2 }, false, 190],
-  ["a deal below the retailer's price", { dealDiscount: 30, retailDiscount: 15 }, true, 140],
+  ['a deal of 0 per cent', { dealDiscount: 0 }, false, 190],
+  ["a deal that is worse than the store's own price", { dealDiscount: 2 }, false, 190],
+  [
+    "a deal that is better than the retailer's price",
+    { dealDiscount: 30, retailDiscount: 15 },
+    true,
+    140,
+  ],
   ['retailer', { retailDiscount: 15 }, true, 170],
   ['retailer, by an amount', { retailDiscount: 15, retailDiscountType: 'flat' }, true, 185],
-  ['retailer instead of deal', { dealDiscount: 10, retailDiscount: 15 }, true, 170],
+  [
+    "a retailer's price that is better than the deal",
+    { dealDiscount: 10, retailDiscount: 15 },
+    true,
+    170,
+  ],
   ['not a retailer', { retailDiscount: 15 }, false, 190],
-])('personal price: %s', (_, offer, isRetailer, price) => {
+])("calculates a customer's price: %s", (_, offer, isRetailer, price) => {
   expect(personalPrice({ price: 190, mrpPrice: 200 }, offer, isRetailer).price).toBe(price);
 });
 
 it.each<[string, CatalogPrices, number]>([
-  ['the plan takes more off than the shop', { discountedPrice: 95 }, 90],
-  ['the shop takes more off than the plan', { discountedPrice: 70 }, 70],
+  ["the subscription's discount is higher than the store's", { discountedPrice: 95 }, 90],
+  ["the store's discount is higher than the subscription's", { discountedPrice: 70 }, 70],
   [
-    'so many at once are cheaper',
+    'there is a lower quantity price',
     { priceSlabs: { active: true, singleSlabs: [{ qty: [2, 9], price: 60, mrp: 100 }] } },
     60,
   ],
-  ['the plan takes off more than all', { subscription: { dailyDiscount: 300 } }, 0],
-])('a delivery costs no more than buying the same once: %s', (_, more, price) => {
+  ['the discount is more than 100 per cent', { subscription: { dailyDiscount: 300 } }, 0],
+])('a delivery of a subscription costs no more than a single purchase: %s', (_, more, price) => {
   const product = { prodPrice: 100, subscription: { dailyDiscount: 10 }, ...more };
   expect(subscriptionPrice(product, 'daily', { quantity: 2 })!.price).toBe(price);
 });
 
-it('nothing that a vendor writes takes off from the price of other goods', () => {
+it("a vendor's invalid prices can't lower the price of other products", () => {
   const rows = [
     { weight: '-6', price: -50 },
     { weight: '1 kg', price: '40' as unknown as number },
@@ -86,7 +102,7 @@ it('nothing that a vendor writes takes off from the price of other goods', () =>
   expect(extraChargePerUnit({ charge: -30, chargeAllQty: true }, 1)).toBe(0);
 });
 
-it('a deal runs between its two moments, on the clock of the store', () => {
+it("a deal is valid between its start and its end, in the store's time zone", () => {
   const at = (time: string) => new Date(`2026-03-05T${time}+05:30`);
   const moment = (time: string) => ({ date: at('01:00:00'), time: at(time).toISOString() });
   const deal = {

@@ -126,7 +126,7 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
   ],
   ['confirmCash', { status: 'Cancelled', heldBack }, { admin: 'yes', manager: 'yes' }],
   ['confirmCash', { status: 'Cancelled' }, { admin: 'done', manager: 'done' }],
-])('"%s" with %j: %j', (task, state, expected, more) => {
+])('checks the step "%s" for an order with %j: %j', (task, state, expected, more) => {
   const heard = Object.entries(people).map(([name, person]) => [
     name,
     checkOrderStep(person, { ...order, ...state }, task, more),
@@ -134,7 +134,7 @@ it.each<[OrderAction, Partial<OrderState>, Record<string, string>, OrderStepCont
   expect(Object.fromEntries(heard.filter(([, verdict]) => verdict !== 'never'))).toEqual(expected);
 });
 
-it.each(['manager', 'agent', 'vendor'])('nobody works on what they have ordered: %s', (name) => {
+it.each(['manager', 'agent', 'vendor'])('nobody can process their own order: %s', (name) => {
   const person = people[name]!;
   const own = { ...order, userId: person.uid, deliveryAgentId: person.uid };
   const tasks: OrderAction[] = [
@@ -149,6 +149,6 @@ it.each(['manager', 'agent', 'vendor'])('nobody works on what they have ordered:
   expect(checkOrderStep(person, own, 'Cancelled')).toBe('yes');
 });
 
-it('but the administrator, who answers for all', () => {
+it('administrators can process their own orders', () => {
   expect(checkOrderStep(people['admin']!, { ...order, userId: 'anita' }, 'noteCash')).toBe('yes');
 });

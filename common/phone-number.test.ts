@@ -25,7 +25,7 @@ it.each([
   ['', '+1 212 555 0147', '+12125550147'],
   // This would be a valid number in Singapore, with "+65".
   ['', '656 555 0147', ''],
-])('in the country with %s, "%s" is "%s"', async (countryCode, typed, number) => {
+])('with the country code "%s", "%s" becomes "%s"', async (countryCode, typed, number) => {
   expect(await accountNumber(typed, countryCode)).toBe(number);
   if (!number) return;
   expect(await accountNumber(number, '+44')).toBe(number);

@@ -5,18 +5,23 @@ import { resaleOrder } from './resale.ts';
 const pieces = { variantType: 'pieces', weight: '6', price: 30 };
 
 it.each([
-  ['tax is inside the price', { price: 100, gst: 18, quantity: 2 }, 118, [200, 36, 236, 200, 36]],
+  ['the price includes tax', { price: 100, gst: 18, quantity: 2 }, 118, [200, 36, 236, 200, 36]],
   [
-    'tax comes on top of the price',
+    'tax is added to the price',
     { price: 100, gst: 18, gstExclusive: true, quantity: 2 },
     118,
     [200, 36, 236, 236, 0],
   ],
   ['no tax rate', { price: 50, gst: 0, quantity: 3 }, 60, [180, 0, 180, 150, 30]],
-  ['an emptied price', { price: 50, gst: 5, quantity: 1 }, null, [0, 0, 0, 50, -50]],
-  ['counted pieces', { price: 25, gst: 0, quantity: 2, pack: pieces }, 40, [80, 0, 80, 50, 30]],
-  ['none of it came', { price: 90, gst: 5, quantity: 0 }, 100, [0, 0, 0, 0, 0]],
-])('prices a resale: %s', (_, line, price, expected) => {
+  ['no resale price', { price: 50, gst: 5, quantity: 1 }, null, [0, 0, 0, 50, -50]],
+  [
+    'the staff have corrected the number of pieces',
+    { price: 25, gst: 0, quantity: 2, pack: pieces },
+    40,
+    [80, 0, 80, 50, 30],
+  ],
+  ['nothing was delivered', { price: 90, gst: 5, quantity: 0 }, 100, [0, 0, 0, 0, 0]],
+])('calculates the prices of a resale: %s', (_, line, price, expected) => {
   const { subtotal, gst, resaleAt, purchasedAt, profit } = resaleOrder(
     [{ gstExclusive: false, ...line }],
     [price],

@@ -13,7 +13,7 @@ it.each([
   ['notSet', ['notSet', 'prepared']],
   ['cancelled', ['cancelled', 'cancelled']],
   ['notSet', []],
-])('an order is %s with lines that are %s', (expected, own) => {
+])('returns "%s" for a vendor whose lines are %s', (expected, own) => {
   expect(vendorProgressOf(lines(...own), 'vikram')).toBe(expected);
 });
 
@@ -26,9 +26,14 @@ it.each([
   // The customer has the products, but the vendor can still record what they did.
   ['Delivered', 'notSet', 'Delivered yes lines Delivered'],
   ['Cancelled', 'notSet', 'Cancelled Cancelled Cancelled Cancelled'],
-])('with an order that is %s and lines that are %s, its vendor can: %s', (status, own, heard) => {
-  const order = { status, products: lines(own), vendorIds: ['vikram'], userId: 'meera' };
-  expect(vendorProgress.map((step) => checkVendorStep(vendor, order, step)).join(' ')).toBe(heard);
-  expect(checkVendorStep({ ...vendor, uid: 'farm' }, order, 'prepared')).toBe('never');
-  expect(checkVendorStep(vendor, { ...order, userId: 'vikram' }, 'prepared')).toBe('own');
-});
+])(
+  'in a %s order with lines that are %s, the results for the vendor are: %s',
+  (status, own, heard) => {
+    const order = { status, products: lines(own), vendorIds: ['vikram'], userId: 'meera' };
+    expect(vendorProgress.map((step) => checkVendorStep(vendor, order, step)).join(' ')).toBe(
+      heard,
+    );
+    expect(checkVendorStep({ ...vendor, uid: 'farm' }, order, 'prepared')).toBe('never');
+    expect(checkVendorStep(vendor, { ...order, userId: 'vikram' }, 'prepared')).toBe('own');
+  },
+);

@@ -36,7 +36,7 @@ async function tryAll(page: Page, attempts: Attempt[]): Promise<string[]> {
   return results;
 }
 
-test("a customer's order, address and cart are nobody else's", async ({ phone }) => {
+test("other customers can't access a customer's order, address and cart", async ({ phone }) => {
   const reads: Attempt[] = [
     ['read', 'orders/pending'],
     ['ordersOf', 'meera'],
@@ -60,7 +60,7 @@ test("a customer's order, address and cart are nobody else's", async ({ phone })
   expect(await tryAll(other, attempts)).toEqual(all(attempts, 'permission-denied'));
 });
 
-test('customers name neither their price nor their payment', async ({ page }) => {
+test("customers can't change the price or the payment of an order", async ({ page }) => {
   await signIn(page, people.customer);
   const attempts: Attempt[] = [
     { totalAmountToPaid: 1 },
@@ -74,7 +74,7 @@ test('customers name neither their price nor their payment', async ({ page }) =>
   expect(await tryAll(page, attempts)).toEqual(all(attempts, 'permission-denied'));
 });
 
-test('nobody gives themselves a role or money', async ({ page }) => {
+test("users can't give themselves a role or money", async ({ page }) => {
   await openSignIn(page);
   await askForCode(page, newNumber());
   await enterCode(page, code);
@@ -93,7 +93,9 @@ test('nobody gives themselves a role or money', async ({ page }) => {
   expect(await tryAll(page, attempts)).toEqual(all(attempts, 'permission-denied'));
 });
 
-test('whoever is blocked with the app open is signed out, and reads why', async ({ phone }) => {
+test('a user who is blocked while the app is open is signed out, and told why', async ({
+  phone,
+}) => {
   const [customer, admin] = [await phone(), await phone()];
   const phoneNo = await signUp(customer, 'Nina');
   await signIn(admin, people.admin);

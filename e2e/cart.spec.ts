@@ -14,7 +14,7 @@ import {
 import { test } from './phones.ts';
 import { add, addAnother, expectInCart, openCart, openShelf } from './shopping.ts';
 
-test('a guest fills a cart, then signs in and finds it again', async ({ phone }) => {
+test('a guest keeps the cart after signing up, also on another phone', async ({ phone }) => {
   const guest = await phone();
   await openApp(guest);
   await openShelf(guest);
@@ -47,7 +47,7 @@ test('a guest fills a cart, then signs in and finds it again', async ({ phone })
   await expectInCart(second, { Bananas: 1, Tomatoes: 2 });
 });
 
-test('goods with quantity prices are taken in another quantity on their own page', async ({
+test('the quantity of a product with quantity prices can be changed on its page', async ({
   page,
 }) => {
   await page.goto('/product-details;productId=basmati-rice');

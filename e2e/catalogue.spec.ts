@@ -3,7 +3,7 @@ import en from '../src/assets/i18n/en.json' with { type: 'json' };
 import { button, confirm, openApp, people, signIn } from './people.ts';
 import { test } from './phones.ts';
 
-test('a product that the store adds is on the shelf, at its price', async ({ phone }) => {
+test('customers see a new product with its price', async ({ phone }) => {
   const [admin, guest] = [await phone(), await phone()];
   await signIn(admin, people.admin);
   await admin.goto('/admin-products');

@@ -19,7 +19,7 @@ async function openSampleOrder(page: Page, product: string): Promise<void> {
   await order.getByRole('button', { name: en.ADMIN_ORDERS.view_order }).click();
 }
 
-test('a form that stood open while a colleague saved does not undo it', async ({ phone }) => {
+test("saving an open form doesn't undo a colleague's changes", async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   for (const page of [first, second]) {
     await signIn(page, people.admin);
@@ -37,7 +37,7 @@ test('a form that stood open while a colleague saved does not undo it', async ({
   await expect(field(first, texts.no_of_times_cashback_to_referrer)).toHaveValue('7');
 });
 
-test('two colleagues change one offer', async ({ phone }) => {
+test('keeps the changes that two colleagues make to the same offer', async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   for (const page of [first, second]) {
     await signIn(page, people.admin);
@@ -61,7 +61,7 @@ test('two colleagues change one offer', async ({ phone }) => {
   await expect(second.getByText('Hurry!')).toBeVisible();
 });
 
-test('what the staff hand over is off the way of its agent, who still takes the cash', async ({
+test('an agent can still record the cash for an order that the staff marked as delivered', async ({
   phone,
 }) => {
   const [admin, agent] = [await phone(), await phone()];
@@ -89,7 +89,7 @@ test('what the staff hand over is off the way of its agent, who still takes the 
   await expect(listed(agent, number)).toBeVisible();
 });
 
-test('a question closes when a colleague has done what it asks about', async ({ phone }) => {
+test('a question closes if a colleague has already done what it asks about', async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   for (const page of [first, second]) {
     await signIn(page, people.admin);
@@ -102,7 +102,7 @@ test('a question closes when a colleague has done what it asks about', async ({ 
   await confirm(second, en.ORDER_NOW.noted);
 });
 
-test('one of two colleagues names the price that a customer asks for', async ({ phone }) => {
+test('only one of two colleagues can answer a quotation request', async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   for (const page of [first, second]) {
     await signIn(page, people.admin);
@@ -119,7 +119,7 @@ test('one of two colleagues names the price that a customer asks for', async ({ 
   await expect(second.locator('app-price-details').getByText('₹1,500.00').last()).toBeVisible();
 });
 
-test("a vendor's old screen goes along with what was done on another", async ({ phone }) => {
+test("a vendor's open screen shows a step that was taken on another phone", async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   const { dispatch_alert_header, dispatch_ready, dispacth_ready_msg, dispatched } =
     en.VENDOR_ORDER_DETAILS;

@@ -12,7 +12,7 @@ import {
   openShelf,
 } from './shopping.ts';
 
-test('what is added offline counts once', async ({ phone }) => {
+test('a product that is added offline is in the cart only once', async ({ phone }) => {
   const [first, second] = [await phone(), await phone()];
   const phoneNo = await signUp(first, 'Asha');
   await signIn(second, phoneNo);
@@ -34,7 +34,7 @@ test('what is added offline counts once', async ({ phone }) => {
 /** What happens to the connection while an order is placed. */
 const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
   'the order does not leave the phone': (line) => line.setOffline(true),
-  'the order arrives, but its answer does not': (line) =>
+  'the order arrives, but the response gets lost': (line) =>
     line.route(
       /orders-placeOrder/,
       async (route) => {
@@ -49,7 +49,7 @@ const failures: Record<string, (line: BrowserContext) => Promise<unknown>> = {
 };
 
 for (const [what, fail] of Object.entries(failures)) {
-  test(`${what}: the customer tries again and gets one order`, async ({ page, context }) => {
+  test(`${what}: a second try creates only one order`, async ({ page, context }) => {
     await signUp(page, 'Asha');
     await openShelf(page);
     await add(page, 'Sunflower oil 1 l');
@@ -75,7 +75,9 @@ for (const [what, fail] of Object.entries(failures)) {
   });
 }
 
-test('what was ordered on one phone is not ordered again by the other', async ({ phone }) => {
+test("a cart that was ordered on one phone can't be ordered again on another", async ({
+  phone,
+}) => {
   const [first, second] = [await phone(), await phone()];
   const phoneNo = await signUp(first, 'Asha');
   await openShelf(first);

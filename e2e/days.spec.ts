@@ -9,7 +9,7 @@ for (const [here, there] of [
   ['Pacific/Pago_Pago', 'Pacific/Kiritimati'],
   ['Pacific/Kiritimati', 'Pacific/Pago_Pago'],
 ] as const) {
-  test(`the day that a customer chooses in ${here} is the same in ${there}`, async ({ phone }) => {
+  test(`a delivery day that is chosen in ${here} is the same in ${there}`, async ({ phone }) => {
     const [customer, admin] = [
       await phone({ timezoneId: here }),
       await phone({ timezoneId: there }),

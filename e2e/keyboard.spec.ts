@@ -15,7 +15,7 @@ async function reach(target: Locator): Promise<void> {
   await expect(target).toBeFocused();
 }
 
-test('an order by keyboard alone, from the shelf on', async ({ page }) => {
+test('a customer can order with the keyboard only', async ({ page }) => {
   const { keyboard } = page;
   const press = async (target: Locator, key = 'Enter') => {
     await reach(target);

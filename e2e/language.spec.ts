@@ -6,7 +6,7 @@ import { add, cartButton, checkOut, listed, openCart, openShelf, placeOrder } fr
 
 const ar = arabic as typeof en;
 
-test('a customer chooses Arabic in the menu and orders in it, now and after a new start', async ({
+test('a customer switches to Arabic and orders, and the app stays in Arabic after a restart', async ({
   page,
 }) => {
   await signUp(page, 'Asha');

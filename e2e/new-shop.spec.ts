@@ -30,7 +30,9 @@ async function takeOutNextDay(page: Page): Promise<void> {
   });
 }
 
-test('a shop that begins empty is set up in the app, and sells', async ({ phone }) => {
+test('an owner sets up an empty store in the app, and a customer orders there', async ({
+  phone,
+}) => {
   test.slow();
   const [owner, customer] = await Promise.all([phone(), phone()]);
   await Promise.all([owner.goto('/'), customer.goto('/')]);

@@ -87,7 +87,7 @@ const lent = [
   'URL.parse',
 ];
 
-test('the oldest phones know all that the app calls', () => {
+test('the oldest supported browsers have all functions that the app calls', () => {
   const missing = findMissing();
   expect(missing).toContain('.withResolvers');
   const [calls, minds] = [new Set<string>(), new Set(lent)];

@@ -19,7 +19,7 @@ async function expectReached(page: Page, ...steps: string[]): Promise<void> {
   await expect(reached.filter({ visible: true }).getByRole('heading')).toHaveText(steps);
 }
 
-test('an order, from the first tap to the door', async ({ phone }) => {
+test('a customer orders, the store confirms, and an agent delivers', async ({ phone }) => {
   test.slow();
   const [customer, admin, agent, otherAgent] = await Promise.all([
     phone(),

@@ -38,9 +38,7 @@ async function orderToPay(phone: () => Promise<Page>): Promise<[customer: Page, 
   return [customer, number];
 }
 
-test('money that was taken while the connection broke is recorded later, not taken again', async ({
-  phone,
-}) => {
+test('a charge whose response gets lost is recorded later, and not repeated', async ({ phone }) => {
   const [customer, number] = await orderToPay(phone);
   const charged = new Set<string>();
   const charge = /payments-payWithStripe/;
@@ -72,7 +70,7 @@ test('money that was taken while the connection broke is recorded later, not tak
   await expect(customer.getByText(/₹[\d.]+ was refunded to the wallet/)).toBeVisible();
 });
 
-test('a booking counts as paid, though the first answer gets lost', async ({ page }) => {
+test('a booking counts as paid even if the first response gets lost', async ({ page }) => {
   await signIn(page, people.customer);
   // This opens the home page below the product, so its pop-up doesn't get in the way.
   await page.goto('/product-details/deep-cleaning/');
@@ -102,7 +100,7 @@ test('a booking counts as paid, though the first answer gets lost', async ({ pag
   await confirm(page, en.PAYMENT_SERVICE.payment_success_msg);
 });
 
-test('the wallet pays its part of a transfer, though the answer to the proof gets lost', async ({
+test('the wallet pays its part of an order even if the first report of a transfer gets lost', async ({
   phone,
 }) => {
   const [customer, number] = await orderToPay(phone);

@@ -102,7 +102,7 @@ async function meetProviders(phone: BrowserContext): Promise<void> {
   await phone.exposeFunction('payOrder', (id: string) => there.payOrder(id));
 }
 
-test('orders are paid at the providers themselves once the owner has set their keys', async ({
+test("customers can pay on the gateways' own pages once the owner has set the keys", async ({
   phone,
 }) => {
   test.slow();

@@ -16,7 +16,7 @@ const screens = {
 } as const;
 
 for (const person of ['customer', 'admin'] as const) {
-  test(`screen readers find their way, as ${person}`, async ({ page }) => {
+  test(`the screens of the ${person} have no accessibility faults`, async ({ page }) => {
     const faults = async () => {
       const { violations }: AxeResults = await page.evaluate('axe.run()');
       return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));

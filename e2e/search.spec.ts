@@ -27,7 +27,7 @@ test('a guest finds a product by the beginning of its name, and again by a recen
   await expectInCart(page, { Tomatoes: 1 });
 });
 
-test('a suggestion leads to its product, and is offered again later', async ({ page }) => {
+test('a suggestion finds its product, and is later among the recent searches', async ({ page }) => {
   await page.goto('/autocomplete-search');
   const screen = page.locator('app-autocomplete-search');
   await screen.getByRole('searchbox').pressSequentially('bana');

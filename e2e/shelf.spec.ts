@@ -39,7 +39,7 @@ async function scrollToEnd(page: Page): Promise<void> {
   }).toPass({ intervals: [50], timeout: 60_000 });
 }
 
-test('a shelf of several pages is shown to its end', async ({ phone }) => {
+test('a customer can scroll to the end of a product list with several pages', async ({ phone }) => {
   const [admin, guest] = [await phone(), await phone()];
   await signIn(admin, people.admin);
   await fillShelf(admin);

@@ -21,7 +21,7 @@ const { HOME, SIDEMENU } = en;
 
 const tabs = (page: Page) => page.locator('ion-tab-button ion-label');
 
-test('a new customer signs up, uses the shop and signs out', async ({ page }) => {
+test('a new customer signs up, restarts the app and signs out', async ({ page }) => {
   await openSignIn(page);
 
   await page.getByRole('textbox', { name: en.SHARED.phone_no }).fill('12345');
@@ -86,7 +86,7 @@ test('a new customer signs up, uses the shop and signs out', async ({ page }) =>
   await expect(page.getByText(en.USER_WALLET.wallet_balance)).toBeVisible();
 });
 
-test("the next user of a phone finds neither the last one's cart nor address", async ({ page }) => {
+test("the next user of a phone doesn't see the last user's cart and address", async ({ page }) => {
   await signIn(page, people.customer);
   await openCart(page);
   await button(page, en.USER_CART.checkout).click();
@@ -120,13 +120,13 @@ const tabsOf = {
 };
 
 for (const [who, names] of Object.entries(tabsOf)) {
-  test(`the ${who}'s tabs`, async ({ page }) => {
+  test(`shows the ${who}'s tabs`, async ({ page }) => {
     await signIn(page, people[who as keyof typeof tabsOf]);
     await expect(tabs(page)).toHaveText(names);
   });
 }
 
-test('whoever deletes the own account is a guest again, and can come back', async ({ page }) => {
+test('a customer who deletes their account is a guest, and can sign up again', async ({ page }) => {
   await signUp(page, 'Nina');
   await page.goto('/profile');
   await button(page, en.PROFILE.delete_user_header).click();
@@ -161,14 +161,14 @@ test('whoever deletes the own account is a guest again, and can come back', asyn
   await expect(page.getByText(en.USER_BOOKINGS.no_appointments)).toBeVisible();
 });
 
-test('a blocked person is told so', async ({ page }) => {
+test('tells blocked users that they are blocked', async ({ page }) => {
   await openSignIn(page);
   await askForCode(page, people.blocked);
   await enterCode(page, code);
   await expect(page.getByText(en.AUTH_SERVICE.admin_has_blocked_you)).toBeVisible();
 });
 
-test('a tap in the menu counts while it still slides open', async ({ page }) => {
+test('the menu accepts taps while it is still opening', async ({ page }) => {
   await openApp(page);
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await page.locator('app-sidemenu ion-button').evaluate((signIn: HTMLElement) => signIn.click());

@@ -2,7 +2,7 @@ import { readFileSync, readdirSync } from 'node:fs';
 import { type Page, type Route, expect, test } from '@playwright/test';
 import hindi from '../src/assets/i18n/hi.json' with { type: 'json' };
 
-test('the next start shows what it did last at once, and soon what has changed', async ({
+test('the next start shows the cached home page at once, and then updates what has changed', async ({
   page,
 }) => {
   await page.goto('/');
@@ -40,7 +40,7 @@ test('the next start shows what it did last at once, and soon what has changed',
 const firstAnswer = '**/documents/settings/home?*';
 const goods = (page: Page) => page.locator('app-shop-categories app-feature-card').first();
 
-test('a new phone has the home from one answer', async ({ page }) => {
+test('a new phone shows the home page after a single response', async ({ page }) => {
   // All other requests to the database get no response.
   await page.route(/google\.firestore/, () => {});
   await page.goto('/');
@@ -52,11 +52,13 @@ const broken = { fields: { text: { stringValue: '{"homeRecords":' } } };
 const troubles: [what: string, answer: (route: Route) => unknown][] = [
   ['never comes', () => {}],
   ['is cut off', (route) => route.abort()],
-  ['says that there is none', (route) => route.fulfill({ status: 404, json: { error: {} } })],
+  ['is a 404 error', (route) => route.fulfill({ status: 404, json: { error: {} } })],
   ['is broken', (route) => route.fulfill({ json: broken })],
 ];
 for (const [what, answer] of troubles) {
-  test(`a new phone shows the goods when that answer ${what}`, async ({ page }) => {
+  test(`a new phone shows the products even if the response with the home page ${what}`, async ({
+    page,
+  }) => {
     await page.route(firstAnswer, answer);
     await page.goto('/');
     await expect(goods(page)).toBeVisible();
@@ -64,7 +66,7 @@ for (const [what, answer] of troubles) {
   });
 }
 
-test('no screen shows before its texts are there', async ({ page }) => {
+test('no screen appears before its texts have loaded', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('CapacitorStorage.appLang', '"hi"'));
   const texts = '**/assets/i18n/hi.json';
   await page.route(texts, (route) => route.abort());
@@ -77,7 +79,7 @@ test('no screen shows before its texts are there', async ({ page }) => {
   await expect(notice).toBeHidden();
 });
 
-test('a start that lacks its screen begins again until it has it', async ({ page }) => {
+test("retries the start until the screen's code has loaded", async ({ page }) => {
   await page.route('**/*.js', async (route) => {
     const response = await route.fetch();
     const isScreen = (await response.text()).includes('app-faq');
@@ -89,7 +91,7 @@ test('a start that lacks its screen begins again until it has it', async ({ page
   await expect(page.locator('app-faq ion-header')).toBeVisible();
 });
 
-test('a start that lacks its program begins again until it has it', async ({ page }) => {
+test('retries the start until the main program has loaded', async ({ page }) => {
   const program = /\/main-[^/]+\.js$/;
   await page.route(program, (route) => route.abort());
   await page.goto('/faq');
@@ -98,7 +100,7 @@ test('a start that lacks its program begins again until it has it', async ({ pag
   await expect(page.locator('app-faq ion-header')).toBeVisible();
 });
 
-test('a start that lacks what speaks with the store shows the goods, and has it soon', async ({
+test('shows the products even if the database client fails to load, and retries that', async ({
   page,
 }) => {
   await page.route(/\/firestore-client-[^/]+\.js$/, (route) => route.abort(), { times: 1 });
@@ -108,7 +110,7 @@ test('a start that lacks what speaks with the store shows the goods, and has it 
   await expect(page.locator('app-promo-popup')).toBeVisible();
 });
 
-test('a start that fails by what the phone remembers says so, and the next one goes well', async ({
+test('reports a start that fails because of corrupt stored data, and the next one works', async ({
   page,
 }) => {
   await page.goto('/faq');
@@ -121,7 +123,7 @@ test('a start that fails by what the phone remembers says so, and the next one g
   await expect(page.locator('ion-tab-bar')).toBeVisible();
 });
 
-test('what the built app loads late is there', () => {
+test('every file that the built app loads later has exports', () => {
   const folder = 'dist/app/browser';
   const read = (file: string) => readFileSync(`${folder}/${file}`, 'utf8');
   const scripts = readdirSync(folder).filter((file) => file.endsWith('.js'));

@@ -4,7 +4,7 @@ import { agreeToPay, button, confirm, openTab, people, signIn, signUp } from './
 import { test } from './phones.ts';
 import { checkOut, confirmOrder, onShelf, openOrder, openShelf, placeOrder } from './shopping.ts';
 
-test('a subscription begins with the cash for its order', async ({ phone }) => {
+test('a subscription starts when the cash for its order is collected', async ({ phone }) => {
   const [customer, admin] = [await phone(), await phone()];
   await Promise.all([
     signUp(customer, 'Uma'),

@@ -13,7 +13,9 @@ async function payWith(page: Page, mode: string, answer: 'Pay' | 'Decline'): Pro
   await gateway.getByRole('button', { name: answer }).press('Enter');
 }
 
-test('a customer fills the wallet, as far as the gateway takes the money', async ({ page }) => {
+test('a customer adds money to the wallet, and tries again after a declined payment', async ({
+  page,
+}) => {
   await signUp(page, 'Tara');
   await page.locator('ion-menu-button').filter({ visible: true }).click();
   await button(page, SIDEMENU.my_wallet).click();

@@ -149,7 +149,7 @@ async function run(says: Says, answers: string[] = []) {
   return { ...result, questions: ask.mock.calls.length, asked: readFileSync('asked', 'utf8') };
 }
 
-test('opens the store, and asks nothing again', async () => {
+test('opens the store, and asks no questions the next time', async () => {
   const first = await run({}, ['Hill Grocery', '0171 2345678', '+91 90000 00009', INDIA]);
   expect(first).toMatchObject({ address: 'https://my-shop.web.app', questions: 4 });
   expect(first.missing).toHaveLength(2);
@@ -172,7 +172,7 @@ test('opens the store, and asks nothing again', async () => {
   expect((await host.db.get('users/asha'))!.data['role']).toBe('admin');
 });
 
-test("an open shop keeps its clock, and its owner's file moves it", async () => {
+test('an open store keeps its time zone until the owner changes it in the file', async () => {
   host.place = 'Europe/Berlin';
   await run({}, ['A', '+91 90000 00009', 'Berlin', 'Europe/Berlin']);
   const deployed = () => parseEnv(readFileSync('bundled/.env.my-shop', 'utf8'))['TIME_ZONE'];
@@ -228,7 +228,7 @@ test.each<
   [403, 'names others', 3, fresh],
   [503, 'names none', 3, fresh],
 ])(
-  'where Firestore answers %s, and functions:list %s, it asks %s questions',
+  'if Firestore returns %s and functions:list %s, asks the owner %s questions',
   async (answer, listed, questions, settings, file) => {
     look = answer;
     if (file) writeFileSync('.env.my-shop', asEnv(file));
@@ -241,14 +241,14 @@ test.each<
   },
 );
 
-test('tells a dead line from a missing project', async () => {
+test('distinguishes a missing connection from a missing project', async () => {
   hasLine = false;
   await expect(run({ 'apps:list': bad('Failed to list Firebase WEB apps.') })).rejects.toThrow(
     "Google can't be reached",
   );
 });
 
-test('hears of new files where they lie', async () => {
+test('deploys again if the files are stored in another region', async () => {
   const refused =
     'Error: A function in region asia-south1 cannot listen to a bucket in region us-east1';
   const { asked } = await run({ 'deploy --only functions': [refused, 'once' as never] }, newOwner);
@@ -275,7 +275,7 @@ test('gives roles and changes settings in the store that PROJECT names', async (
   expect((await host.db.get('settings/environment'))!.data['currencyCode']).toBe('EUR');
 });
 
-test('makes a place for the app where there is none, under a name that is free', async () => {
+test('creates a site for the app if there is none, with a name that is free', async () => {
   const taken =
     'Invalid name: `my-shop` is reserved by another project; try something like `my-shop-4f2`';
   const { address, asked, missing } = await run(
@@ -294,7 +294,7 @@ test('makes a place for the app where there is none, under a name that is free',
   });
 });
 
-test('waits while a new project gets its rights', async () => {
+test('waits until Google has set up the permissions of a new project', async () => {
   const notYet =
     '⚠  functions: Since this is your first time using 2nd gen functions, we need a little bit longer';
   const { asked } = await run({ 'deploy --only functions': [notYet, 'once' as never] }, newOwner);
@@ -315,12 +315,12 @@ const blaze =
   'Your project my-shop must be on the Blaze (pay-as-you-go) plan to complete this command.';
 test.each<[string, Says, RegExp]>([
   [
-    'who is not signed in',
+    'nobody is signed in',
     { 'apps:list': bad('Failed to authenticate, have you run firebase login?') },
     /^Sign in to Google first: npx firebase-tools\S+ login$/,
   ],
   [
-    'a project of others',
+    'the project belongs to somebody else',
     { 'apps:list': bad('Failed to list Firebase WEB apps. See firebase-debug.log for more info.') },
     /has no Firebase project "my-shop"/,
   ],
@@ -335,7 +335,7 @@ test.each<[string, Says, RegExp]>([
     /create it again as "Standard edition"/,
   ],
   [
-    'no plan',
+    'no payment plan',
     { 'deploy --only functions': [blaze, 1] },
     /Choose the "Blaze" plan .*usage\/details$/,
   ],
@@ -347,7 +347,7 @@ test.each<[string, Says, RegExp]>([
     /Switch on file storage .*storage$/,
   ],
   [
-    'no right to build, told behind the preparations',
+    'no permission to build, mentioned after the preparations',
     {
       'deploy --only functions': [
         'generating the service identity for eventarc.googleapis.com... Could not build the function due to a missing permission on the build service account.',
@@ -357,7 +357,7 @@ test.each<[string, Says, RegExp]>([
     /Give the role "Editor" to/,
   ],
   [
-    'rights that never come',
+    'permissions that are never set up',
     refused('Permission denied while using the Eventarc Service Agent.'),
     /Run this command again in ten minutes/,
   ],
@@ -371,13 +371,13 @@ test.each<[string, Says, RegExp]>([
     refused("'asia-south1' violates constraint 'constraints/gcp.resourceLocations'"),
     /Your organisation doesn't allow this region/,
   ],
-  ['something new', refused('Build failed.'), /^Firebase reports an error: see above/],
+  ['an unknown error', refused('Build failed.'), /^Firebase reports an error: see above/],
 ])('says what to do in one sentence: %s', async (_, says, advice) => {
   await expect(run(says, newOwner)).rejects.toThrow(advice);
   expect(await host.db.get('settings/store')).toBeUndefined();
 });
 
-test('opens the store when its owner has done that', async () => {
+test('opens the store once the owner has followed the advice', async () => {
   await expect(run({ 'deploy --only functions': [blaze, 1] }, newOwner)).rejects.toThrow('Blaze');
   expect(await run({}, newOwner)).toMatchObject({ questions: 2 });
 });
@@ -388,7 +388,7 @@ test.each([
     'OPERATION_NOT_ALLOWED : SMS unable to be sent until this region enabled by the app developer.',
     'Allow text messages to your country first',
   ],
-])('looks whether its owner can sign in before it builds: %s', async (message, advice) => {
+])('checks that the owner can sign in before it builds the app: %s', async (message, advice) => {
   signIn = JSON.stringify({ error: { code: 400, message } });
   await expect(run({}, newOwner)).rejects.toThrow(advice);
   expect(buildForCloud).not.toHaveBeenCalled();

@@ -13,7 +13,7 @@ const read = (files: string) =>
 
 const code = read('src/app/**/*.ts');
 
-it('every topic of the bus is sent by somebody, and heard by somebody', () => {
+it('every topic of the bus has a sender and a listener', () => {
   const isList = (file: string) => file.endsWith('.topics.ts');
   const lists = [...code].filter(([file]) => isList(file)).map(([, text]) => text);
   const rest = [...code]
@@ -56,7 +56,7 @@ function circles(ways: [string, string][]): string[] {
   return found;
 }
 
-it('no file imports itself in a circle', () => {
+it('no files of the app import each other in a circle', () => {
   expect(circles(imports)).toEqual([]);
 });
 
@@ -66,19 +66,19 @@ const isScreen = (file: string) =>
   /^src\/app\/[^/]+\/(admin|agent|customer|shared|vendor)\//.test(file);
 const betweenFolders = imports.filter(([from, to]) => folderOf(from) !== folderOf(to));
 
-it('screens are opened by others, not imported', () => {
+it("no folder imports another folder's screens", () => {
   const tabs = 'src/app/shell/tabs.routes.ts';
   expect(betweenFolders.filter(([from, to]) => isScreen(to) && from !== tabs)).toEqual([]);
 });
 
-it('what the folders hold beside their screens stands in one order, with core at the bottom', () => {
+it('the shared code of folders has no circular imports, and core imports no other folder', () => {
   const shared = betweenFolders.filter(([from]) => !isScreen(from));
   const folders = shared.map(([from, to]): [string, string] => [folderOf(from), folderOf(to)]);
   expect(circles(folders)).toEqual([]);
   expect(folders.filter(([from]) => from === 'core')).toEqual([]);
 });
 
-it("no part of the server runs another's code in a circle", () => {
+it('no parts of the server import each other in a circle', () => {
   const server = read('{common,server}/**/*.ts');
   const uses = [...server].flatMap(([file, text]) =>
     Array.from(
@@ -95,7 +95,7 @@ it("no part of the server runs another's code in a circle", () => {
   expect([...circles(uses), ...circles(between)]).toEqual([]);
 });
 
-it('what app and server both know of a record is described once, in common/records.ts', () => {
+it('fields that the app and the server share are declared only in common/records.ts', () => {
   const added = (files: string) =>
     [...read(files).values()].flatMap((text) =>
       Array.from(
@@ -109,7 +109,7 @@ it('what app and server both know of a record is described once, in common/recor
   expect(added('src/app/**/*.ts').filter((field) => byServer.includes(field))).toEqual([]);
 });
 
-it('the phone projects ask for the browsers that the app is built for', () => {
+it('the phone projects require the browser versions that the app is built for', () => {
   const list = readFileSync('.browserslistrc', 'utf8');
   const [, iphone] = /^ios_saf >= (\d+)$/m.exec(list)!;
   const [, android] = /^chrome >= (\d+)$/m.exec(list)!;

@@ -10,7 +10,7 @@ const known = (label: string) => {
 // Needed for templates. Code with an unknown label doesn't compile.
 const uses = /['"`]([A-Z][A-Z_]+)\.([a-z]\w*)['"`]/g;
 
-it('every label that the app uses has its English text', () => {
+it('every label that the app uses has an English text', () => {
   const missing = globSync('src/app/**/*.{ts,html}').flatMap((file) => {
     const code = readFileSync(file, 'utf8');
     return [...code.matchAll(uses)]
@@ -21,14 +21,14 @@ it('every label that the app uses has its English text', () => {
   expect(missing).toEqual([]);
 });
 
-it('no text names the tax of one country: the shop says what it is called', () => {
+it('no text names the tax of one country, because the store sets its name', () => {
   expect(readFileSync('src/assets/i18n/en.json', 'utf8')).not.toMatch(/\b(GST|VAT)\b/);
 });
 
 /** Returns a text's placeholders and tags, which have to be the same in all languages. */
 const marks = (text = '') => (text.match(/\{\{\s*\w+\s*\}\}|<[^>]+>/g) ?? []).sort().join();
 
-it('28 languages', () => {
+it('there are 28 languages', () => {
   expect(others).toHaveLength(27);
 });
 
