@@ -97,8 +97,8 @@ const emulators = spawn(
       }),
     },
     stdio: ['ignore', 'pipe', 'pipe'],
-    // Keeps Ctrl+C from reaching the tool directly. It stops the emulators at the first signal, but a second one would leave them
-    // running.
+    // Puts the tool into a process group of its own, so that it gets Ctrl+C only once, from the handler below. A second signal
+    // would leave the emulators running.
     detached: true,
   },
 );

@@ -7,7 +7,7 @@ const known = (label: string) => {
   return english[section]?.[key] !== undefined;
 };
 
-// Needed for templates. Code with an unknown label doesn't compile.
+// Finds the labels that the app uses, also in templates: the compiler only checks those in code.
 const uses = /['"`]([A-Z][A-Z_]+)\.([a-z]\w*)['"`]/g;
 
 it('every label that the app uses has an English text', () => {

@@ -68,8 +68,8 @@ function expectFeatures(fields: Record<string, unknown>): void {
 }
 
 /**
- * Ends the script if a field's name has a typo: it then appears nowhere in the store's code. For all documents except the
- * features.
+ * Ends the script if a field's name appears nowhere in the store's code, because it probably has a typo. Used for all documents
+ * except the features.
  */
 function expectRead(fields: Record<string, unknown>): void {
   const root = join(import.meta.dirname, '..');
