@@ -25,7 +25,7 @@ export interface CatalogPrices {
   isPriceList?: boolean;
   priceList?: PriceRow[];
   variantType?: string;
-  /** "showcase", "food", "booking", "appointment" or "quotation"; absent for ordinary goods. */
+  /** "showcase", "food", "booking", "appointment" or "quotation"; missing for ordinary products. */
   productType?: string;
   /** The discounts are in per cent. */
   subscription?: { isAllowed?: boolean } & { [plan in `${PlanType}Discount`]?: number };

@@ -57,7 +57,7 @@ export type StepResult = { status: 'done' } | { status: 'changed'; why: StepProb
 
 /** What the store can refund if an order is returned. */
 export interface Refundable {
-  /** All the money that the store holds for the order. */
+  /** All the money that the store holds for the order, without `heldBack`, which is refunded anyway. */
   amount: number;
   /**
    * The largest refund that keeps the order's subscriptions and membership running. Negative if the money held doesn't cover the
