@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const accountRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'admin-allusers-details',
     ...requireRouteParam('uid', 'tabs/tabs/admin-allusers'),

@@ -4,10 +4,10 @@ import { Session } from '../core/session';
 
 const terms = '/terms-conditions';
 
-/** The screens that lead into the shop. */
+/** Whether the URL is the sign-in screen or the terms, which come before the store. */
 export const isSignInScreen = (url: string): boolean => url === terms || url === '/home';
 
-/** Until the store's terms are accepted, every way but signing out leads to them. */
+/** Redirects every route to the store's terms until the customer has accepted them or signs out. */
 const termsFirst: CanActivateFn = (_, { url }) => {
   const router = inject(Router);
   if (!inject(Session).owesTerms() || isSignInScreen(url)) return true;

@@ -18,7 +18,7 @@ import { runTransaction, setOnline, updateOnline } from '../core/data/online-wri
 import { AdminSettingsService } from '../settings/admin-settings.service';
 import { type LoginMode, type User, type Vacations, defaultPicture, newUser } from './user';
 
-/** What is known of somebody who hasn't said yet who they are. */
+/** What is known about a user who hasn't entered their details yet. */
 export type Newcomer = Pick<User, 'name' | 'email' | 'phoneNo'>;
 
 const logged = loggedAs('user-service');
@@ -40,20 +40,20 @@ export class UserService {
   private userName = '';
   private userEmail = '';
   private phoneNo = '';
-  /** Older news of the account may still follow. */
+  /** The user who accepted the terms on this phone. Keeps an older copy of the account from asking for them again. */
   private acceptedBy = '';
 
-  // ---- what is known of who is signed in
+  // ---- the signed-in user
 
   getUserName = () => this.userName;
   addUserName = (name: string) => void (this.userName = name);
   getUserEmail = () => this.userEmail;
   addUserEmail = (email: string) => void (this.userEmail = email);
-  /** With its country code. */
+  /** Starts with the country code. */
   getPhoneNo = () => this.phoneNo;
   addPhoneNo = (phoneNo: string) => void (this.phoneNo = phoneNo);
 
-  // ---- signing up. Each check answers who hasn't said yet who they are, and nobody for whom the store knows.
+  // ---- signing up. Both checks return the user if they still have to enter their details, and undefined if they are known.
 
   @logged(rethrow)
   async checkUserAlreadyExistsOrNot(uid: string): Promise<Newcomer | undefined> {
@@ -71,7 +71,10 @@ export class UserService {
     return this.addUser(uid, name || 'user', email ?? '', phoneNo ?? '', loginType);
   }
 
-  /** Unless there is an account already. One that is still called "user" is a newcomer's whose answer got lost. */
+  /**
+   * Creates the account unless there is one. An account with the placeholder name "user" belongs to somebody whose sign-up was
+   * interrupted: they count as new.
+   */
   private async addUser(uid: string, ...account: Account): Promise<Newcomer | undefined> {
     const [name, email, phoneNo, type] = account;
     const ref = doc(this.db, `users/${uid}`);
@@ -93,14 +96,14 @@ export class UserService {
     return user;
   }
 
-  /** Makes this phone the one that receives a new person's push notices. */
+  /** Registers this phone, and no other, for a new user's push notifications. */
   @logged()
   async pushFCMToken(uid: string): Promise<void> {
     const token = await pushToken();
     if (token) await this.update(`users/${uid}`, { deviceTokens: [token] });
   }
 
-  /** Completes a new account with what its owner typed. */
+  /** Adds the details that a new user has entered to their account. */
   @logged(rethrow)
   async updateNameOfNewUser(
     name: string,
@@ -112,7 +115,7 @@ export class UserService {
     customInput: string,
   ): Promise<void> {
     const { defaultCountryCode } = this.environment;
-    // The store takes no other number than the one that a code was sent to.
+    // After a sign-in by code, the server only accepts the number that the code was sent to.
     const proven = this.accounts.currentUser?.phoneNumber;
     const phoneNo = proven ?? ((await accountNumber(phone, defaultCountryCode)) || phone);
     const lowercaseName = name.toLowerCase();
@@ -124,7 +127,7 @@ export class UserService {
     void this.nameThread(uid, { name, userPhoneNo: phoneNo });
   }
 
-  /** The store may open the conversation of a new customer only later, with the name that stands by then. */
+  /** Updates the customer's name in their chat. If the server hasn't created the chat yet, it will use the new name anyway. */
   @logged()
   private async nameThread(uid: string, names: DocumentData): Promise<void> {
     await this.update(`chats/${uid}`, names).catch((error: unknown) => {
@@ -134,12 +137,12 @@ export class UserService {
 
   // ---- the profile
 
-  /** Without an id: of who is signed in. */
+  /** Reads an account, by default the signed-in user's. */
   async getUserDetails(userId = this.session.uid()): Promise<User> {
     return (await getDoc(doc(this.db, `users/${userId}`))).data() as User;
   }
 
-  /** The form keeps `edit` over every try. */
+  /** `edit` belongs to the form, which passes the same one again when it retries. */
   @logged(rethrow)
   async updateUserDetails(
     edit: RecordEdit<User>,
@@ -156,7 +159,7 @@ export class UserService {
     this.addUserEmail(email);
   }
 
-  /** Answers the picture's address. */
+  /** Returns the picture's URL. */
   @logged(rethrow)
   async addUserImage(dataUrl: string): Promise<string> {
     const path = `profile/${this.session.uid()}/images/{ms}.png`;
@@ -179,11 +182,11 @@ export class UserService {
     await this.update(`users/${this.session.uid()}`, { vacations });
   }
 
-  /** Notes whether a customer has yet to accept the store's terms, which a shop that has none yet asks later. */
+  /** Notes whether the customer still has to accept the store's terms. While the store has none, nobody is asked. */
   async checkTerms({ readTerms, role }: Pick<User, 'readTerms' | 'role'>): Promise<void> {
     const isAsked = () =>
       readTerms === false && role === 'user' && this.acceptedBy !== this.session.uid();
-    // When the store can't be asked, their page tries again.
+    // If the terms can't be read, assume that there are some: their page tries again.
     const policies = isAsked() && this.settings.getTermsAndPrivacyData();
     const owes = policies && (await policies.then(({ terms }) => !!terms).catch(() => true));
     this.session.setOwesTerms(owes && isAsked());
@@ -196,7 +199,7 @@ export class UserService {
     this.session.setOwesTerms(false);
   }
 
-  /** Asks the store to remove the account and everything in it, then signs out. */
+  /** Requests the deletion of the user's account and data, then signs out. */
   @logged(rethrow)
   async deleteAccountByUser(): Promise<void> {
     const uid = this.session.uid();

@@ -2,15 +2,15 @@ import type { UserSubRole } from './user';
 
 declare global {
   interface BusTopics {
-    /** Somebody whom the store knows has signed in. */
+    /** A user who already had an account has signed in. */
     'user:userAlreadyExists': [uid: string];
   }
   interface StoredValues {
     userName: string;
-    /** The address of the person's picture. */
+    /** The URL of the user's picture. */
     userPic: string;
     userSubRole: UserSubRole | '';
-    /** Whether prices show to this person, for stores that ask. */
+    /** Whether this user sees prices, in stores that show them only on request. */
     showPrices: boolean;
   }
 }

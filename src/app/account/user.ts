@@ -4,10 +4,10 @@ import type { UserAddress } from '../addresses/user-address';
 import type { SocialProvider } from '../core/platform/sign-in';
 import type { UserRole } from '../core/session';
 
-/** How a person signs in, decided at sign-up. */
+/** How a user signs in. This is decided when they sign up. */
 export type LoginMode = 'otp' | SocialProvider;
 
-/** Retailers see retail prices; who has never been one has no sub-role. */
+/** Retailers see retail prices. Users who have never been retailers have no sub-role. */
 export type UserSubRole = 'retailer' | 'notRetailer';
 
 export interface Vacations {
@@ -16,19 +16,19 @@ export interface Vacations {
   end: string | null;
 }
 
-/** A person's account, `users/{uid}`. */
+/** A user's account, `users/{uid}`. */
 export interface User extends SharedUser<Moment> {
-  /** "user" until the person has given one. */
+  /** "user" until they have entered a name. */
   name: string;
   lowercaseName: string;
   email: string;
-  /** With its country code. */
+  /** Starts with the country code. */
   phoneNo: string;
   createdAt: unknown;
   lastAccessAt: unknown;
-  /** False while the store blocks the account. */
+  /** False while the staff block the account. */
   active: boolean;
-  /** The picture's address. */
+  /** The URL of the user's picture. */
   dP: string;
   role: UserRole;
   subRole?: UserSubRole;
@@ -37,32 +37,32 @@ export interface User extends SharedUser<Moment> {
   defaultAddress: UserAddress | null;
   readTerms: boolean;
   loginMode: LoginMode;
-  /** Written by the app's sign-up; any other record is replaced at the next sign-in. */
+  /** Whether the app's sign-up wrote this record. Any other record is replaced at the next sign-in. */
   setFromUI: boolean;
   wallet: { balance: number; cashback: number; lastTransactions: object };
   referrer?: { userId: string };
   birthday?: string;
   customerGstNo?: string;
   showPrices?: boolean;
-  /** For stores that let people in one by one; set by the store. */
+  /** Whether the store has approved this user, if its app is only for approved ones. Users can't set this themselves. */
   accessByAdmin?: boolean;
 }
 
 export type StoredUser = User & { id: string };
 
-/** What others may know of who brings the orders. */
+/** What customers may know about a delivery agent. */
 export type DeliveryAgent = AgentRecord & { id: string };
 
 export const defaultPicture = 'assets/img/user-pic.gif';
 
-/** The name to show in a field: the placeholder of a new account reads as none. */
+/** Returns the name to show in a field: empty for the placeholder of new accounts. */
 export const editableName = (name = '') => (name === 'user' ? '' : name);
 
-/** Whether it can be one in any country's letters; only a message shows whether somebody reads it. */
+/** Whether the text can be an e-mail address, in any alphabet. Whether the address exists isn't checked. */
 export const isEmail = (text: string) =>
   /^[^\s@.,;:<>()"]+(\.[^\s@.,;:<>()"]+)*@([\p{L}\p{M}\d-]+\.)+[\p{L}\p{M}\d-]{2,}$/u.test(text);
 
-/** The record of a person's first sign-in. */
+/** Creates the account record for a user's first sign-in. */
 export function newUser(
   { name, email, phoneNo }: Pick<User, 'name' | 'email' | 'phoneNo'>,
   loginMode: LoginMode,

@@ -58,10 +58,10 @@ import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, assignableRoles } from '../person-actions';
 import { MoneyComponent } from './money.component';
 
-/** In the order in which the openers count them. */
+/** The order matters: other screens open a section by its index (`activeTabIndex`). */
 const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
 
-/** Everything that the store knows about one person. */
+/** Shows the staff everything about one user, with their orders, addresses, wallet and settings. */
 @Component({
   selector: 'app-admin-allusers-details',
   templateUrl: './admin-allusers-details.page.html',
@@ -110,7 +110,7 @@ export default class AdminAllusersDetailsPage {
   protected readonly actions = inject(PersonActions);
   private readonly environment = inject(ConfigService).environment;
   protected readonly orderIdPrefix = this.environment.orderIdPrefix;
-  /** Retailers have prices of their own. */
+  /** Whether the store has separate prices for retailers, so that users can be made retailers. */
   protected readonly priceForRetail = this.environment.priceForRetail;
 
   private readonly opened = inject(Router).currentNavigation()?.extras.state;
@@ -119,7 +119,7 @@ export default class AdminAllusersDetailsPage {
     const customer = this.wallet.customer();
     return customer?.id === this.uid ? customer : undefined;
   });
-  /** As the opener holds it, until the store's own record comes. */
+  /** The user as the previous screen knew them, until the stored record has been read. */
   protected readonly user = computed<Partial<User>>(
     () => this.stored() ?? this.opened?.['udata'] ?? {},
   );
@@ -129,7 +129,7 @@ export default class AdminAllusersDetailsPage {
     return editableName(name) || phoneNo || deleted || '';
   });
 
-  /** The store's own one, whose answer stands in the customer's record. */
+  /** The store's own question in the sign-up form. The user's record has the answer. */
   protected readonly signUpQuestion = computed(() => this.shop.settings().loginPopup?.custom?.name);
 
   protected readonly sections = sections;
@@ -147,11 +147,11 @@ export default class AdminAllusersDetailsPage {
     return user && walletBalancesOf(user).balance;
   });
 
-  /** Managers who come here from a conversation may lack the right to move money and to give roles. */
+  /** Managers can open this page from a chat, also without the right to move money and assign roles. */
   protected readonly managesUsers = computed(() =>
     hasPageAccess(this.me.person(), 'admin-allusers'),
   );
-  /** Nobody but the administrator moves the own money. */
+  /** Only administrators may change their own balance. */
   protected readonly movesMoney = computed(
     () => this.managesUsers() && !isOwnCustomer(this.me.person(), this.uid),
   );
@@ -221,7 +221,7 @@ export default class AdminAllusersDetailsPage {
     }
   }
 
-  /** Agents are made of users. */
+  /** Opens the list of users, where one of them can be made a delivery agent. */
   protected onSetupDeliveryAgent(): void {
     void this.nav.navigateRoot('tabs/tabs/admin-allusers');
   }

@@ -15,7 +15,7 @@ import { WalletService } from '../../../wallet/wallet.service';
 
 type Purse = 'wallet' | 'cashback';
 
-/** Gives a person money and takes it. */
+/** Buttons that add money to a user's wallet or charge it. */
 @Component({
   selector: 'app-user-money',
   host: { class: 'bar pair' },
@@ -39,9 +39,9 @@ export class MoneyComponent {
   protected readonly environment = inject(ConfigService).environment;
 
   readonly uid = input.required<string>();
-  /** Undefined until it is known. */
+  /** Undefined until the balance has been read. */
   readonly balance = input.required<number | undefined>();
-  /** The wallet may have changed, also when no answer came. */
+  /** Emits after each attempt: the balance may have changed even if the response got lost. */
   readonly moved = output();
 
   constructor() {
@@ -116,7 +116,7 @@ export class MoneyComponent {
     this.moved.emit();
   }
 
-  /** Answers what was typed or chosen; nothing when the person thinks better of it. */
+  /** Returns what was typed or chosen; undefined if the staff cancel. */
   private async ask<Values>(
     title: KeyOf<'ADMIN_ALLUSERS_DETAILS'>,
     go: string,

@@ -36,7 +36,7 @@ import { PersonSearch } from '../../person-search.service';
 import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, assignableRoles } from '../person-actions';
 
-/** The store's accounts by role, live, and what the staff may do with each. */
+/** A live list of the store's accounts by role, with the actions that the staff can take on each. */
 @Component({
   selector: 'app-admin-allusers',
   templateUrl: './admin-allusers.page.html',
@@ -68,7 +68,6 @@ export default class AdminAllusersPage {
   private readonly nav = inject(NavController);
   private readonly persons = inject(PersonSearch);
   protected readonly actions = inject(PersonActions);
-  /** Retailers have prices of their own. */
   protected readonly environment = inject(ConfigService).environment;
 
   protected readonly section = signal<keyof UserDirectoryService['lists']>('Users');
@@ -76,7 +75,7 @@ export default class AdminAllusersPage {
   protected readonly totalUsers = this.directory.totalUsers;
   protected readonly list = computed(() => this.directory.lists[this.section()]);
   protected readonly shown = computed(() => (this.search.isActive() ? this.search : this.list()));
-  /** Undefined until they have arrived. */
+  /** Undefined until the list has been read. */
   protected readonly people = computed(() => this.shown().value());
   protected readonly drawn = new RenderedRows(() => this.people() ?? [], 15);
   protected readonly hasFailed = computed(() => this.shown().hasFailed());
@@ -111,7 +110,7 @@ export default class AdminAllusersPage {
     if (this.search.isActive()) void this.search.load();
   }
 
-  /** Only the first page is followed. */
+  /** Reloads the list after a change, since only its first page is live. */
   protected async showAfter(change: Promise<void>): Promise<void> {
     await change;
     this.load();

@@ -13,7 +13,7 @@ import intlTelInput from 'intl-tel-input';
 import { isDeepEqual } from '../../../core/data/merge';
 import { nationalNumber, phoneFieldCountries } from './phone-number';
 
-/** A phone number with its country code, which can be changed where the store serves several countries. */
+/** A field for a phone number. Its country code can be changed if the store serves several countries. */
 @Component({
   selector: 'app-phone-field',
   template: `<input
@@ -29,17 +29,17 @@ import { nationalNumber, phoneFieldCountries } from './phone-number';
     (input)="phoneNo.set(number())"
   />`,
   styleUrl: './phone-field.component.scss',
-  // The library makes elements of its own.
+  // The library adds elements that scoped styles wouldn't reach.
   encapsulation: ViewEncapsulation.None,
   host: { class: 'field' },
 })
 export class PhoneFieldComponent {
   readonly label = input.required<string>();
-  /** Two-letter codes; `first` is the one to begin with. */
+  /** Two-letter country codes; `first` is selected at the start. */
   readonly countries = input<{ served: string[]; first: string }>({ served: [], first: '' });
-  /** As in "+91". */
+  /** Such as "+91". */
   readonly countryCode = model.required<string>();
-  /** Digits without the country code. */
+  /** Only digits, without the country code. */
   readonly phoneNo = model('');
 
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
@@ -75,7 +75,7 @@ export class PhoneFieldComponent {
       };
       field.addEventListener('countrychange', follow);
       onCleanup(() => {
-        // The store's countries may come while somebody types, and the library moves the field out of its hands.
+        // The store's countries may arrive while somebody types. The library then moves the field, which loses its focus.
         isTyping = document.activeElement === field;
         field.removeEventListener('countrychange', follow);
         library.destroy();

@@ -1,12 +1,12 @@
 import { latinDigits } from '../../../../../common/digits.ts';
 
-/** A typed number without its country code: digits only, whatever was put between them. */
+/** Returns only the digits of a typed phone number, without its country code. */
 export function nationalNumber(typed: string, countryCode: string): string {
   const number = latinDigits(typed).replace(/[^\d+]/g, '');
   return number.replace(countryCode, '').replace(/\D/g, '');
 }
 
-/** The countries to offer in the phone field, and the one to begin with: it must have the store's country code. */
+/** Returns the countries to offer in the phone field. The `first` one is preselected and must have the store's `countryCode`. */
 export function phoneFieldCountries<C extends { iso2: string; dialCode: string; priority: number }>(
   all: readonly C[],
   served: string[],
@@ -18,7 +18,7 @@ export function phoneFieldCountries<C extends { iso2: string; dialCode: string; 
   const first =
     all.find((country) => country.iso2 === preferred && fits(country)) ??
     known.find(fits) ??
-    // Several countries share "+1".
+    // Several countries can share a code, such as "+1": take the main one.
     all.find((country) => fits(country) && country.priority === 0);
   const offered = new Set(known.map(({ iso2 }) => iso2));
   if (first) offered.add(first.iso2);

@@ -31,7 +31,7 @@ import { UserService } from '../../user.service';
 
 const logged = loggedAs('profile-page');
 
-/** What the store knows of the person who is signed in. */
+/** The profile of the signed-in user. */
 @Component({
   selector: 'app-profile',
   templateUrl: './profile.page.html',
@@ -63,14 +63,14 @@ export default class ProfilePage {
   private readonly users = inject(UserService);
 
   protected readonly stored = new AsyncValue(() => this.getUser());
-  /** Not set until it has been read. */
+  /** Undefined until the account has been read. */
   protected readonly userData = signal<User | undefined>(undefined);
   private edit = new RecordEdit<User>();
   protected readonly userName = signal('');
   protected readonly userEmail = signal('');
   protected readonly birthday = signal('');
   protected readonly role = this.session.role;
-  /** Something has been changed, and not saved yet. */
+  /** Whether the form has unsaved changes. */
   protected readonly showUpdate = signal(false);
   protected readonly maxDate = new Date().toISOString().slice(0, 10);
   protected readonly environment = inject(ConfigService).environment;
@@ -81,7 +81,7 @@ export default class ProfilePage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    // What was typed stays when the person comes back.
+    // Keep what was typed when the user returns to this page.
     if (!this.userData()) await this.stored.load();
   }
 
@@ -131,7 +131,7 @@ export default class ProfilePage {
     await this.shared.presentAlert(this.labels.text('PROFILE.image_updated_msg'));
   }
 
-  // ---- leaving the store
+  // ---- deleting the account
 
   protected async deleteUserConfirmation(): Promise<void> {
     const { choice, values } = await this.shared.ask({

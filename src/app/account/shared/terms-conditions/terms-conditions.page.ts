@@ -15,7 +15,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import { UserService } from '../../user.service';
 
-/** New customers accept the store's terms here before they go on to the shop, or stay guests. */
+/** Asks new customers to accept the store's terms. If they don't, they can sign out and stay guests. */
 @Component({
   selector: 'app-terms-conditions',
   templateUrl: './terms-conditions.page.html',
