@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import type { UserAddress } from './user-address';
 
-/** Who is to get something, and where. What a screen adds stands beside the number. */
+/** Shows a name, an address and a phone number. Projected content appears beside the phone number. */
 @Component({
   selector: 'app-address',
   template: `

@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { AddressComponent } from './address.component';
 import type { AddressType, UserAddress } from './user-address';
 
-/** Where a checkout sends the goods, and the bill. */
+/** The delivery address and the billing address of a checkout. */
 @Component({
   selector: 'app-chosen-addresses',
   template: `

@@ -6,7 +6,10 @@ import {
   where,
 } from 'firebase/firestore';
 
-/** Only one address is the default. Finds those that were it before; the answered function takes their mark off. */
+/**
+ * Finds the other addresses that are marked as the default. The returned function removes their marks, since only one address can
+ * have it.
+ */
 export async function findOtherDefaults(
   addresses: CollectionReference,
   id: string,

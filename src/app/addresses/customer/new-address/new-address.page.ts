@@ -49,17 +49,17 @@ import {
   checkoutRouteOf,
 } from '../../user-address';
 
-/** What the screens that lead here hand over. */
+/** The navigation state from the screens that open this form. */
 interface Opening extends AddressRequest {
   addressData?: SavedAddress;
   addressLength?: number;
   type?: AddressType;
-  /** The cart's checkout found no address. */
+  /** Whether the customer was on the way to a checkout, but had no address yet. */
   routeFromCheckoutPage?: boolean;
   routeFromSelectAddress?: boolean;
 }
 
-/** Half of one address and half of another lead nowhere. */
+/** When two people's edits are merged, these fields are only taken together: half of each address would be wrong. */
 const whereabouts = [['address', 'city', 'state', 'stateCode', 'pincode', 'country', 'lat', 'lng']];
 
 const required = [
@@ -71,7 +71,7 @@ const required = [
   ['phoneNo', 'please_enter_phoneno'],
 ] as const;
 
-/** Adds an address to the customer's address book, or changes a saved one; a page or a modal. */
+/** Adds an address, or changes a saved one. Opens as a page or as a modal. */
 @Component({
   selector: 'app-new-address',
   templateUrl: './new-address.page.html',
@@ -111,7 +111,7 @@ export default class NewAddressPage {
   private readonly isForCheckout =
     this.opening.routeFromCheckoutPage === true || this.opening.routeFromSelectAddress === true;
 
-  /** "modal" when it is opened as one; then the next three take the place of the navigation state. */
+  /** "modal" if it is opened as one. The next three inputs then replace the navigation state. */
   readonly pageType = input<string>();
   readonly editAddressData = input<SavedAddress>();
   readonly addressLength = input<number>();
@@ -131,7 +131,7 @@ export default class NewAddressPage {
     const { length } = this.addressObj().pincode;
     return !this.isIndian() || length === 0 || length >= 6;
   });
-  /** One address alone is the default in any case, and one for bills never. */
+  /** The only address is always the default, and a billing address never is. */
   protected readonly hasDefaultSwitch = computed(() => {
     const others =
       (this.addressLength() ?? this.opening.addressLength ?? 0) - (this.edited() ? 1 : 0);
@@ -146,7 +146,7 @@ export default class NewAddressPage {
     return this.isForCheckout ? 'NEW_ADDRESS.deliver_here' : 'NEW_ADDRESS.save';
   });
 
-  /** Where the phone was, and what that place is called. */
+  /** The phone's location, and below it the address that the server found for it. */
   private position?: LatLng;
   private addressFromApi = '';
 
@@ -194,7 +194,7 @@ export default class NewAddressPage {
     if (chosen) this.change({ state: chosen.state, stateCode: chosen.code });
   }
 
-  /** Takes the address from the phone's position, if the customer lets it. */
+  /** Fills in the address at the phone's location, if the customer permits it. */
   protected async checkGPSPermission(): Promise<void> {
     if ((await checkGPSPermission()) !== 'success') return;
     let problem = '';
@@ -213,7 +213,10 @@ export default class NewAddressPage {
     if (problem) await this.shared.presentAlert(problem);
   }
 
-  /** The pin gives the address only: its position would be exact where the typed text may not be. */
+  /**
+   * Fills in the address of a pin on the map. The pin's coordinates aren't saved: they would look exact, while the address may
+   * not be.
+   */
   protected async showMapModal(): Promise<void> {
     const address = await this.dialogs.open<string>(import('../map/map.page'));
     if (address) this.change({ address });
@@ -240,7 +243,7 @@ export default class NewAddressPage {
     if (this.position && this.addressFromApi === address.address) {
       Object.assign(address, this.position);
     } else if (address.address !== this.edited()?.address) {
-      // The position was that of the address before.
+      // The saved coordinates belong to the previous address.
       Object.assign(address, { lat: null, lng: null });
     }
     const isSaved = await this.busy.save(async () => {
@@ -252,7 +255,7 @@ export default class NewAddressPage {
     if (isSaved) await this.goOn();
   }
 
-  /** Who brings the order may call from another country. What is no such number stays as it was typed. */
+  /** Adds the country code, since the delivery agent may call from another country. A number that isn't valid stays as typed. */
   private async wholeNumber({ country, phoneNo }: UserAddress): Promise<string> {
     const dialCode = await this.multiCountries.dialCodeOf(country);
     return (
@@ -265,7 +268,7 @@ export default class NewAddressPage {
     if (routeFromSelectAddress) {
       await this.nav.navigateBack(checkoutRouteOf(this.opening));
     } else if (routeFromCheckoutPage && !this.edited()) {
-      // The way back from there leads to the cart, not to this form.
+      // Replace this form in the history, so that "back" skips it.
       await this.nav.navigateForward(checkoutRouteOf(this.opening), { replaceUrl: true });
     } else if (this.isModal()) {
       await this.modals.dismiss({ close: false });

@@ -25,12 +25,12 @@ import {
   checkoutRouteOf,
 } from '../../user-address';
 
-/** What the checkouts hand over. */
+/** The navigation state from the checkouts. */
 interface Opening extends AddressRequest {
   type?: AddressType;
 }
 
-/** Picks one of the customer's addresses for the checkout under way, or for a booking when it is a modal. */
+/** Lets the customer pick one of their addresses: as a page for the current checkout, as a modal for a booking. */
 @Component({
   selector: 'app-select-address',
   templateUrl: './select-address.page.html',
@@ -64,7 +64,7 @@ export default class SelectAddressPage {
   protected readonly addressesData = this.addressBook.addresses;
   protected readonly selected = linkedSignal<SavedAddress[] | undefined, SavedAddress | undefined>({
     source: this.addressesData,
-    // Who has just added one wants that: it comes first.
+    // If the customer has just added an address, select it: it is the first one.
     computation: (addresses, before) => {
       const isAdded = (addresses?.length ?? 0) > (before?.source?.length ?? 0);
       const same = addresses?.find(({ id }) => id === before?.value?.id);

@@ -13,7 +13,7 @@ import { AddressBookService } from '../../address-book.service';
 import { AddressComponent } from '../../address.component';
 import type { SavedAddress } from '../../user-address';
 
-/** The customer's address book. */
+/** Lists the customer's saved addresses. */
 @Component({
   selector: 'app-user-addresses',
   templateUrl: './user-addresses.page.html',
@@ -41,7 +41,7 @@ export default class UserAddressesPage {
     void this.addressBook.getAllSavedAddresses();
   }
 
-  /** Without an address, for a new one. */
+  /** Opens the form for this address, or for a new one. */
   protected openForm(addressData?: SavedAddress): void {
     const addressLength = this.addressesData()?.length ?? 0;
     void this.nav.navigateForward('new-address', { state: { addressData, addressLength } });

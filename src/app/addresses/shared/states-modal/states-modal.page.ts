@@ -15,7 +15,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { StateCode } from '../../../settings/store-settings';
 
-/** A modal in which one of the store's states is picked; it closes with the state, or with nothing. */
+/** A modal to pick one of the states from the store's settings. Closes with that state, or without a result. */
 @Component({
   selector: 'app-states-modal',
   templateUrl: './states-modal.page.html',
