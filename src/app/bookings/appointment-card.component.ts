@@ -8,7 +8,7 @@ import type { Appointment } from './appointment';
 import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
-/** An appointment in a list. What a screen puts inside stands at the end, a heading at the top. */
+/** Shows one appointment in a list. A projected `h3` appears at the top, all other content at the end. */
 @Component({
   selector: 'app-appointment-card',
   template: `

@@ -8,23 +8,23 @@ import type { PriceListEntry } from '../catalogue/price-list-entry';
 import type { ProductWithId } from '../catalogue/product';
 import type { Moment } from '../core/language/dates';
 
-/** A date and a time for a product. */
+/** A date and time that a customer has booked for a product. */
 export interface Appointment extends BookingRecord<Moment> {
   id: string;
   schedule: BookedSlot;
   status: 'accepted' | 'rejected';
-  /** The number that people use. */
+  /** The number that customers and staff see. */
   appointmentId?: string;
 }
 
-/** What the appointment dialog is opened with. */
+/** The inputs of the dialog in which an appointment is booked. */
 export interface AppointmentSetup {
   item: BookedItem;
   maxDays: number;
   schedules: ScheduleDay[];
 }
 
-/** Each row of a price list has its own price and its own times. */
+/** Prepares the dialog for a product, or for one of its variants, each of which has its own price and time slots. */
 export function createAppointmentSetup(
   product: ProductWithId,
   row?: PriceListEntry,

@@ -23,7 +23,9 @@ import { BookingStateComponent } from './booking-state.component';
 import { BookingTimeComponent } from './booking-time.component';
 import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
 
-/** The screen of a customer's, a vendor's or all bookings, newest first. What it is given stands where there are none. */
+/**
+ * Lists the bookings of a customer, a vendor or the whole store, newest first. Projected content appears if the list is empty.
+ */
 @Component({
   selector: 'app-booking-list',
   templateUrl: './booking-list.component.html',
@@ -56,13 +58,13 @@ import { StoredWordPipe } from '../core/language/pipes/stored-word.pipe';
   ],
 })
 export class BookingListComponent implements OnInit, OnDestroy {
-  /** The key of its heading. */
+  /** The label of the page's title. */
   readonly heading = input.required<string>();
   readonly bookings = input.required<LiveList<Booking>>();
   protected readonly drawn = new RenderedRows(() => this.bookings().value() ?? [], 8);
-  /** The route that shows one of them. */
+  /** The route that shows one booking. */
   readonly details = input.required<string>();
-  /** Whether the cards tell who has paid, and how. */
+  /** Whether the cards show who has paid, and how. */
   readonly showPayment = input(false);
 
   protected readonly amountLeftToPay = amountLeftToPay;
@@ -83,7 +85,7 @@ export class BookingListComponent implements OnInit, OnDestroy {
   protected readonly isPaymentReceived = isPaymentReceived;
   protected readonly paymentMethodOf = paymentMethodOf;
 
-  /** Also what was rejected may have to give a transfer back. */
+  /** A transfer that hasn't been checked is shown for rejected bookings too, because it may have to be refunded. */
   protected paymentLabel(booking: Booking): Label | undefined {
     if (!this.showPayment()) return undefined;
     if (isTransferUnchecked(booking)) return 'ADMIN_ORDERS.payment_claimed';

@@ -3,7 +3,7 @@ import type { BookedSlot } from '../../../common/records.ts';
 import { convert24to12 } from '../core/language/display';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
-/** When a booking takes place. */
+/** Shows the date and time slot of a booking. */
 @Component({
   selector: 'app-booking-time',
   template: `

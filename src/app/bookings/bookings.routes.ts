@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const bookingsRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'admin-appointments',
     loadComponent: () => import('./admin/admin-appointments/admin-appointments.page'),

@@ -28,7 +28,7 @@ export interface ChosenSlot {
   schedule: BookedSlot;
 }
 
-/** The days from today on with the slots that can still be kept. */
+/** Returns the days from today on, with the time slots that can still be booked. */
 export function getSchedules(
   { maxDays, schedules, duration }: WeekSchedule & Pick<BookingSchedule, 'duration'>,
   now: Date,
@@ -44,7 +44,7 @@ export function getSchedules(
   });
 }
 
-/** A strip of dates, and the slots of the chosen one. */
+/** Shows a row of dates, and the time slots of the selected one. */
 @Component({
   selector: 'app-slot-choice',
   templateUrl: './slot-choice.component.html',
@@ -66,7 +66,7 @@ export function getSchedules(
   imports: [WrittenDatePipe, TranslatePipe],
 })
 export class SlotChoiceComponent {
-  /** Without it, or with one that is switched off, there is nothing to choose. */
+  /** Without a schedule, there is nothing to choose from. */
   readonly week = input<WeekSchedule>();
   readonly item = input.required<{ id: string; variant?: string }>();
   readonly kind = input<SlotKind>('bookings');
@@ -84,7 +84,7 @@ export class SlotChoiceComponent {
     return week ? getSchedules(week, this.shop.now(), this.kind()) : [];
   });
   protected readonly active = linkedSignal(() => this.scheduleSlots().at(0));
-  /** Slots of the active date without a free seat. */
+  /** The time slots of the active date that have no free seat. */
   protected readonly full = linkedSignal<unknown, ScheduleSlot[]>({
     source: this.active,
     computation: () => [],
@@ -94,7 +94,7 @@ export class SlotChoiceComponent {
   protected readonly getDate = (date: Date) => showDate(date, 'day');
 
   constructor() {
-    // Also when the store has refused what was chosen, which the screen then takes back.
+    // Look for full slots again whenever the choice is cleared: the server may have refused the chosen one.
     effect(() => {
       const active = this.active();
       if (!this.chosen()) untracked(() => void this.findFull(active));
@@ -117,7 +117,7 @@ export class SlotChoiceComponent {
     this.chosen.set({ schedule: bookedSlot(active, slot) });
   }
 
-  /** As far as anybody knows: who books is told for certain. */
+  /** Finds the slots that look full. This is only a hint: the server decides when somebody books. */
   private async findFull(active: ReturnType<typeof getSchedules>[number] | undefined) {
     const [kind, item] = [this.kind(), this.item()];
     if (!active || !this.session.uid()) return;

@@ -15,7 +15,7 @@ it('offers the days and times that are not over', () => {
   expect(offered('11:59')).toEqual(['31 09:00 22:00', '1 09:00']);
   expect(offered('12:00')).toEqual(['31 22:00', '1 09:00']);
   expect(offered('23:59')).toEqual(['31 22:00', '1 09:00']);
-  // It takes two hours.
+  // A service that takes two hours.
   const short = { maxDays: 1, schedules, duration: { hours: 2 } };
   const left = (time: string, kind?: 'appointments') =>
     getSchedules(short, new Date(`2026-12-31T${time}`), kind).flatMap((day) => day.schedules);

@@ -14,7 +14,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AppointmentCardComponent } from '../../appointment-card.component';
 import { AppointmentService } from '../../appointment.service';
 
-/** All appointments, newest first; the store can reject them. */
+/** Lists all appointments, newest first. The staff can reject them. */
 @Component({
   selector: 'app-admin-appointments',
   template: `

@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { BookingListComponent } from '../../booking-list.component';
 import { BookingService } from '../../booking.service';
 
-/** All bookings of the store. */
+/** Lists all bookings of the store. */
 @Component({
   selector: 'app-booking-orders',
   template: `

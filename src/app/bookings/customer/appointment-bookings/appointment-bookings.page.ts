@@ -8,7 +8,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { AppointmentCardComponent } from '../../appointment-card.component';
 import { AppointmentService } from '../../appointment.service';
 
-/** The customer's own appointments, newest first. */
+/** Lists the customer's own appointments, newest first. */
 @Component({
   selector: 'app-appointment-bookings',
   template: `

@@ -17,7 +17,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { AppointmentService } from '../../appointment.service';
 import { type ChosenSlot, SlotChoiceComponent } from '../../slot-choice.component';
 
-/** Where a customer makes an appointment. Answers `booked` when there is one. */
+/** A modal in which a customer books an appointment. Closes with `booked: true` if that has worked. */
 @Component({
   selector: 'app-appointment-schedules',
   templateUrl: './appointment-schedules.page.html',
@@ -49,9 +49,9 @@ export default class AppointmentSchedulesPage {
     maxDays: this.maxDays(),
     schedules: this.schedules(),
   }));
-  /** The same over every try. */
+  /** Stays the same for all retries, so that they book only once. */
   private readonly id = newId();
-  /** It may change while this screen stands open. */
+  /** The store may change the price while this modal is open. */
   protected readonly price = linkedSignal(() => this.item().price);
   protected readonly chosen = signal<ChosenSlot | undefined>(undefined);
   protected readonly isBookNowDisabled = computed(() => !this.chosen());

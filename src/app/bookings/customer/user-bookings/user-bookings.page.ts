@@ -3,7 +3,7 @@ import { StartShoppingComponent } from '../../../core/ui/start-shopping.componen
 import { BookingListComponent } from '../../booking-list.component';
 import { BookingService } from '../../booking.service';
 
-/** The customer's own bookings. */
+/** Lists the customer's own bookings. */
 @Component({
   selector: 'app-user-bookings',
   template: `

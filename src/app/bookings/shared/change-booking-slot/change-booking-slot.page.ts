@@ -16,14 +16,14 @@ import { BookingService } from '../../booking.service';
 import { BookingSteps } from '../../booking-steps.service';
 import { type ChosenSlot, SlotChoiceComponent } from '../../slot-choice.component';
 
-/** Moves a booking to another date and time. */
+/** A modal that moves a booking to another date and time. */
 @Component({
   selector: 'app-change-booking-slot',
   templateUrl: './change-booking-slot.page.html',
   imports: [IonButton, IonIcon, IonSpinner, SlotChoiceComponent, TranslatePipe],
 })
 export default class ChangeBookingSlotPage implements OnInit {
-  /** As the staff see it. */
+  /** The booking as the staff's screen shows it. */
   readonly booking = input.required<Booking>();
 
   private readonly bookings = inject(BookingService);
@@ -38,7 +38,7 @@ export default class ChangeBookingSlotPage implements OnInit {
     () => this.closeModal(),
   );
 
-  /** Undefined until it is read, null when nothing can be chosen. */
+  /** The service's time slots: undefined while they load, null if there are none to choose from. */
   protected readonly week = signal<BookingSchedule | null | undefined>(undefined);
   protected readonly item = computed(() => ({ id: this.booking().item.id }));
   protected readonly chosen = signal<ChosenSlot | undefined>(undefined);

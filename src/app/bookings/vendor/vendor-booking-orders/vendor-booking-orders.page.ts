@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { BookingListComponent } from '../../booking-list.component';
 import { BookingService } from '../../booking.service';
 
-/** The bookings of a vendor's own services. */
+/** Lists the bookings of a vendor's own services. */
 @Component({
   selector: 'app-vendor-booking-orders',
   template: `
