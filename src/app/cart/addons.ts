@@ -1,21 +1,21 @@
 import { type AddOns, type AddonSet, addonSetPrice } from '../../../common/add-ons.ts';
 
-/** The picker's answer. */
+/** The result of the add-on picker. */
 export interface AddonSelection {
   selectedOptions: AddonSet;
   totalPrice: number;
 }
 
-/** The sets in the order in which they were chosen. */
+/** Returns the sets of add-ons in the order in which they were chosen. */
 export const addonSets = (addOns?: AddOns): AddonSet[] => Object.values(addOns?.options ?? {});
 
-/** How many units of a line have any. */
+/** Returns how many units of a line have add-ons. */
 export const unitsWithAddons = (addOns?: AddOns): number =>
   addonSets(addOns).reduce((units, [choice]) => units + (choice?.quantity ?? 0), 0);
 
 const byPosition = (sets: AddonSet[]): AddOns['options'] => Object.fromEntries(sets.entries());
 
-/** Adds a new set after all others; never merged with one that holds the same. */
+/** Adds a new set after all others, even if one of them has the same add-ons. */
 export function addAddonSet(
   addOns: AddOns | undefined,
   { selectedOptions, totalPrice }: AddonSelection,
@@ -24,7 +24,7 @@ export function addAddonSet(
   return { totalPrice: (addOns?.totalPrice ?? 0) + totalPrice, options: byPosition(sets) };
 }
 
-/** One unit more or less has the newest set. A set that no unit has any more goes. */
+/** Adds or removes one unit of the newest set. A set without units is removed. */
 export function changeLastAddonSet(addOns: AddOns, by: 1 | -1): AddOns {
   const sets = addonSets(addOns);
   const last = sets.pop() ?? [];

@@ -11,11 +11,11 @@ import { type CartLine, lineProblem } from './cart-line';
 import { createSchedule, createSubscriptionLine } from './subscription-line';
 import { CartLinesService } from './cart-lines.service';
 
-/** The catalogue; without it, the phone is offline. */
+/** The catalogue. If `products` is undefined, the phone is offline. */
 const store = vi.hoisted(() => ({ products: undefined as Record<string, object> | undefined }));
 
 vi.mock('firebase/firestore', async (original) =>
-  // Not by spreading: the build's helper for that isn't there yet when this runs.
+  // Don't use spread syntax here: this runs before the build's helper for it is loaded.
   Object.assign({}, await original<object>(), {
     doc: (_db: unknown, path: string) => path,
     getDocFromServer: async (path: string) => {

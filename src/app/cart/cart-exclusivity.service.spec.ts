@@ -6,9 +6,9 @@ import { VendorService } from '../vendors/vendor.service';
 import { CartExclusivityService } from './cart-exclusivity.service';
 import { CartLinesService } from './cart-lines.service';
 
-/** The vendors A and B are exclusive, C is not. */
+/** A and B are exclusive vendors, C isn't. */
 it.each<[string, number, string, string, boolean, string]>([
-  // cart holds, lines, bound to, adds one of, asks, bound afterwards
+  // products in the cart, number of lines, exclusive vendor, vendor of the new line, asks, exclusive vendor afterwards
   ['an empty cart', 0, '', 'A', false, 'A'],
   ['an empty cart that was bound', 0, 'A', 'C', false, ''],
   ["A's goods", 1, 'A', 'A', false, 'A'],

@@ -16,42 +16,42 @@ declare global {
   interface StoredValues {
     /** A guest's cart. */
     cart: LineInCart[];
-    /** What goes to checkout: lines of the cart, or what is bought at once. */
+    /** The products for the checkout: lines of the cart, or products that are bought at once. */
     productsInCart: CartLine[];
-    /** `productsInCart` doesn't come from the cart. */
+    /** Whether `productsInCart` are bought at once, without the cart. */
     buyNowOrder: boolean;
-    /** What was chosen at the checkout of the cart, until that order is placed. */
+    /** What the customer chose at the cart's checkout. Kept until that order is placed. */
     cartCheckout: OpenCheckout;
-    /** What was chosen for a product that is bought without the cart. */
+    /** The same for a product that is bought without the cart. */
     buyNowCheckout: OpenCheckout;
   }
 }
 
 /** What a customer has chosen and typed for an order that isn't placed yet. */
 interface OpenCheckout {
-  /** Id of the order, once the customer has tried to place or pay it. */
+  /** The order's id, once the customer has tried to place or pay it. */
   orderId?: string;
-  /** With the customer's comments. */
+  /** Includes the customer's comments. */
   products: CartLine[];
   choices: Record<string, unknown>;
 }
 
-/** The variant of a product that a line is for: a row of its price list. */
+/** The variant of a product that a line is for, from the product's price list. */
 export interface CartPack {
-  /** Its label; tells it from the product's others. */
+  /** The variant's label, which is unique within the product. */
   weight: string;
-  /** "pieces": the label is a number of pieces. */
+  /** If this is "pieces", the label is a number of pieces. */
   variantType: string;
   price: number;
-  /** Only for "pieces". */
+  /** Only set for "pieces". */
   perPcPrice?: number;
 }
 
-/** One product, or one variant of it, in a cart: a copy of what the product was when it was added. */
+/** A product or one of its variants in a cart. Most fields are copied from the product when it is added. */
 export interface CartLine {
-  /** Only lines that lie in the cart have one. */
+  /** Only lines in the cart have an id. */
   id?: string;
-  /** The product, or one of the options below `parentProductId`; empty for a membership plan. */
+  /** The id of the product, or of one of the options below `parentProductId`; empty for a membership. */
   productId: string;
   parentProductId?: string;
   name: string;
@@ -61,11 +61,11 @@ export interface CartLine {
   pack?: CartPack;
   quantity: number;
 
-  /** For one unit, without add-ons. */
+  /** The price of one unit, without add-ons. */
   price: number;
-  /** Only with a reduced price: what it was before. */
+  /** The price before the discount; only set if there is one. */
   mrpPrice?: number;
-  /** Since the line was added; in memory only. */
+  /** How the price has changed since the line was added. Not stored. */
   priceStatus?: { status: 'increase' | 'decrease'; priceDifference: number };
   /** Whether the price depends on the quantity. */
   priceSlabs: { active: boolean };
@@ -77,26 +77,26 @@ export interface CartLine {
   /** 0 means no limit. */
   maxQty: number;
   minQty: number;
-  /** The stock: "0" means none left, empty that it isn't kept. */
+  /** The stock: "0" if the product is sold out, empty if the store doesn't track its stock. */
   totalQty: string;
-  /** Can't be bought without stock. */
+  /** Whether the product can't be bought when it is out of stock. */
   stopWhenNoQty: boolean;
-  /** On sale. */
+  /** Whether the product is on sale. */
   status: boolean;
-  /** Whether the store has stopped selling memberships, or subscriptions, altogether; in memory only. */
+  /** Whether the store has stopped selling memberships or subscriptions altogether. Not stored. */
   isSwitchedOff?: boolean;
 
-  /** "quotation", "subscription", "membership", "free" or the product's own kind; absent for ordinary goods. */
+  /** "quotation", "subscription", "membership", "free" or the product's own type; undefined for ordinary products. */
   orderType?: string;
   subData?: Partial<SubscriptionTerms>;
-  /** The plan that a membership is bought with, and what it brings. */
+  /** The chosen membership plan and its benefits. */
   membershipSettings?: MemberBenefits & { plan: MembershipPlan };
-  /** The add-ons to choose from; empty for none. */
+  /** The id of the template with the available add-ons; empty if there are none. */
   templateId: string;
   addOns?: AddOns;
-  /** They have to be chosen again; in memory only. */
+  /** Set if some add-ons aren't offered any more and have to be chosen again. Not stored. */
   staleAddOns?: StaleAddOns;
-  /** Empty for the store's own goods. */
+  /** Empty for the store's own products. */
   vendorId: string;
 
   hsn: string;
@@ -105,34 +105,36 @@ export interface CartLine {
   barcodeNo: string;
   shippingWt: number;
 
-  /** What the customer adds at checkout. */
+  /** The customer's comment and pictures, which they add at checkout. */
   commentMsg: string;
   commentImgs: Partial<StoredImage>[];
 }
 
 export type LineInCart = CartLine & { id: string };
 
-/** Not one is left, and it can't be had without stock. */
+/** Whether the product is sold out and can't be bought without stock. */
 export const isOutOfStock = ({ stopWhenNoQty, totalQty }: CartLine): boolean =>
   isSoldOut({ stopWhenNoQty }, totalQty);
 
-/** Who asks for a price hears then how many there are. */
+/** The stock doesn't limit quotation requests: the store's quotation says how many units are available. */
 const stockOf = ({ orderType, totalQty }: CartLine) => (orderType === 'quotation' ? '' : totalQty);
 
-/** Whether there may be so many. */
+/** Whether the limits and the stock allow this quantity. */
 export const canHaveQuantity = (line: CartLine, quantity: number): boolean =>
   quantity <= maxQuantity(line, stockOf(line));
 
-/** Whether there may be one more. */
+/** Whether the limits and the stock allow one more unit. */
 export const canAddOne = (line: CartLine): boolean => canHaveQuantity(line, line.quantity + 1);
 
-/** Unlike a membership, which is sold on its own page, and what customers ask the price of. */
+/**
+ * Whether the price is shown with the product. Memberships have a page of their own, and quotation requests have no price yet.
+ */
 export const hasShelfPrice = ({ orderType }: CartLine): boolean =>
   orderType !== 'membership' && orderType !== 'quotation';
 
 /**
- * Why a line can't be ordered as it is: "off" when it isn't sold any more, "noMemberships" or "noSubscriptions" when the store
- * sells none of them.
+ * Why a line can't be ordered as it is. "off": the product isn't sold any more. "noMemberships", "noSubscriptions": the store
+ * doesn't sell any.
  */
 export type LineProblem =
   | QuantityProblem
@@ -148,7 +150,7 @@ export function lineProblem(line: CartLine): LineProblem | undefined {
   return isOutOfStock(line) ? { reason: 'none', limit: 0 } : undefined;
 }
 
-/** A line has the limits of the day it was added; this one has those of today. */
+/** Returns the line with the product's current limits and stock, instead of those from the day when it was added. */
 export function withCurrentLimits(
   { isPriceList, priceList, productQty, maxQty, stopWhenNoQty }: Product,
   line: LineInCart,
@@ -162,7 +164,7 @@ export function withCurrentLimits(
   };
 }
 
-/** Subscriptions and memberships have a quantity of their own. */
+/** Whether the product's minimum quantity applies. The quantity of subscriptions and memberships follows other rules. */
 export const hasMinQty = ({ orderType }: CartLine): boolean =>
   orderType !== 'subscription' && orderType !== 'membership';
 
@@ -171,13 +173,13 @@ export const isSameProduct = (line: CartLine, other: CartLine): boolean =>
   line.productId === other.productId && (!line.pack || line.pack.weight === other.pack?.weight);
 
 /**
- * One id for one product or variant: the same goods, added on two phones or before and after signing in,
- * are one line. A membership plan is no product; a cart holds one.
+ * Returns one id per product or variant, so that a product added on two phones, or before and after signing in, is one line. A
+ * cart can hold only one membership.
  */
 export const cartLineId = ({ productId, pack, orderType = '' }: CartLine): string =>
   pack ? `${productId}-${encodeURIComponent(pack.weight)}` : productId || orderType;
 
-/** A customer's cart with what was put into it before signing in. The customer's own lines win. */
+/** Adds the lines of a guest's cart to the customer's own cart. If both have the same product, the customer's line is kept. */
 export function mergeGuestCart(own: LineInCart[], guest: LineInCart[]): LineInCart[] {
   return guest.reduce(
     (lines, line) => (lines.some((other) => isSameProduct(line, other)) ? lines : [...lines, line]),

@@ -15,7 +15,7 @@ import { CartService } from './cart.service';
 
 type Change = { type: 'added' | 'modified' | 'removed'; doc: ReturnType<typeof stored> };
 
-/** As much of the database as the cart asks of it. Writes are on their way until `arrive` is called. */
+/** Mocks the database functions that the cart uses. Writes stay pending until `arrive` is called. */
 const database = vi.hoisted(() => ({
   writes: [] as string[],
   arrive: () => {},
@@ -25,7 +25,7 @@ const database = vi.hoisted(() => ({
 vi.mock('firebase/firestore', async (original) => {
   const write = (kind: string) => (path: string) => void database.writes.push(`${kind} ${path}`);
   const onItsWay = () => new Promise<void>((resolve) => (database.arrive = resolve));
-  // Not by spreading: the build's helper for that isn't there yet when this runs.
+  // Don't use spread syntax here: this runs before the build's helper for it is loaded.
   return Object.assign({}, await original<object>(), {
     collection: (_db: unknown, path: string) => path,
     doc: (collection: string, id: string) => `${collection}/${id}`,
@@ -125,7 +125,7 @@ it('a tap on Add waits for the cart, which may hold the product already', async 
 it('what is added before the store has told of the cart joins it, and writes nothing over', async () => {
   TestBed.inject(Session).begin('meera', 'user');
   await cart.setCartProducts();
-  // Offline.
+  // Offline, the client reports an empty cache.
   database.hear({ metadata: { fromCache: true }, docs: [] });
   TestBed.tick();
   for (const id of ['tea', 'milk']) await cart.addProductToCart(product(id));
@@ -196,7 +196,7 @@ it('two quick taps on less take two units, each with its add-ons', async () => {
   }
   const one = { totalPrice: 3, options: { 0: [{ quantity: 1 }] } };
   expect(cart.cartProducts()).toMatchObject([{ quantity: 1, addOns: one }]);
-  // The app may be closed after any tap.
+  // Each tap is stored, since the app may be closed at any time.
   expect(database.writes).toEqual([
     'update users/meera/cart/pizza',
     'update users/meera/cart/pizza',

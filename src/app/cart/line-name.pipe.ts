@@ -1,7 +1,7 @@
 import { Pipe, type PipeTransform } from '@angular/core';
 import { lineName } from '../../../common/line-name.ts';
 
-/** The name of a line, wherever it stands: in the cart, at checkout and in orders. */
+/** Shows the name of a line in a cart, a checkout or an order. */
 @Pipe({ name: 'lineName' })
 export class LineNamePipe implements PipeTransform {
   readonly transform = lineName;

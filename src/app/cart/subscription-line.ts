@@ -4,7 +4,7 @@ import type { SubscriptionTerms } from '../../../common/subscription-plan.ts';
 import type { Product, ProductWithId } from '../catalogue/product';
 import type { CartLine } from './cart-line';
 
-/** The terms of a subscription, as the customer or the store has set them up. */
+/** The terms of a subscription, as set up by the customer or the staff. */
 export interface SubscriptionSchedule extends SubscriptionTerms {
   product: SubscribedProduct;
   /** In per cent. */
@@ -16,7 +16,7 @@ export interface SubscriptionSchedule extends SubscriptionTerms {
   amountPayable: number;
 }
 
-/** What is subscribed to. Of a product with variants it is one of them, named by its label. */
+/** The product that is delivered. If it has variants, `variantValue` is the label of the chosen one. */
 export type SubscribedProduct = ProductWithId & {
   parentProductId?: string;
   variantValue?: string;
@@ -27,15 +27,15 @@ export type SubscriptionLine = CartLine & { subData: SubscriptionSchedule };
 export interface ScheduleChoices {
   type: PlanType;
   qtyPerDay: number;
-  /** Of deliveries, weeks or months, as the type says. */
+  /** The number of deliveries, weeks or months, depending on `type`. */
   count: number;
-  /** They count for the weekly and the monthly plan only. */
+  /** `days` only matter for weekly subscriptions, `dates` only for monthly ones. */
   days: string[];
   dates: string[];
   deliverySlot?: SubscriptionSchedule['deliverySlot'];
 }
 
-/** The product with the plan's price in place of its own reduced one, and the variant in its name. */
+/** Returns the product with the subscription's price instead of its own discounted one, and with the variant in its name. */
 export function withSubscriptionPrice<P extends SubscribedProduct>(
   product: P,
   type: PlanType,
@@ -56,7 +56,7 @@ export function withSubscriptionPrice<P extends SubscribedProduct>(
   };
 }
 
-/** What the plan takes off the list price. */
+/** Returns the subscription's discount on the list price, in per cent. */
 export const percentOff = ({ prodPrice = 0, discountedPrice = 0 }: SubscribedProduct): number =>
   prodPrice ? roundToCents(100 - (100 * discountedPrice) / prodPrice) : 0;
 
@@ -91,7 +91,7 @@ export function createSchedule(
   };
 }
 
-/** The line of a cart or an order, made of an ordinary one: so many units as all deliveries bring. */
+/** Turns an ordinary line into a subscription's line. Its quantity is that of all deliveries together. */
 export function createSubscriptionLine(
   line: CartLine,
   subData: SubscriptionSchedule,
@@ -109,7 +109,7 @@ export function createSubscriptionLine(
   };
 }
 
-/** A line that has lain in the cart, at the product's prices of today. */
+/** Updates a line that has been in the cart for a while to the product's current prices. */
 export function updateSubscriptionLine(
   line: CartLine,
   before: SubscriptionSchedule,
@@ -129,7 +129,7 @@ export function updateSubscriptionLine(
   return createSubscriptionLine(line, { ...before, ...schedule, deliverySlot });
 }
 
-/** How often the goods come: the label of each count, and the count. */
+/** Returns the number of delivery days, weeks or months, each with its label. */
 export function deliveryCounts({ subData = {} }: Pick<CartLine, 'subData'>): {
   label: string;
   count: number;

@@ -4,7 +4,7 @@ import { type AddOns, addonSetPrice } from '../../../../common/add-ons.ts';
 import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
 import { addonSets } from '../addons';
 
-/** The add-ons of a cart or order line: what was chosen, and what it costs. */
+/** Shows the add-ons of a cart or order line, and what they cost. */
 @Component({
   selector: 'app-product-addons',
   templateUrl: './product-addons.component.html',

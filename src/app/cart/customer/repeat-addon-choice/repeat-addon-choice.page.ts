@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { AddonSet } from '../../../../../common/add-ons.ts';
 import type { RepeatChoice } from '../../repeat-addons.service';
 
-/** A question: does one more of a product get the same add-ons as the last? */
+/** A modal that asks whether one more unit of a product gets the same add-ons as the last one. */
 @Component({
   selector: 'app-repeat-addon-choice',
   templateUrl: './repeat-addon-choice.page.html',

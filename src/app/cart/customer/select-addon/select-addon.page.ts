@@ -22,10 +22,10 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import type { AddonSelection } from '../../addons';
 
-/** What the picker is for: a cart line, or a booking, which has no quantity. */
+/** What add-ons are chosen for: a cart line, or a booking, which has no quantity. */
 export interface AddonItem {
   name: string;
-  /** For one unit. */
+  /** The price of one unit. */
   price: number;
   quantity?: number;
 }
@@ -61,7 +61,7 @@ export default class SelectAddonPage {
   protected readonly getActiveSections = computed(() =>
     (this.template().sections ?? []).filter(({ active }) => active),
   );
-  /** The chosen options of each section. A group in which one must be chosen starts with its first. */
+  /** The chosen options of each section. If exactly one is required, the first is preselected. */
   private readonly chosen = linkedSignal<AddonOption[][]>(() =>
     this.getActiveSections().map((section) =>
       isGroup(section) ? section.options.slice(0, 1) : [],
@@ -76,12 +76,12 @@ export default class SelectAddonPage {
       .filter(({ options }) => options.length > 0),
   );
   private readonly getAddonsPrice = computed(() => addonSetPrice(this.choices()));
-  /** For one unit. */
+  /** The price of one unit with the chosen add-ons. */
   protected readonly price = computed(() => this.item().price + this.getAddonsPrice());
 
   protected readonly isGroup = isGroup;
 
-  /** How many options of a section may be chosen. */
+  /** Returns the label that says how many options can be chosen. */
   protected getSelectOptionTxt({ multiple }: AddonSection): string {
     return multiple ? 'SELECT_ADDON.choose_any' : 'SELECT_ADDON.choose_one';
   }
@@ -90,7 +90,7 @@ export default class SelectAddonPage {
     return this.chosen()[position].includes(option);
   }
 
-  /** The new choice of a group. */
+  /** Selects an option in a section that requires exactly one. */
   protected onChangeOption(position: number, option: AddonOption): void {
     this.choose(position, [option]);
   }
@@ -124,7 +124,7 @@ export default class SelectAddonPage {
   }
 }
 
-/** Exactly one of its options must be chosen. */
+/** Whether exactly one option of the section must be chosen. */
 function isGroup({ required, multiple }: AddonSection): boolean {
   return required === true && !multiple;
 }

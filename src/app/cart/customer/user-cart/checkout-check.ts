@@ -1,13 +1,13 @@
 import type { KeyOf, Label } from '../../../core/language/label.service';
 import { type LineInCart, type LineProblem, isSameProduct, lineProblem } from '../../cart-line';
 
-/** What an order must come to; 0 means no limit. */
+/** The limits for an order's total; 0 means no limit. */
 export interface OrderLimits {
   minOrderAmount: number;
   maxOrderAmount: number;
 }
 
-/** Why a cart can't be ordered: a label, and the amount or the lines that belong to it. */
+/** Why a cart can't be ordered: a label, with the amount or the lines that it refers to. */
 export interface CheckoutIssue {
   label: Label;
   amount?: number;
@@ -48,7 +48,7 @@ export function findCheckoutIssue(
   return findLineIssue(lines);
 }
 
-/** The first thing that is wrong with a line, and all lines that have it. */
+/** Returns the first problem of a line, together with all lines that have the same one. */
 export function findLineIssue(lines: LineInCart[]): CheckoutIssue | undefined {
   const wrong = lines.map((line) => ({ line, label: lineIssue(line, lines) }));
   const label = wrong.find((one) => one.label)?.label;

@@ -66,13 +66,13 @@ import {
 import { Store } from '../../../settings/store.service';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** Goods for which the customer asks the store for a price stand, and go to checkout, apart. */
+/** Products for which the customer requests a quotation are listed, and checked out, separately. */
 type Segment = 'cart' | 'quotation';
 
 const segmentOf = ({ orderType }: LineInCart): Segment =>
   orderType === 'quotation' ? 'quotation' : 'cart';
 
-/** The customer's cart at today's prices, and the way to checkout. */
+/** Shows the customer's cart at current prices, and leads to the checkout. */
 @Component({
   selector: 'app-user-cart',
   templateUrl: './user-cart.page.html',
@@ -136,14 +136,14 @@ export default class UserCartPage {
   );
 
   private readonly seesPrices = signal(true);
-  /** The store names them on request. */
+  /** Some stores show their prices only on request. */
   protected readonly arePricesHidden = computed(
     () => !this.seesPrices() && this.shown().some(hasShelfPrice),
   );
 
   protected readonly drawn = new RenderedRows(this.shown, 8);
 
-  /** Something in the cart isn't as it was when it was put there. */
+  /** Whether something has changed since it was added to the cart. */
   protected readonly isCartUpdated = signal(false);
   protected readonly cartBtnLoader = signal(false);
   private readonly entered = signal(0);
@@ -157,7 +157,7 @@ export default class UserCartPage {
 
   constructor() {
     addIcons({ informationCircleOutline, repeatOutline, trashOutline });
-    // On each entering, and not before the cart is known.
+    // Check the cart each time the page opens, once the cart is known.
     effect(() => {
       if (this.entered() > 0 && !this.cart.isLoading()) untracked(() => void this.processcart());
     });
@@ -177,7 +177,7 @@ export default class UserCartPage {
     };
   }
 
-  /** Brings the lines up to date with the catalogue; what it has no longer leaves the cart. */
+  /** Updates the lines from the catalogue, and removes products that don't exist any more. */
   private async processcart(): Promise<void> {
     const lines = this.cart.cartProducts();
     this.cartBtnLoader.set(true);
@@ -190,7 +190,7 @@ export default class UserCartPage {
     this.cartBtnLoader.set(false);
   }
 
-  /** What its picture doesn't say already. */
+  /** Returns the line's problem, unless the label on its picture already says it. */
   protected noteOn(line: LineInCart): string | undefined {
     const { reason = 'off' } = lineProblem(line) ?? {};
     return reason === 'off' || reason === 'none' ? undefined : this.problemOf(line);
@@ -209,7 +209,7 @@ export default class UserCartPage {
     else void this.cart.changeQuantity(id, -1);
   }
 
-  /** Lets the customer type a quantity; not with add-ons, which are chosen unit by unit. */
+  /** Lets the customer type a quantity, unless the product has add-ons, which are chosen for each unit. */
   protected async onClickQty(line: LineInCart): Promise<void> {
     const { id, templateId } = line;
     if (templateId) return;
@@ -229,7 +229,7 @@ export default class UserCartPage {
     if (await this.shared.confirmDeletion(question)) this.cart.deleteCartProduct(id);
   }
 
-  // ---- leaving
+  // ---- opening other pages
 
   protected goToPrdouctDetails({ productId, parentProductId }: LineInCart): void {
     if (productId) this.cards.openProduct(productId, parentProductId);
@@ -252,7 +252,7 @@ export default class UserCartPage {
 
   private async tell({ label, amount, lines = [] }: CheckoutIssue): Promise<void> {
     const [first] = lines;
-    // The cart may be long.
+    // Scroll to the first of the lines, since the cart may be long.
     if (first) {
       this.drawn.reach(first);
       const show = () =>
