@@ -1,12 +1,12 @@
 import { type Moment, toDate } from '../core/language/dates';
 
-/** What the store tells all customers at once, `broadcast/{id}`; the server puts it into every conversation. */
+/** A message from the store to all customers, `broadcast/{id}`. The server copies it into every chat. */
 export interface BroadcastMessage {
   type: 'broadcast';
   author: 'admin';
-  /** Heads the push notice. */
+  /** The title of the push notification. */
   title: string;
-  /** May be empty when there are pictures. */
+  /** Can be empty if there are pictures. */
   message: string | null;
   createdAt: Moment;
   images: { url: string }[];
@@ -15,7 +15,10 @@ export interface BroadcastMessage {
 
 const hour = 3_600_000;
 
-/** How many hours the store has to wait before it may broadcast again; 0 when it may. `limit` is the store's setting. */
+/**
+ * Returns how many hours the staff have to wait before the next broadcast; 0 if they can send it now. `limit` is the store's
+ * setting.
+ */
 export function hoursToNextBroadcast(
   newest: Pick<BroadcastMessage, 'createdAt'> | undefined,
   limit: number | undefined,

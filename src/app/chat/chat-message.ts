@@ -4,48 +4,48 @@ import type { StoredImage } from '../core/forms/image-upload';
 
 export type Author = NonNullable<MessageRecord['author']>;
 
-/** A button under a message; `task` is what a tap opens. */
+/** A button below a message. `task` is what it opens. */
 export interface MessageButton {
   txt: string;
   task: 'orderReview' | 'orderView' | 'productView' | 'cartView' | 'wishlistView';
 }
 
 export interface ChatMessage extends MessageRecord {
-  /** By the store's clock, since phones' clocks differ. */
+  /** The server's time, since the clocks of phones differ. */
   createdAt: Moment;
-  /** Whether the other side has seen it; null until then in what the store writes. */
+  /** Whether the other side has seen the message. In messages from the store, null until then. */
   isRead: boolean | null;
 
   // pictures
-  /** The server fills them in, one by one. */
+  /** The server adds them one by one. */
   images?: StoredImage[] | null;
   imageCount?: number | null;
 
-  // order notices
-  /** Only in messages of the older kind. */
+  // order updates
+  /** Only in messages about legacy orders (`users/{uid}/orders`). */
   products?: Pick<LineRecord, 'productId' | 'name' | 'quantity'>[];
   img?: StoredImage;
-  /** Only with "PaymentMsg". */
+  /** Only if `status` is "PaymentMsg". */
   paymentMode?: string;
-  /** Both only with "deliveryStarted". */
+  /** This and the next field are only set if `status` is "deliveryStarted". */
   agentId?: string;
   deliveryLatLng?: { lat: number; lng: number };
 
-  // what its buttons lead to
+  // for the buttons
   btns?: MessageButton[];
   orderDocId?: string;
 }
 
-/** A message that the store hasn't got yet. */
+/** A message that hasn't been sent yet. */
 export type NewMessage = Omit<ChatMessage, 'createdAt'>;
 
-/** A message as the conversation screens list it; without an id while it is on its way. */
+/** A message as the chat screens list it. It has no id while it is being sent. */
 export interface ChatEntry {
   id?: string;
   msgData: ChatMessage;
 }
 
-/** A text that somebody writes now. */
+/** Creates a text message that is ready to be sent. */
 export const createTextMessage = (author: Author, message: string): NewMessage => ({
   type: 'txt',
   author,

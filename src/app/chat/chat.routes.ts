@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const chatRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'admin-chat',
     ...requireRouteParam('userId', 'tabs/tabs/admin-home'),

@@ -29,7 +29,7 @@ it('sends a picture until the store has it, under one name', async () => {
   const media = TestBed.inject(MediaService);
   const pictures = [{ url: 'data:image/jpeg;base64,' }];
   const id = await media.addChatImage('meera', {} as ChatMessage, pictures);
-  // The open conversation asks for it too.
+  // The open chat sends the same pictures again.
   await Promise.all([1, 2].map(() => media.sendPictures('meera', id, pictures)));
 
   const file = 'chats/meera/messages/lamp/images/lamp-0.png';

@@ -48,14 +48,17 @@ import { WriteBarComponent } from './write-bar.component';
 
 const logged = loggedAs('conversation');
 
-/** Of news about one order in a row, the last says all. Orders of the older kind show their goods. */
+/**
+ * Whether the next message is a newer update about the same order. Updates about legacy orders always stay, since they list the
+ * products.
+ */
 const isOutdated = (message: ChatMessage, next?: ChatMessage): boolean =>
   message.type === 'order' &&
   next?.type === 'order' &&
   !message.products &&
   message.orderId === next.orderId;
 
-/** A customer's conversation with the store, live, and the bar to write in it. For the screens of both sides. */
+/** A live chat between a customer and the store, with a field to write in. Used on the screens of both sides. */
 @Component({
   selector: 'app-conversation',
   templateUrl: './conversation.component.html',
@@ -85,14 +88,14 @@ export class ConversationComponent {
   private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
 
-  /** Whose conversation it is. The screen opens and leaves it at the service. */
+  /** The customer whose chat this is. The screen has to open and leave the chat in `ChatService`. */
   readonly customerId = input<string>();
-  /** Who writes here. */
+  /** The side that writes here. */
   readonly side = input.required<Author>();
   readonly searchMsg = input('');
   readonly showAttachBtn = input(true);
 
-  /** Oldest first, with what is on its way; undefined until they have arrived. */
+  /** The messages, oldest first, including those that are being sent; undefined until they have been read. */
   private readonly allMsgs = linkedSignal(() =>
     this.customerId() === this.chat.openId() ? this.chat.msgs() : undefined,
   );
@@ -106,7 +109,7 @@ export class ConversationComponent {
 
   private readonly drafts = inject(Drafts);
   protected readonly draft = computed(() => this.drafts.of(this.customerId() ?? ''));
-  /** A chosen picture isn't in the conversation yet. */
+  /** Whether a picture was chosen whose message isn't in the chat yet. */
   protected readonly isAttaching = signal(false);
   protected readonly unsavedImages = signal<StoredValues['unsavedImages']>({});
   protected readonly useThumb = isSmallScreen();
@@ -122,7 +125,7 @@ export class ConversationComponent {
     let newest: ChatEntry | undefined;
     effect(() => {
       const entries = this.chat.msgs();
-      // Older ones were added, for somebody who has scrolled up to them.
+      // Don't scroll down if only older messages were added, because the user has scrolled up to read them.
       if (!this.customerId() || !entries || entries.at(-1) === newest) return;
       newest = entries.at(-1);
       untracked(() => this.show(entries));
@@ -145,7 +148,7 @@ export class ConversationComponent {
 
   protected async loadMore(): Promise<void> {
     await this.chat.getMoreMsgs(this.customerId() ?? '');
-    // Also after a failure: scrolling again asks again.
+    // Call this after a failure too, so that scrolling up tries again.
     await this.olderMsgs()?.complete();
   }
 
@@ -155,7 +158,7 @@ export class ConversationComponent {
     return text.toLocaleLowerCase().includes(wanted);
   }
 
-  // ---- writing
+  // ---- sending
 
   protected sendMessage(): void {
     const customerId = this.customerId();
@@ -195,7 +198,7 @@ export class ConversationComponent {
     }
   }
 
-  /** Pictures on their way outlive the screen, since nothing else can show them yet. */
+  /** Stores pictures on the phone while they are uploaded, since the chat can't show them from the server yet. */
   @logged()
   private async keepUnsavedImages(pictures: StoredValues['unsavedImages']): Promise<void> {
     this.unsavedImages.set(pictures);
@@ -211,7 +214,7 @@ export class ConversationComponent {
     void this.keepUnsavedImages({ ...unsaved, ...Object.fromEntries(saved) });
   }
 
-  /** The app may have been closed while they were on their way. */
+  /** Continues uploads that were interrupted because the app was closed. */
   private resumeImages(entries: ChatEntry[]): void {
     const customerId = this.customerId();
     for (const { id, msgData } of entries) {
@@ -222,9 +225,9 @@ export class ConversationComponent {
     }
   }
 
-  // ---- looking at pictures
+  // ---- viewing pictures
 
-  /** Among all pictures of the conversation. */
+  /** Opens a picture. The user can swipe through all pictures of the chat. */
   protected imageZoom(image: StoredImage): void {
     const images = (this.allMsgs() ?? []).flatMap(({ msgData: { images, img, type } }) =>
       type === 'order' ? (img ?? []) : (images ?? []),

@@ -44,7 +44,7 @@ const noticeIcons: Partial<Record<NonNullable<ChatMessage['status']>, string>> =
   Completed: 'checkmark-done-outline',
 };
 
-/** One message of a conversation, of any kind, as the customer or the store sees it. */
+/** Shows one message of any type, to the customer or to the staff. */
 @Component({
   selector: 'app-message',
   templateUrl: './message.component.html',
@@ -67,13 +67,13 @@ export class MessageComponent {
   private readonly nav = inject(NavController);
   private readonly environment = inject(ConfigService).environment;
 
-  /** Empty while it is on its way. */
+  /** Empty while the message is being sent. */
   readonly msgId = input('');
   readonly msgData = input.required<ChatMessage>();
-  /** Who looks at it. */
+  /** The side that looks at the message. */
   readonly side = input.required<Author>();
   readonly useThumb = input(false);
-  /** Its pictures while this phone sends them. */
+  /** The message's pictures while this phone uploads them. */
   readonly unsavedImages = input<AddressImageUpload[] | null>();
 
   readonly imageZoom = output<StoredImage>();
@@ -85,7 +85,7 @@ export class MessageComponent {
     () => (this.isSending() ? this.unsavedImages() : this.msgData().images) ?? [],
   );
   protected readonly copy = computed(() => {
-    // Only what was sent from a conversation has small copies.
+    // Only pictures that were sent in a chat have smaller copies.
     if (this.isSending() || this.msgData().type === 'broadcast') return 'url';
     return this.useThumb() ? 'thumb' : 'mob';
   });
@@ -95,18 +95,18 @@ export class MessageComponent {
     const icon = type === 'order' && status && noticeIcons[status];
     if (!icon) return undefined;
     const label = `CHAT_BOT.order_${status.toLowerCase()}`;
-    // Orders of the older kind have no number.
+    // Legacy orders (`users/{uid}/orders`) have no visible number.
     return { icon, label, order: products ? '' : `${this.environment.orderIdPrefix}${orderId}` };
   });
 
-  /** Pictures are shown once there are some. */
+  /** Whether there is anything to show yet: a message without text appears with its first picture. */
   protected readonly hasBubble = computed(() => {
     const { message, type } = this.msgData();
     if (type === 'order') return this.notice() !== undefined;
     return type === 'txt' || !!message || this.images().length > 0;
   });
 
-  /** Pictures that the store has sent to everybody, without a word. */
+  /** Whether this is a broadcast that consists only of pictures. */
   protected readonly isPicturesOnly = computed(() => {
     const { message, type } = this.msgData();
     return type === 'broadcast' && !message && this.images().length > 0;

@@ -11,7 +11,10 @@ import { SharedService } from '../../core/dialogs/shared.service';
 import type { ChatMessage } from '../chat-message';
 import { OlderOrdersService } from '../older-orders.service';
 
-/** What was ordered with an order of the older kind; its customer can take it back while the order waits. */
+/**
+ * Lists the products of a legacy order (`users/{uid}/orders`). The customer can remove them or cancel the order while it is
+ * pending.
+ */
 @Component({
   selector: 'app-older-order',
   template: `

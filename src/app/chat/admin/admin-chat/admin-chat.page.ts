@@ -26,7 +26,7 @@ import { SignInFirstComponent } from '../../../core/ui/sign-in-first.component';
 import { ChatService } from '../../chat.service';
 import { ConversationComponent } from '../../conversation/conversation.component';
 
-/** The store's side of one customer's conversation. */
+/** Shows the staff the chat with one customer. */
 @Component({
   selector: 'app-admin-chat',
   templateUrl: './admin-chat.page.html',
@@ -56,7 +56,7 @@ export default class AdminChatPage {
   private readonly sheets = inject(ActionSheetController);
   private readonly users = inject(UserService);
 
-  /** The customer. */
+  /** The customer's id. */
   protected readonly userid = routeParam('userId');
   protected readonly userDetails = signal<User | undefined>(undefined);
   protected readonly lastAccessAt = computed(
@@ -72,7 +72,6 @@ export default class AdminChatPage {
   }
 
   async ionViewWillEnter(): Promise<void> {
-    // Its address alone, as after a reload, names no customer.
     void this.chat.openConversation(this.userid, 'admin');
     this.userDetails.set(await this.users.getUserDetails(this.userid));
   }
@@ -83,7 +82,7 @@ export default class AdminChatPage {
 
   protected toggleSearch(): void {
     this.showSearch.update((isShown) => !isShown);
-    // What can't be seen must not hide messages.
+    // Clear the search, or it would keep hiding messages after its field is closed.
     this.searchMsg.set('');
   }
 

@@ -23,7 +23,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { ChatService } from '../../chat.service';
 import { PICTURE_PREVIEW } from '../../chat-thread';
 
-/** The customers' conversations, the latest first. */
+/** Lists the chats with customers, the latest first. */
 @Component({
   selector: 'app-admin-home',
   templateUrl: './admin-home.page.html',
@@ -54,7 +54,7 @@ export default class AdminHomePage {
   protected readonly inbox = this.chat.inbox;
   protected readonly search = new StoreSearch((text) => this.chat.findConversations(text));
   protected readonly list = computed(() => (this.search.isActive() ? this.search : this.inbox));
-  /** Undefined until they have arrived. */
+  /** Undefined until the list has been read. */
   protected readonly conversations = computed(() => this.list().value());
   protected readonly drawn = new RenderedRows(() => this.conversations() ?? [], 15);
   protected readonly hasFailed = computed(() => this.list().hasFailed());
@@ -74,7 +74,7 @@ export default class AdminHomePage {
     if (this.search.isActive()) void this.search.load();
   }
 
-  /** What the store's records say in English of pictures and orders, in the app's language. */
+  /** Translates the stored previews of pictures and order updates, which are in English. Returns other messages unchanged. */
   protected preview(line = ''): string {
     if (line === PICTURE_PREVIEW) return this.labels.text('CHAT_BOT.picture_sent');
     const { orderId, status } = readNotice(line) ?? {};

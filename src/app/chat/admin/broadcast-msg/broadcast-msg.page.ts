@@ -25,7 +25,7 @@ import { MediaService } from '../../media.service';
 
 const inbox = 'tabs/tabs/admin-home';
 
-/** Writes one message to all customers; the store may do so again after some hours. */
+/** Sends one message to all customers. The staff have to wait some hours before the next one. */
 @Component({
   selector: 'app-broadcast-msg',
   templateUrl: './broadcast-msg.page.html',
@@ -55,7 +55,7 @@ export default class BroadcastMsgPage {
   protected readonly title = signal('');
   protected readonly message = signal('');
   protected readonly imageResponse = signal<AddressImageUpload[]>([]);
-  /** Between two broadcasts; known once the last one is. */
+  /** The hours to wait between two broadcasts; undefined until the last broadcast has been read. */
   protected readonly hoursLimit = signal<number | undefined>(undefined);
 
   constructor() {
@@ -104,7 +104,7 @@ export default class BroadcastMsgPage {
       return this.shared.presentAlert(this.labels.text('BROADCAST_MSG.please_enter_message'));
     }
     const send = () => this.media.broadcastMessage(this.imageResponse(), { title, message });
-    // What was typed stays for another try.
+    // If it fails, keep what was typed for another try.
     if (!(await this.busy.save(send))) return;
     this.title.set('');
     this.message.set('');

@@ -8,7 +8,7 @@ import { SignInFirstComponent } from '../../../core/ui/sign-in-first.component';
 import { ChatService } from '../../chat.service';
 import { ConversationComponent } from '../../conversation/conversation.component';
 
-/** The customer's conversation with the store. */
+/** Shows customers their chat with the store. */
 @Component({
   selector: 'app-chat-bot',
   templateUrl: './chat-bot.page.html',
