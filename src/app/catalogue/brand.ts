@@ -5,16 +5,16 @@ import type { StoredImage } from '../core/forms/image-upload';
 export interface Brand {
   id: string;
   name: string;
-  /** Customers see it. */
+  /** Whether customers see the brand. */
   status: boolean;
-  /** The regions that offer it. */
+  /** The regions in which the brand is offered. */
   regionId: string[];
-  /** HTML at the head of its listing. */
+  /** HTML that appears above the brand's products. */
   description: string;
-  /** The store's own order, newest first. */
+  /** Determines the store's own sort order, newest first. */
   sortedAt: Moment;
-  /** Empty without a picture, and until the store has made the small copies of a new one. */
+  /** Empty if there is no picture, or until the server has made the small copies of a new one. */
   image: Partial<StoredImage>;
-  /** Above its listing. */
+  /** A picture above the brand's products. */
   banner: Partial<StoredImage>;
 }

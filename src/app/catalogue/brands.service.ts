@@ -24,7 +24,7 @@ export class BrandsService {
   private readonly uploads = inject(Uploads);
   private readonly brands = collection(this.db, 'brands');
 
-  // ---- for the store's staff
+  // ---- for the staff
 
   getAllBrandsForAdmin(): LiveList<Brand> {
     return new LiveList(() => query(this.brands, newestFirst), {
@@ -32,7 +32,7 @@ export class BrandsService {
     });
   }
 
-  /** Hidden ones too. */
+  /** Returns all brands, also hidden ones. */
   @logged(rethrow)
   async getAllBrands(): Promise<Brand[]> {
     return convertSnaps(await getDocsFromServer(query(this.brands, newestFirst)));
@@ -49,13 +49,13 @@ export class BrandsService {
     await this.uploads.storeNew(`brandsBanner/${edit.id}/image/{ms}.png`, banner);
   }
 
-  /** Its pictures, and the products that name it, stay. */
+  /** Deletes a brand, but not its pictures, nor its id in products. */
   @logged(rethrow)
   async deleteBrand(id: string): Promise<void> {
     await deleteOnline(doc(this.brands, id));
   }
 
-  /** Moves a brand in the store's own order. */
+  /** Moves a brand within the store's own sort order. */
   @logged(rethrow)
   async updateBrandsPosition(id: string, sortedAt: Date): Promise<void> {
     await updateOnline(doc(this.brands, id), { sortedAt });

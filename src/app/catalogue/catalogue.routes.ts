@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const catalogueRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   { path: 'add-brand', loadComponent: () => import('./admin/add-brand/add-brand.page') },
   { path: 'add-filter', loadComponent: () => import('./admin/add-filter/add-filter.page') },
   {

@@ -32,7 +32,7 @@ import { ProductDisplayService } from './product-display.service';
 
 declare global {
   interface StoredValues {
-    /** Those that customers see, and of which region and which state of the store's list of changes. */
+    /** The categories that customers see. `state` is the region, and the time of the last change, for which they were read. */
     activeCategories: { state: string; categories: Category[] };
   }
 }
@@ -53,9 +53,9 @@ export class CategoriesService {
   private readonly uploads = inject(Uploads);
   private readonly categories = collection(this.db, 'categories');
 
-  // ---- categories, for the store's staff
+  // ---- categories, for the staff
 
-  /** It stands first. */
+  /** Adds a category at the start of the sort order. */
   @logged(rethrow)
   async addCategory(
     edit: RecordEdit<Category>,
@@ -77,13 +77,13 @@ export class CategoriesService {
     await this.storePictures(edit.id, pictures);
   }
 
-  /** Its subcategories, and the products that name it, stay. */
+  /** Deletes a category, but not its subcategories, nor its id in products. */
   @logged(rethrow)
   async deleteCategory(id: string): Promise<void> {
     await deleteOnline(doc(this.categories, id));
   }
 
-  /** Moves a category in the store's own order. */
+  /** Moves a category within the store's own sort order. */
   @logged(rethrow)
   async updateCategoriesPosition(id: string, sortedAt: Date): Promise<void> {
     await updateOnline(doc(this.categories, id), { sortedAt });
@@ -94,7 +94,7 @@ export class CategoriesService {
     await updateOnline(doc(this.categories, id), { isSubcategories });
   }
 
-  /** As `getAllCategories`, one page after the other. */
+  /** Like `getAllCategories`, but loads page by page. */
   getCategoryPages(): LiveList<Category> {
     return new LiveList(() => query(this.categories, newestFirst), {
       pageSize: () => this.environment.scrollLimit,
@@ -102,7 +102,7 @@ export class CategoriesService {
     });
   }
 
-  /** Hidden ones too. */
+  /** Returns all categories, also hidden ones. */
   @logged(rethrow)
   async getAllCategories(): Promise<Category[]> {
     return convertSnaps(await getDocsFromServer(query(this.categories, newestFirst)));
@@ -126,7 +126,7 @@ export class CategoriesService {
 
   // ---- categories, for customers
 
-  /** The active ones, as the phone remembers them if the store has noted no change: a shop may have hundreds. */
+  /** Returns the active categories. Uses the phone's copy if none has changed since, because a store may have hundreds. */
   @logged(rethrow)
   async getAllCategoriesForSideMenu(): Promise<Category[]> {
     const { regionId } = await this.display.checkRegionIdForApi();
@@ -139,15 +139,15 @@ export class CategoriesService {
     return categories;
   }
 
-  /** Empty when there is no such category. */
+  /** Returns an empty object if the category doesn't exist. */
   @logged<Partial<Category>>({})
   async getCategoryData(id: string): Promise<Partial<Category>> {
     return (await getDoc(doc(this.categories, id))).data() ?? {};
   }
 
-  // ---- subcategories, for the store's staff
+  // ---- subcategories, for the staff
 
-  /** It stands first. */
+  /** Adds a subcategory at the start of the sort order. */
   @logged(rethrow)
   async addSubcategory(
     edit: RecordEdit<Category>,
@@ -177,7 +177,7 @@ export class CategoriesService {
     await deleteOnline(doc(this.below(categoryId), id));
   }
 
-  /** Moves a subcategory in the store's own order. */
+  /** Moves a subcategory within the store's own sort order. */
   @logged(rethrow)
   async updateSubcategoriesPosition(id: string, sortedAt: Date, categoryId: string): Promise<void> {
     await updateOnline(doc(this.below(categoryId), id), { sortedAt });
@@ -194,7 +194,7 @@ export class CategoriesService {
     return this.readBelow(categoryId);
   }
 
-  /** The store itself puts their addresses into the record. */
+  /** Uploads new pictures. The server adds their URLs to the record. */
   private async storeSubcategoryPictures(
     categoryId: string,
     id: string,
@@ -206,7 +206,7 @@ export class CategoriesService {
 
   // ---- subcategories, for customers
 
-  /** The active ones. */
+  /** Returns a live list of the active subcategories. */
   getSubcategoriesForUser(categoryId: string): LiveList<Subcategory> {
     return new LiveList(() => query(this.below(categoryId), isActive, newestFirst), {
       failed: (error) => this.logger.log(error, 'product-service:getSubcategoriesForUser'),
@@ -218,7 +218,7 @@ export class CategoriesService {
     return this.readBelow(categoryId, isActive);
   }
 
-  /** Empty when there is no such subcategory. */
+  /** Returns an empty object if the subcategory doesn't exist. */
   @logged<Partial<Subcategory>>({})
   async getSubcategoryData(categoryId: string, id: string): Promise<Partial<Subcategory>> {
     return (await getDoc(doc(this.below(categoryId), id))).data() ?? {};

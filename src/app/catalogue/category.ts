@@ -5,22 +5,22 @@ import type { StoredImage } from '../core/forms/image-upload';
 export interface Subcategory {
   id: string;
   name: string;
-  /** Customers see it. */
+  /** Whether customers see the category. */
   status: boolean;
-  /** HTML at the head of its listing. */
+  /** HTML that appears above the category's products. */
   description?: string;
-  /** The store's own order, newest first. */
+  /** Determines the store's own sort order, newest first. */
   sortedAt?: Moment;
   image?: Partial<StoredImage>;
-  /** Above its listing. */
+  /** A picture above the category's products. */
   banner?: Partial<StoredImage>;
 }
 
 /** A top-level category, `categories/{id}`. */
 export interface Category extends Subcategory {
-  /** The regions that offer it. */
+  /** The regions in which the category is offered. */
   regionId?: string[];
   image?: Partial<StoredImage> & { size?: number };
-  /** A tap opens its subcategories instead of its products. */
+  /** Whether a tap opens the subcategories instead of the products. */
   isSubcategories?: boolean;
 }

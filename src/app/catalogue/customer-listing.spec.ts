@@ -70,6 +70,6 @@ it('takes away what is hidden while the listing is open, and shows what is new',
       .join('');
   };
   expect(await shown('acd')).toBe('acd');
-  // It pushes the last one out of the page that is followed.
+  // The new product pushes the last one off the live page.
   expect(await shown('abc')).toBe('abcd');
 });

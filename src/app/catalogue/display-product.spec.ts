@@ -52,7 +52,7 @@ it.each([
 });
 
 it('a deal tells what it gives and how long it still runs', () => {
-  // The day of `date` and the clock of `time` make the moment.
+  // A deal starts and ends on the day of `date`, at the time of day of `time`.
   const at = (day: number, hour: number, minute = 0, second = 0) =>
     new Date(2026, 2, day, hour, minute, second);
   const moment = (hour: number) => ({

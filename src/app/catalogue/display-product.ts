@@ -12,25 +12,25 @@ import { isSoldOut } from '../../../common/stock.ts';
 import type { PriceListEntry } from './price-list-entry';
 import type { Product, ProductWithId } from './product';
 
-/** A product as its card shows it to this customer. */
+/** A product with what this customer's product card shows. */
 export interface DisplayProduct extends ProductWithId {
-  /** How many lie in the cart, and the line that holds them; 0 and empty for none. */
+  /** How many units are in the cart, and the id of their line; 0 and empty if there are none. */
   cartQty: number;
   cartId: string;
   isWishlisted: boolean;
-  /** A limited-time deal runs. */
+  /** Whether a limited-time deal is running. */
   dealActive?: boolean;
 }
 
-/** What a running deal gives this customer; nothing when none runs. */
+/** What a running deal gives this customer. All fields are missing if none is running. */
 export interface ActiveDeal {
-  /** The time left, as in "50:05:03". */
+  /** The time left, such as "50:05:03". */
   dealTime?: string;
   /** In per cent. */
   discount?: number;
 }
 
-/** To which goods a customer's catalogue is limited; empty texts for no limit. */
+/** The region and vendor to which a customer's catalogue is limited; empty means no limit. */
 export interface RegionScope {
   regionId: string;
   vendorId: string;
@@ -38,7 +38,7 @@ export interface RegionScope {
 
 const twoDigits = (number: number) => String(number).padStart(2, '0');
 
-/** Hours, which may be more than a day's, minutes and seconds. */
+/** Returns hours, minutes and seconds. There can be more than 24 hours. */
 export function formatTimeLeft(milliseconds: number): string {
   const seconds = Math.floor(milliseconds / 1000);
   const minutes = Math.floor(seconds / 60);
@@ -59,12 +59,12 @@ export function findRunningDeal(
 
 type Prices = Pick<Product, 'prodPrice' | 'discountedPrice' | 'priceList' | 'priceSlabs'>;
 
-/** The prices of a product, or of each row of its price list, for this customer. */
+/** Returns the prices of a product, or of each variant in its price list, for this customer. */
 export function pricesFor(product: Product, offer: PersonalOffer, isRetailer: boolean): Prices {
-  /** Of a pack that is priced by the piece, an amount is taken off the pack. */
+  /** Calculates a unit's selling price. For packs with a price per piece, a fixed discount applies to the whole pack. */
   const selling = (full: number, reduced?: number, label = '') => {
     const pieces = piecesPerPack(product, label);
-    // A reduced price of 0 means that there is none, as in the cart.
+    // A selling price of 0 means that there is no discounted price, as in the cart.
     const pack = { price: (reduced || full) * pieces, mrpPrice: full * pieces };
     return personalPrice(pack, offer, isRetailer).price / pieces;
   };
@@ -98,7 +98,7 @@ function slabsFor(
   };
 }
 
-/** How many are left, when that is worth a mention: at most `limit`. Otherwise 0. */
+/** Returns the stock if it is low enough to mention, which is `limit` at most; otherwise 0. */
 export function lowStockCount(product: Product, limit: number, row = 0): number {
   const stock = product.isPriceList ? product.priceList?.[row]?.totalQuantity : product.productQty;
   const left = isSoldOut(product, stock) ? 0 : Number(stock);

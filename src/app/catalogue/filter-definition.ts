@@ -1,77 +1,79 @@
 import type { Product } from './product';
 
-/** A filter that the store offers in its listings, `features/filters/list/{id}`. */
+/** A filter that the store offers to customers, `features/filters/list/{id}`. */
 export interface FilterDefinition {
   id: string;
-  /** Also the key of a product's values for it. */
+  /** Products store their values for this filter under its name. */
   name: string;
   values: string[];
-  /** Customers and the product editor see it. */
+  /** Whether the filter is shown to customers and in the product editor. */
   active: boolean;
-  /** The categories and subcategories whose listings offer it; all when absent. */
+  /** The categories and subcategories that offer the filter; undefined means all. */
   categories?: string[];
-  /** The brands whose listings offer it; all when absent. */
+  /** The brands that offer the filter; undefined means all. */
   brands?: string[];
 }
 
 /** What the editor saves. */
 export type NewFilter = Omit<FilterDefinition, 'id'>;
 
-/** A definition as a customer ticks it; `active` tells whether its section is open. */
+/**
+ * A filter with its ticked values. `active` means that a customer has its section open, or that it applies to the edited product.
+ */
 export interface AdminFilterChoice extends Omit<FilterDefinition, 'values'> {
   values: { value: string; isChecked: boolean }[];
 }
 
-/** The list with the mark of one entry turned over. */
+/** Returns the list with one entry's `key` switched on or off. */
 export const withToggledEntry = <Key extends string, T extends Record<Key, boolean>>(
   list: T[],
   index: number,
   key: Key,
 ): T[] => list.with(index, { ...list[index], [key]: !list[index][key] });
 
-/** The filters with a value of one of them ticked or unticked. */
+/** Returns the filters with one value ticked or unticked. */
 export const withToggledValue = (filters: AdminFilterChoice[], index: number, value: number) =>
   filters.with(index, {
     ...filters[index],
     values: withToggledEntry(filters[index].values, value, 'isChecked'),
   });
 
-/** The upper price of a customer who named none. */
+/** The upper price limit of customers who haven't chosen any. */
 export const noPriceLimit = 10_000_000_000_000;
 
-/** What a customer narrows a listing by. */
+/** The filters that a customer has chosen for a listing. */
 export interface AppliedFilters {
-  /** Something was applied. */
+  /** Whether any filter has been applied. */
   active: boolean;
-  /** The brands of a category's listing, or the categories of a brand's. */
+  /** The chosen brands in a category's listing, or the chosen categories in a brand's listing. */
   parentFilterObj?: { type: 'brands' | 'categories'; ids: string[] };
-  /** From 1 to `noPriceLimit` asks for no price. */
+  /** From 1 to `noPriceLimit` means any price. */
   priceRange: { lower: number; upper: number };
-  /** Per cent; from 0 asks for no discount. */
+  /** In per cent. If the lowest is 0, any discount matches. */
   discountRange: [lowest: number, highest: number];
-  /** Stars; from 0 asks for no rating. */
+  /** In stars. If the lowest is 0, any rating matches. */
   ratingRange: [lowest: number, highest: number];
   adminFilters: AdminFilterChoice[];
 }
 
-/** A line of the picker that links a filter to categories or brands. */
+/** An entry of the list in which a filter is linked to categories or brands. */
 export interface CatalogPickItem {
   id: string;
   name: string;
-  /** Ticked. */
+  /** Whether the entry is ticked. */
   active: boolean;
-  /** A category's subcategories. */
+  /** The subcategories, if the entry is a category. */
   sublist: { id: string; name: string; active: boolean }[];
 }
 
-/** Whether a listing that is narrowed so still shows the product. */
+/** Whether the product matches all chosen filters. */
 export function matchesFilters(product: Product, filters: AppliedFilters): boolean {
   const { parentFilterObj: parent, priceRange, discountRange, ratingRange } = filters;
   const { lower, upper } = priceRange;
   const asksForPrice = lower > 1 || upper < noPriceLimit;
   return (
     (!asksForPrice || isWithin(product.discountedPrice, [lower, upper])) &&
-    // One that sells above its list price has a discount below 0.
+    // Products that cost more than their list price have a negative discount, so skip the check if any discount matches.
     (discountRange[0] === 0 || isWithin(product.discount, discountRange)) &&
     isWithin(product.rating?.average, ratingRange) &&
     (!parent?.ids.length || sharesOne(product[parent.type], parent.ids)) &&

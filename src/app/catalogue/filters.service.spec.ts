@@ -6,14 +6,14 @@ import { type AppliedFilters, noPriceLimit } from './filter-definition';
 import { FiltersService } from './filters.service';
 import { ProductDisplayService } from './product-display.service';
 
-/** A listing of 20 products with the prices 0 to 19; a query is its last product and its size. */
+/** Mocks a listing of 20 products with the prices 0 to 19. A query consists of the last product before it and its size. */
 vi.mock('firebase/firestore', async (original) => {
   const docs = Array.from({ length: 20 }, (_, price) => ({
     id: `p${price}`,
     data: () => ({ discountedPrice: price, isSubcategories: true }),
   }));
   type Listing = { path: string; last: (typeof docs)[0]; size?: number };
-  // Not by spreading: the build's helper for that isn't there yet when this runs.
+  // Don't use spread syntax here: this runs before the build's helper for it is loaded.
   return Object.assign({}, await original<object>(), {
     collection: (_: object, path: string) => ({ path }),
     doc: () => ({}),

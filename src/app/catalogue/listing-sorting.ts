@@ -4,8 +4,8 @@ import type { Product } from './product';
 type Value = number | string | null | undefined;
 
 /**
- * Sorts by what this customer sees, while the store has the prices without deals in order. Goods without a price come last,
- * whichever way they are sorted.
+ * Sorts by the prices that this customer sees, while the database sorts by the prices without deals. Products without a price
+ * always come last.
  */
 export class ListingSorting {
   constructor(private readonly by: ProductSorting) {}
@@ -13,7 +13,10 @@ export class ListingSorting {
   readonly compare = (one: Product, other: Product): number =>
     this.compareValues(this.valueOf(one), this.valueOf(other));
 
-  /** Whether all that is still to be read stands below the product; `last` was read last, as it is stored. */
+  /**
+   * Whether the product comes before everything that hasn't been read yet. `last` is the stored form of the product that was read
+   * last.
+   */
   isDue(product: Product, last: Product | undefined): boolean {
     const edge = last?.[this.by.by];
     if (!edge) return this.by.order === 'desc';

@@ -1,18 +1,21 @@
 import type { PriceRow } from '../../../common/line-price.ts';
 import type { StoredImage } from '../core/forms/image-upload';
 
-/** A pack, size or weight of a product, with its own prices and stock. For "pieces" the prices are for one piece. */
+/**
+ * A variant of a product, such as a pack, size or weight, with its own prices and stock. If the variants are "pieces", the prices
+ * are for one piece.
+ */
 export interface PriceListEntry extends PriceRow {
-  /** Shown in place of `weight` for "pieces". */
+  /** Shown instead of `weight` if the variants are "pieces". */
   name?: string;
-  /** The stock; "0" means none left. */
+  /** The stock; "0" means sold out. */
   totalQuantity: string;
   shippingWeight?: number | null;
-  /** What the store pays. */
+  /** The price at which the store buys the variant. */
   purchasePrice?: number | null;
   sku?: string;
   barcodeNo?: string;
-  /** The address of a picture, or empty. */
+  /** The URL of a picture, or empty. */
   barcode?: string;
   images?: StoredImage[];
 }

@@ -28,7 +28,7 @@ it('a row of the price list keeps what others did to it while it was edited', ()
   const packs = ['1 kg', '500 g', '250 g'].map((weight) => ({ ...row(80, 80), weight }));
   const [kilo, half, quarter] = packs;
   const added = { ...kilo, weight: '2 kg' };
-  // Meanwhile the kilo costs more, of the half some were sold, the quarter is gone and a new pack is there.
+  // Meanwhile, others have raised the price of the 1 kg pack, sold some 500 g packs, and replaced the 250 g pack with a 2 kg one.
   const stored = [
     { ...kilo, price: 90 },
     { ...half, totalQuantity: '2', barcode: 'half.png' },

@@ -2,7 +2,10 @@ import type { EditRules } from '../core/data/edit';
 import { ChangedMeanwhileError } from '../core/data/merge';
 import type { Product } from './product';
 
-/** For a whole product: fills in the selling prices left empty, and what listings sort by, the lowest price and the largest discount. */
+/**
+ * Fills in missing selling prices. Also calculates the lowest price and the largest discount, by which listings are sorted, so it
+ * needs the complete product.
+ */
 export function withSellingPrices(product: Product): Product {
   if (!product.isPriceList) {
     const { prodPrice = 0 } = product;
@@ -11,7 +14,7 @@ export function withSellingPrices(product: Product): Product {
     return { ...product, prodPrice, discountedPrice, discount };
   }
   const priceList = (product.priceList ?? []).map((row) => {
-    // Left empty where customers ask for the price.
+    // The price may be missing if customers have to ask for it.
     const price = row.price ?? 0;
     return { ...row, price, discountedPrice: row.discountedPrice ?? price };
   });
@@ -26,12 +29,12 @@ export function withSellingPrices(product: Product): Product {
 const percentOff = (price: number, reduced: number): number =>
   price ? Math.round(((price - reduced) / price) * 10_000) / 100 : 0;
 
-/** How two people's changes to one product go together. */
+/** How the changes of two people to the same product are merged. */
 export const productMergeRules: EditRules = {
   together: [
     ['isPriceList', 'prodPrice', 'discountedPrice'],
     ['isPriceList', 'variantType', 'priceList'],
-    // of a row
+    // of a variant
     ['price', 'discountedPrice'],
     ['retailDiscount', 'retailDiscountType'],
     // of a deal
@@ -42,7 +45,7 @@ export const productMergeRules: EditRules = {
   whole: ['color', 'coverPic'],
   derived(record) {
     const product = record as Product;
-    // Between them, two people may have taken all rows off; a product on a list needs one.
+    // Two people together may have removed all variants, but a price list needs at least one.
     if (product.isPriceList && !product.priceList?.length) throw new ChangedMeanwhileError();
     const { discountedPrice, discount } = withSellingPrices(product);
     return { discountedPrice, discount };

@@ -8,7 +8,7 @@ import { checkmarkCircle } from 'ionicons/icons';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import type { ProductEntry } from './product';
 
-/** Products that the store can add to a list, one tap each. */
+/** Lists products that the staff can add to a list with one tap each. */
 @Component({
   selector: 'app-product-choices',
   template: `
@@ -49,7 +49,7 @@ import type { ProductEntry } from './product';
 })
 export class ProductChoicesComponent {
   readonly products = input.required<ProductEntry[]>();
-  /** The ids of those that are in the list. */
+  /** The ids of the products that are in the list already. */
   readonly added = input.required<string[]>();
   readonly addText = input.required<string>();
   readonly addedText = input.required<string>();

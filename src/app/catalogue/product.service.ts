@@ -30,7 +30,7 @@ export class ProductService {
   private readonly products = collection(this.db, 'products');
   private readonly copies = new IdempotencyKey();
 
-  /** It stands first. */
+  /** Adds a product at the start of the sort order. */
   @logged(rethrow)
   async addProduct(
     edit: RecordEdit<Product>,
@@ -51,19 +51,19 @@ export class ProductService {
     await this.writer.save(placeOf(edit.id), edit, product, images);
   }
 
-  /** Its ratings and files stay; the store removes its options. */
+  /** Deletes a product, but not its ratings and files. The server deletes its options. */
   @logged(rethrow)
   async deleteProduct(id: string): Promise<void> {
     await deleteOnline(doc(this.products, id));
   }
 
-  /** Moves a product in the store's own order. */
+  /** Moves a product within the store's own sort order. */
   @logged(rethrow)
   async updateproductsPosition(id: string, sortedAt: Date): Promise<void> {
     await updateOnline(doc(this.products, id), { sortedAt });
   }
 
-  /** Asks the store for copies of a product, as options below it. */
+  /** Asks the server to copy a product. The copies become its options. */
   @logged(rethrow)
   async makeProductCopies(copies: number, product: ProductEntry): Promise<void> {
     const answer = await this.copies.send([copies, product.id], (id) =>

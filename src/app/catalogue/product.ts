@@ -3,29 +3,31 @@ import type { Moment } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { PriceListEntry } from './price-list-entry';
 
-/** What the app's screens need of a product beside its shared record. The editor writes it; the store adds the small pictures. */
+/**
+ * A product with the fields that the app's screens need. The editor writes them; the server adds small copies of the pictures.
+ */
 export interface Product extends ProductRecord {
   /** The name in lower case. */
   nameToSearch?: string;
   /** HTML. */
   prodDesc?: string;
   searchKeywords?: string[];
-  /** Per cent off, the largest of a price list. */
+  /** In per cent; the largest discount if there is a price list. */
   discount?: number;
-  /** What the store pays. */
+  /** The price at which the store buys the product. */
   purchasePrice?: number | null;
   stockAttributes?: { expiryDate?: Moment; manufacturedDate?: Moment; shelfLife?: string };
 
   // variants and colours
   priceList?: PriceListEntry[];
-  /** The details screen shows one group of rows at a time. */
+  /** If this is set, the details page shows one group of variants at a time. */
   variantGroups?: { groups: { name?: string; variants: string[] }[] };
-  /** "child" for such an option, whose product is `parentId`. */
+  /** "child" if the product is an option of the product `parentId`. */
   ptype?: string;
   parentId?: string;
 
   // where it is listed, and what it is
-  /** The mark `assets/img/{foodType}.jpg`. */
+  /** The name of a mark, whose picture is `assets/img/{foodType}.jpg`. */
   foodType?: string;
   bundleProducts?: {
     active?: boolean;
@@ -37,19 +39,18 @@ export interface Product extends ProductRecord {
   rating?: { totalRatings?: number; average?: number };
 
   // state, times and pictures
-  /** For a vendor's product: the store lets it be sold. */
+  /** Whether the store allows a vendor's product to be sold. */
   approved?: boolean;
   createdAt?: Moment;
   updatedAt?: Moment;
-  /** The store's own order, newest first. */
+  /** Determines the store's own sort order, newest first. */
   sortedAt?: Moment;
   images?: (StoredImage & { imageId?: string })[];
 }
 
-/** A product as lists hold it. */
 export type ProductWithId = Product & { id: string };
 
-/** A product as the staff's lists and pickers hold it. */
+/** A product as the staff's lists and the search return it. */
 export interface ProductEntry {
   id: string;
   data: Product;

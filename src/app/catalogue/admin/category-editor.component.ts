@@ -39,7 +39,7 @@ import { ContentsComponent } from './contents.component';
 import { ProductSortingComponent } from './product-sorting.component';
 import { RegionChoiceComponent } from '../../regions/region-choice.component';
 
-/** Where the two differ in words, and where the editor leads back to. */
+/** The labels for categories and for subcategories. `list` is the route to which the editor returns. */
 const wordsOf = {
   CATEGORIES: {
     new: 'CATEGORIES.new_category',
@@ -69,7 +69,7 @@ const wordsOf = {
   },
 } as const;
 
-/** The screen that creates a category or subcategory, or changes or deletes a stored one and puts what it holds in order. */
+/** Creates a category or subcategory, or changes or deletes an existing one. Also sorts its subcategories and products. */
 @Component({
   selector: 'app-category-editor',
   templateUrl: './category-editor.component.html',
@@ -116,9 +116,9 @@ export class CategoryEditorComponent implements OnInit {
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
 
-  /** Absent for a new one. */
+  /** Undefined for a new category. */
   readonly opened = input<Category>();
-  /** The category that a subcategory belongs to. */
+  /** The id of the category that a subcategory belongs to; undefined for categories. */
   readonly parentId = input<string>();
 
   protected readonly labelsAt = computed(() =>
@@ -135,7 +135,7 @@ export class CategoryEditorComponent implements OnInit {
   private edit = new RecordEdit<Category>();
 
   protected readonly section = signal<unknown>('information');
-  /** What it holds; nothing for a new one. */
+  /** The products of the category; undefined for a new one. */
   protected readonly products = computed(() => {
     const id = this.opened()?.id;
     return id === undefined ? undefined : this.lists.getProductsForCategory(id);
@@ -148,7 +148,7 @@ export class CategoryEditorComponent implements OnInit {
     this.destroyRef.onDestroy(() => this.products()?.stop());
   }
 
-  /** It may hold thousands of products, which nobody needs who changes its name. */
+  /** Loads the products only when their section is first opened, since there may be thousands. */
   protected open(section: unknown): void {
     const isFirst = section === 'products' && !this.products()?.value();
     this.section.set(section);

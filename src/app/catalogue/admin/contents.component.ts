@@ -19,7 +19,7 @@ import { CategoriesService } from '../categories.service';
 import type { Category, Subcategory } from '../category';
 import { OrderedRowsComponent } from '../../core/ui/ordered-rows.component';
 
-/** A category's subcategories, and whether customers choose one of them before they see products. */
+/** Lists a category's subcategories, and sets whether customers choose one of them before they see products. */
 @Component({
   selector: 'app-category-contents',
   templateUrl: './contents.component.html',
@@ -42,7 +42,7 @@ export class ContentsComponent implements OnInit {
     this.service.getSubcategories(this.categoryId()),
   );
 
-  /** Also while the editor of one of them covers the list, which then stands ready with what was saved. */
+  /** Keep listening while a subcategory's editor covers the list, so that saved changes are there when it closes. */
   ngOnInit(): void {
     void this.subcategories().load();
     this.destroyRef.onDestroy(() => this.subcategories().stop());
@@ -61,7 +61,7 @@ export class ContentsComponent implements OnInit {
   protected readonly onReorderSubcategoires = (id: string, sortedAt: Date): Promise<void> =>
     this.service.updateSubcategoriesPosition(id, sortedAt, this.categoryId());
 
-  /** Without a subcategory, a new one. */
+  /** Opens the editor for this subcategory, or for a new one. */
   protected edit(subcategoryData?: Subcategory): void {
     const state = { categoryId: this.categoryId(), subcategoryData };
     void this.nav.navigateForward('add-subcategories', { state });

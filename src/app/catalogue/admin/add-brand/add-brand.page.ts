@@ -24,7 +24,7 @@ import type { Brand } from '../../brand';
 import { BrandsService } from '../../brands.service';
 import { RegionChoiceComponent } from '../../../regions/region-choice.component';
 
-/** Creates a brand, or changes or deletes a stored one. */
+/** Creates a brand, or changes or deletes an existing one. */
 @Component({
   selector: 'app-add-brand',
   templateUrl: './add-brand.page.html',
@@ -51,7 +51,7 @@ export default class AddBrandPage {
   private readonly shared = inject(SharedService);
   private readonly nav = inject(NavController);
 
-  /** Absent for a new brand. */
+  /** Undefined for a new brand. */
   protected readonly brandData?: Brand =
     inject(Router).currentNavigation()?.extras.state?.['brandData'];
 
@@ -88,7 +88,7 @@ export default class AddBrandPage {
     const pictures = { image: this.image(), banner: this.banner() };
     const brand = {
       ...this.fields(),
-      // A new brand stands first.
+      // A new brand comes first in the sort order.
       ...(this.brandData
         ? removedPictureFields(this.brandData, pictures)
         : { sortedAt: new Date(), image: {}, banner: {} }),

@@ -24,7 +24,7 @@ type Kind = 'categories' | 'brands';
 
 const newFilter: NewFilter = { name: '', values: [], active: true, categories: [], brands: [] };
 
-/** Creates one of the store's own filters, or changes a stored one. */
+/** Creates one of the store's own filters, or changes an existing one. */
 @Component({
   selector: 'app-add-filter',
   templateUrl: './add-filter.page.html',
@@ -61,7 +61,7 @@ export default class AddFilterPage {
     inject(Router).currentNavigation()?.extras.state?.['filterData'];
   protected readonly filter = signal<NewFilter>(this.filterData ?? newFilter);
   private readonly edit = new RecordEdit(this.filterData);
-  /** The one being typed. */
+  /** The value that is being typed. */
   protected readonly value = signal('');
 
   protected change(fields: Partial<NewFilter>): void {
@@ -94,7 +94,7 @@ export default class AddFilterPage {
   }
 
   protected async save(): Promise<void> {
-    // One that was typed but not added is meant to be kept.
+    // Add a value that was typed, but not added with the button.
     this.addValue();
     const { name, values } = this.filter();
     if (!name.trim() || values.length === 0) {

@@ -3,14 +3,14 @@ import { Router } from '@angular/router';
 import type { Subcategory } from '../../category';
 import { CategoryEditorComponent } from '../category-editor.component';
 
-/** What the category's editor hands over. */
+/** The navigation state from the category's editor. */
 interface Opening {
   categoryId?: string;
-  /** Absent for a new subcategory. */
+  /** Undefined for a new subcategory. */
   subcategoryData?: Subcategory;
 }
 
-/** The editor of a subcategory. */
+/** Creates a subcategory, or changes or deletes an existing one. */
 @Component({
   selector: 'app-add-subcategories',
   template: `

@@ -15,7 +15,7 @@ import { CategoriesService } from '../../categories.service';
 import type { Category } from '../../category';
 import { OrderedRowsComponent } from '../../../core/ui/ordered-rows.component';
 
-/** All categories in the store's own order. */
+/** Lists all categories in the store's own sort order. */
 @Component({
   selector: 'app-admin-categories',
   templateUrl: './admin-categories.page.html',
@@ -36,7 +36,7 @@ export default class AdminCategoriesPage {
   private readonly nav = inject(NavController);
 
   protected readonly categories = this.service.getCategoryPages();
-  /** To search in, as the database knows names only by their beginning. */
+  /** All categories, for the search: the database can only find names by their beginning. */
   protected readonly all = new AsyncValue(() => this.service.getAllCategories());
   protected readonly searchCategory = signal('');
 

@@ -14,7 +14,7 @@ import type { ProductWithId } from '../../product';
 import { ProductOptionsService } from '../../product-options.service';
 import { ProductRowComponent } from '../product-row.component';
 
-/** The options of one product. */
+/** Lists the options of one product. */
 @Component({
   selector: 'app-admin-products-options',
   templateUrl: './admin-products-options.page.html',

@@ -30,7 +30,7 @@ import { SearchEngineService } from '../../../search/search-engine.service';
 
 const mostCopies = 10;
 
-/** The store's products, a page at a time or as searched for; for a vendor the vendor's own. */
+/** Lists the store's products page by page, or finds them by a search. Vendors only see their own. */
 @Component({
   selector: 'app-admin-products',
   templateUrl: './admin-products.page.html',
@@ -65,11 +65,10 @@ export default class AdminProductsPage {
   protected readonly search = new ProductSearch((text) =>
     this.engine.alogoliaSearchProductsForAdmin(text),
   );
-  /** Undefined until they have arrived. */
+  /** Undefined until the products have been read. */
   protected readonly productsData = computed(() =>
     this.search.isActive() ? this.search.value() : this.pages.products(),
   );
-  /** Who sees only their own goods. */
   protected readonly isVendor = inject(Session).role() === 'vendor';
   private readonly count = new LiveValue<number | null>((hear) =>
     this.extras.getAnalyticsProductsCount(hear),
@@ -81,7 +80,7 @@ export default class AdminProductsPage {
 
   constructor() {
     addIcons({ addCircleOutline, addOutline, copyOutline });
-    // The page is followed while the editor covers the list, which then stands ready with what was saved.
+    // Keep listening while the editor covers the list, so that saved changes are there when it closes.
     inject(DestroyRef).onDestroy(() => this.pages.stop());
     this.load();
   }
@@ -96,7 +95,7 @@ export default class AdminProductsPage {
     if (this.search.isActive()) void this.search.load();
   }
 
-  // ---- the catalogue's pages
+  // ---- paging
 
   protected async loadMoreProducts(): Promise<void> {
     if (await this.turn(() => this.pages.next())) this.noPreviousProducts.set(false);
@@ -112,17 +111,17 @@ export default class AdminProductsPage {
     const message = this.labels.text('ADMIN_PRODUCTS.loading_more_products');
     const isThere = await this.busy.answer(page, message);
     if (isThere) await this.content().scrollToTop();
-    // Without an answer it can be asked for again.
+    // If the page couldn't be read, keep the button, so that the user can try again.
     return isThere ?? true;
   }
 
-  // ---- a row
+  // ---- a product in the list
 
   protected checkPdtOutOfStock({ data }: ProductEntry): boolean {
     return stockLevels(data).some((stock) => isSoldOut(data, stock));
   }
 
-  /** Without an id, a new product. */
+  /** Opens the editor for this product, or for a new one. */
   protected edit(productId?: string): void {
     const editor = productId ? ['new-product', { productId }] : 'new-product';
     void this.nav.navigateForward(editor, { state: { productId } });

@@ -14,7 +14,7 @@ import type { Brand } from '../../brand';
 import { BrandsService } from '../../brands.service';
 import { OrderedRowsComponent } from '../../../core/ui/ordered-rows.component';
 
-/** All brands in the store's own order, live. */
+/** A live list of all brands in the store's own sort order. */
 @Component({
   selector: 'app-all-brands',
   templateUrl: './all-brands.page.html',

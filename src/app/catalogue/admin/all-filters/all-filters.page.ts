@@ -22,7 +22,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { FilterDefinition } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 
-/** The store's own filters, each with its switch, and the one for all of them. */
+/** Lists the store's own filters. Each can be switched on and off, and so can all of them together. */
 @Component({
   selector: 'app-all-filters',
   templateUrl: './all-filters.page.html',
@@ -49,7 +49,7 @@ export default class AllFiltersPage {
   private readonly nav = inject(NavController);
 
   protected readonly filters = new AsyncValue(() => this.service.getAllFilters());
-  /** The store offers filters at all. */
+  /** Whether the store offers filters at all. */
   protected readonly isActive = new FeatureSwitch(
     () => this.service.getActiveStatus(),
     (isActive) => this.service.toggleFiltersActive(isActive),
@@ -72,7 +72,7 @@ export default class AllFiltersPage {
     void this.nav.navigateForward('add-filter', { state: { filterData } });
   }
 
-  /** The switch follows the server's answer. */
+  /** Keeps the switch in its old position until the server has confirmed the change. */
   protected async toggleSingleFilterActive(
     { active, id }: FilterDefinition,
     { target }: ToggleCustomEvent,

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import type { Category } from '../../category';
 import { CategoryEditorComponent } from '../category-editor.component';
 
-/** The editor of a category. */
+/** Creates a category, or changes or deletes an existing one. */
 @Component({
   selector: 'app-categories',
   template: '<app-category-editor [opened]="categoryData" />',

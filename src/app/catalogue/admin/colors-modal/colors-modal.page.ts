@@ -19,7 +19,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 
-/** Ready-made colours; each has its name in the labels. */
+/** Ready-made colours. Their names are translated. */
 const palette = {
   black: '#1c1c1c',
   white: '#ffffff',
@@ -42,7 +42,7 @@ const palette = {
   brown: '#7b5236',
 };
 
-/** A modal in which a product gets its colour: a ready-made one, or a name with a colour value or a picture. */
+/** A modal to choose a product's colour: a ready-made one, or a name with a colour value or a picture. */
 @Component({
   selector: 'app-colors-modal',
   templateUrl: './colors-modal.page.html',
@@ -91,7 +91,7 @@ export default class ColorsModalPage {
     confirmBeforeLeaving();
   }
 
-  /** Cards show either the colour or the picture, so the one chosen last holds. */
+  /** Sets the colour value and removes the picture, since product cards only show one of them. */
   protected setCode(code: string): void {
     this.colorCode.set(code);
     this.removeColorImg();

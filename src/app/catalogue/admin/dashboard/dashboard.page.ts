@@ -13,7 +13,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { ProductListsService } from '../../product-lists.service';
 
-/** The products that have run out, live. */
+/** A live list of the products that are out of stock. */
 @Component({
   selector: 'app-dashboard',
   templateUrl: './dashboard.page.html',

@@ -6,7 +6,7 @@ import { PicturePicker } from '../../../core/forms/picture-picker.service';
 import { PictureTileComponent } from '../../../core/ui/picture-tile.component';
 import type { Product } from '../../product';
 
-/** Pictures of the barcodes: the product's own, or one for each row of its price list. */
+/** Pictures of barcodes: one for the product, or one for each variant in its price list. */
 @Component({
   selector: 'app-product-barcodes',
   template: `
@@ -62,7 +62,7 @@ export class BarcodesComponent {
     this.change({ barcode: '' });
   }
 
-  /** Smaller than the product's own, since there may be many. */
+  /** Uses smaller pictures than for the product itself, since there may be many variants. */
   protected async plUploadBarcode(index: number): Promise<void> {
     const barcode = await this.pictures.pick(undefined, 25);
     if (barcode) this.setBarcode(index, barcode);

@@ -21,7 +21,7 @@ import type { Product } from '../../product';
 type Kind = 'categories' | 'brands';
 const fewEntries = 10;
 
-/** Where the product is listed: ticked categories and subcategories side by side, and its brands. */
+/** Lets the staff tick the categories, subcategories and brands that list the product. */
 @Component({
   selector: 'app-product-categories',
   templateUrl: './categories.component.html',
@@ -51,14 +51,14 @@ export class CategoriesComponent {
   private readonly service = inject(CategoriesService);
 
   readonly product = model.required<Product>();
-  /** Who edits it, unless it is the store itself. */
+  /** The vendor who edits the product; undefined for the store's own staff. */
   readonly vendor = input<Pick<Vendor, Kind>>();
 
   protected readonly allCategories = new AsyncValue(() => this.service.getAllCategories());
   private readonly allBrands = new AsyncValue(() => this.brandsService.getAllBrands());
 
   protected readonly searchCategory = signal('');
-  /** By category, once it was opened. */
+  /** The subcategories by category id. They are loaded when their category is first opened. */
   protected readonly listOfSubcategories = signal<Record<string, AsyncValue<Subcategory[]>>>({});
   private readonly opened = signal<string[]>([]);
 
@@ -74,7 +74,7 @@ export class CategoriesComponent {
   });
   protected readonly brands = computed(() => this.allowed(this.allBrands.value() ?? [], 'brands'));
 
-  /** A store may have hundreds, and what stands below them must stay within reach. */
+  /** Long lists are cut short at first, so that the fields below them can be reached without much scrolling. */
   protected readonly areAllShown = signal({ categories: false, brands: false });
   protected readonly shownCategories = computed(() => this.shown('categories', this.found()));
   protected readonly shownBrands = computed(() => this.shown('brands', this.brands()));
@@ -85,13 +85,15 @@ export class CategoriesComponent {
     void this.allBrands.load();
   }
 
-  /** A vendor sells only in the categories and brands that the store gave out, or in all when it never chose any. */
+  /**
+   * Returns the entries that a vendor can use: those that the store has assigned to them, or all if it has never assigned any.
+   */
   private allowed<Entry extends { id: string }>(entries: Entry[], kind: Kind): Entry[] {
     const own = this.vendor()?.[kind];
     return own ? entries.filter(({ id }) => own.includes(id)) : entries;
   }
 
-  /** The first ones, and those that hold the product; one that is unticked keeps its row. */
+  /** Returns the first entries, and all that are ticked. An entry that the user has just unticked stays in the list. */
   private shown<Entry extends { id: string }>(kind: Kind, entries: Entry[]): Entry[] {
     if (this.areAllShown()[kind]) return entries;
     return entries.filter(
@@ -107,7 +109,7 @@ export class CategoriesComponent {
     return this.opened().includes(categoryId);
   }
 
-  /** Opens or closes a category; it is read when it is opened first. */
+  /** Opens or closes a category. Loads its subcategories the first time. */
   protected getSubcategories(categoryId: string): void {
     this.opened.update((ids) => toggled(ids, categoryId));
     if (this.listOfSubcategories()[categoryId]) return;

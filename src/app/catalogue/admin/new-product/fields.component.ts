@@ -37,7 +37,7 @@ interface FiltersAnswer {
 }
 type Subscription = NonNullable<Product['subscription']>;
 
-/** What a product is called and how it is sold. */
+/** The product's name, price and other details. */
 @Component({
   selector: 'app-product-fields',
   templateUrl: './fields.component.html',
@@ -72,18 +72,18 @@ export class FieldsComponent {
 
   readonly product = model.required<Product>();
   readonly isNew = input.required<boolean>();
-  /** It is a vendor who edits it. */
+  /** Whether a vendor edits the product. */
   readonly isVendor = input.required<boolean>();
 
   protected readonly environment = inject(ConfigService).environment;
   protected readonly isFilterActive = new AsyncValue(() => this.filters.getActiveStatus());
-  /** Offered as the product's owner. */
+  /** The vendors to whom the product can belong. */
   protected readonly activeVendors = new AsyncValue(async () =>
     (await this.vendors.getActiveStatus())?.active ? this.vendors.getAllActiveVendors() : [],
   );
 
   protected readonly keyword = signal('');
-  /** A deal can begin today. */
+  /** The earliest start of a deal: today. */
   protected readonly minDate = formatForRecord(new Date(), 'YYYY-MM-DD');
 
   protected readonly codes = [
@@ -107,10 +107,10 @@ export class FieldsComponent {
     if (this.environment.multiVendor) void this.activeVendors.load();
   }
 
-  /** Answers what the switch is to show. */
+  /** Returns the position that the switch should show. */
   protected updateStatus(status: boolean, change: Event): boolean {
     if (this.isVendor() && !this.product().approved) {
-      // Nothing has changed, so the form hears nothing.
+      // The status stays as it was, so this must not count as an unsaved change.
       change.stopPropagation();
       void this.shared.presentAnswer(
         this.labels.text('NEW_PRODUCT.alert'),
@@ -153,7 +153,7 @@ export class FieldsComponent {
     this.change({ searchKeywords: searchKeywords.toSpliced(index, 1) });
   }
 
-  // A number field that was emptied gives null; records leave such a field out.
+  // Number fields return null when they are emptied. In records, the field is left out instead.
 
   protected set<Field extends keyof Product>(field: Field, value?: Product[Field] | null): void {
     this.change({ [field]: value ?? undefined });

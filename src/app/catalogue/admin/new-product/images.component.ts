@@ -14,7 +14,7 @@ import { PictureTileComponent } from '../../../core/ui/picture-tile.component';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import type { Product } from '../../product';
 
-/** The product's pictures, stored and new ones, one of which is its cover. New ones are stored when the product is saved. */
+/** The product's pictures, one of which is the cover. New pictures are uploaded when the product is saved. */
 @Component({
   selector: 'app-product-images',
   templateUrl: './images.component.html',
@@ -26,16 +26,16 @@ export class ImagesComponent {
   private readonly shared = inject(SharedService);
 
   readonly product = model.required<Product>();
-  /** The new ones. */
+  /** The new pictures, which aren't uploaded yet. */
   readonly added = model.required<ImageUpload[]>();
-  /** A new one stands at the end. */
+  /** Emits when a picture was added, so that the page can scroll down to it. */
   readonly grown = output();
 
   private readonly environment = inject(ConfigService).environment;
 
   protected readonly stored = computed(() => this.product().images ?? []);
   protected readonly coverUrl = computed(() => this.product().coverPic?.url);
-  /** In the order in which they are looked at on the whole screen. */
+  /** All pictures, in the order of the full-screen view. */
   protected readonly shown = computed(() => [
     ...this.added().map(({ base64Img: url }) => ({ url })),
     ...this.stored(),
@@ -55,7 +55,7 @@ export class ImagesComponent {
     return this.shown().length >= (this.environment.productImageLimit ?? Infinity);
   }
 
-  /** Those beyond the limit are left out. */
+  /** Adds pictures until the limit is reached, and ignores the rest. */
   private append(chosen: string[]): void {
     for (const base64Img of chosen) {
       if (this.disabeAddImgsBtn()) break;
@@ -66,12 +66,12 @@ export class ImagesComponent {
     }
   }
 
-  /** Older records without a list of pictures may have a cover all the same. */
+  /** Older products can have a cover even if their list of pictures is empty. */
   private hasNoCover(): boolean {
     return [undefined, '', placeholderImage.url].includes(this.coverUrl());
   }
 
-  // ---- the cover: a stored picture, or a new one
+  // ---- the cover: an uploaded picture, or a new one
 
   protected editProductCoverPicInData(index: number): void {
     this.change({ coverPic: this.stored()[index] });

@@ -33,19 +33,19 @@ import { FieldsComponent } from './fields.component';
 import { ImagesComponent } from './images.component';
 import { findValidationError, fromFormValue, newProduct, toFormValue } from './product-form';
 
-/** What the screens that lead here hand over. */
+/** The navigation state from the screens that open this editor. */
 interface Opening {
-  /** Absent for a new product. */
+  /** Undefined for a new product. */
   productId?: string;
-  /** An option of that product is edited. */
+  /** Set if an option of the product is edited, not the product itself. */
   optionId?: string;
   isOptionProduct?: boolean;
-  /** A save doesn't lead back. */
+  /** If this or the next field is set, the editor stays open after saving. */
   routeFromOptions?: boolean;
   routeFromCategories?: boolean;
 }
 
-/** What is said of a saving that went well, and of one that didn't. */
+/** The messages after saving: for success and for failure. */
 const outcomes: Record<string, [done: Label, failed: Label]> = {
   added: [
     'PRODUCT_SERVICE.product_added_successfully',
@@ -61,7 +61,7 @@ const outcomes: Record<string, [done: Label, failed: Label]> = {
   ],
 };
 
-/** Creates a product, or changes a stored one or an option of it; for the store and for vendors with their own goods. */
+/** Creates a product, or changes an existing one or one of its options. Vendors use it for their own products. */
 @Component({
   selector: 'app-new-product',
   templateUrl: './new-product.page.html',
@@ -99,15 +99,15 @@ export default class NewProductPage {
 
   protected readonly isEdited = Boolean(this.opening.productId);
 
-  /** The record in the form. A picture that isn't stored yet stands in it as a data URL. */
+  /** The form's content. Pictures that aren't uploaded yet are data URLs. */
   protected readonly product = signal(newProduct());
   protected readonly newImages = signal<ImageUpload[]>([]);
   private openedDeal = this.product().deal;
   private edit = new RecordEdit<Product>(undefined, productMergeRules);
 
-  /** The signed-in vendor; nothing for the store's own people. */
+  /** The signed-in vendor; undefined for the store's own staff. */
   protected readonly vendor = signal<Partial<Vendor> | undefined>(undefined);
-  /** "gone" for a product that somebody has deleted. */
+  /** Loads the product. The result is "gone" if somebody has deleted it. */
   protected readonly opened = new AsyncValue(() => this.open());
 
   constructor() {
@@ -115,7 +115,7 @@ export default class NewProductPage {
   }
 
   ionViewWillEnter(): void {
-    // Coming back to the screen must not undo what was typed.
+    // Keep what was typed when the user returns to this page.
     if (!this.opened.value()) void this.opened.load();
   }
 
@@ -127,7 +127,7 @@ export default class NewProductPage {
   }
 
   private async readVendor(vendorId: string): Promise<void> {
-    // Without a record, nothing was given out.
+    // A vendor without a record has no categories and brands assigned.
     const none: Partial<Vendor> = { categories: [], brands: [] };
     const vendor = (await this.vendors.getVendorData(vendorId)) ?? none;
     this.vendor.set(vendor);
@@ -135,7 +135,7 @@ export default class NewProductPage {
     if (!this.isEdited) this.change({ vendorId, approved: isTrusted, status: isTrusted });
   }
 
-  /** The store's usual one, until another is typed. */
+  /** Fills in the store's default tax, unless another one has been typed. */
   private async fillInTax(): Promise<void> {
     const gst = (await this.payments.getPaymentInfoData())?.defaultGst;
     if (this.product().gst === undefined) this.change({ gst });
@@ -160,7 +160,7 @@ export default class NewProductPage {
     this.product.update((product) => ({ ...product, ...fields }));
   }
 
-  /** Shows pictures that were just added. */
+  /** Scrolls down to pictures that were just added. */
   protected scrollToEnd(): void {
     const show = () => void this.content()?.scrollToBottom(500);
     afterNextRender(show, { injector: this.injector });
@@ -169,7 +169,7 @@ export default class NewProductPage {
   // ---- saving
 
   protected async save(): Promise<void> {
-    // One that was typed but not added is meant to be kept.
+    // Add a keyword that was typed, but not added with the button.
     this.fields()?.addKeyword();
     const hasNewDeal = !isDeepEqual(this.product().deal, this.openedDeal);
     const fault = findValidationError(this.product(), this.newImages(), hasNewDeal);
@@ -183,10 +183,10 @@ export default class NewProductPage {
     const message = this.labels.text(isWaiting ? 'PRODUCT_SERVICE.product_awaits_approval' : done);
     if (!routeFromCategories && !routeFromOptions)
       return this.finish(this.labels.text('PRODUCT_SERVICE.success'), message);
-    // The pictures are stored now: the next save must not add them again.
+    // These pictures are uploaded now, so the next save must not add them again.
     this.newImages.set([]);
     await this.shared.presentAnswer(this.labels.text('PRODUCT_SERVICE.success'), message);
-    // By then the store has filed them.
+    // Read the product again: by now, the server has added the pictures to it.
     await this.opened.load();
   }
 
@@ -206,7 +206,7 @@ export default class NewProductPage {
     return {
       ...product,
       updatedAt: new Date(),
-      // What the store's own people show is approved: its vendor may switch it off and on.
+      // If the staff put a vendor's product on sale, it is approved. The vendor can then switch it off and on.
       ...(isShownByStore && { approved: true }),
     };
   }

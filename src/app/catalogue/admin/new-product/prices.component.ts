@@ -21,7 +21,7 @@ import type { Product } from '../../product';
 import { VariantsService } from '../../variants.service';
 import type { TemplateChoice } from '../templates-modal/templates-modal.page';
 
-/** A row as it stands in the form, where a price may not have been typed yet. */
+/** A variant in the form, whose price may not have been typed yet. */
 type FormRow = Omit<PriceListEntry, 'price' | 'discountedPrice'> & {
   price: number | null;
   discountedPrice?: number | null;
@@ -37,7 +37,7 @@ const newRow = (weight = ''): FormRow => ({
   barcode: '',
 });
 
-/** What a product costs: one price, or a list of variants that each have their own. */
+/** The product's price, or a price list in which each variant has its own. */
 @Component({
   selector: 'app-product-prices',
   templateUrl: './prices.component.html',
@@ -64,7 +64,7 @@ export class PricesComponent {
   readonly product = model.required<Product>();
 
   protected readonly environment = inject(ConfigService).environment;
-  /** What the rows of a price list can be. */
+  /** The kinds of variants that a price list can have. */
   protected readonly variantTypes = new AsyncValue(() => this.variants.getVariantsTypeData());
 
   protected readonly rows = computed<FormRow[]>(() => this.product().priceList ?? []);
@@ -76,7 +76,7 @@ export class PricesComponent {
     void this.variantTypes.load();
   }
 
-  /** The rows stay, for when it is switched on again. */
+  /** Switches the price list on or off. Keeps its variants for when it is switched on again. */
   protected priceToggle(isPriceList = false): void {
     this.change({ isPriceList });
     if (isPriceList && this.rows().length === 0) this.onClickAddMoreInPriceList();
@@ -95,7 +95,7 @@ export class PricesComponent {
     if (this.rows().length === 0) this.priceToggle(false);
   }
 
-  /** Every third tap gives all rows the prices of the first. */
+  /** A hidden shortcut: every third tap copies the prices of the first variant to all others. */
   protected tripleTap(): void {
     this.tapCount = (this.tapCount + 1) % 3;
     if (this.tapCount > 0) return;
@@ -111,12 +111,12 @@ export class PricesComponent {
     this.setRows(choice.values.map(newRow));
   }
 
-  /** Rows without a price are only saved while the list is switched off. */
+  /** Variants may have no price while they are edited. `findValidationError` checks that before they are saved. */
   private setRows(rows: FormRow[]): void {
     this.change({ priceList: rows as PriceListEntry[] });
   }
 
-  /** Stocks and labels are kept as texts. */
+  /** Records store stocks and labels as text. */
   protected text(typed: number | null): string {
     return `${typed ?? ''}`;
   }

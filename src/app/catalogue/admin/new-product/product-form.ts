@@ -5,7 +5,7 @@ import { type ImageUpload, placeholderImage } from '../../../core/forms/image-up
 import { withSellingPrices } from '../../price-list';
 import type { Product } from '../../product';
 
-/** What the form of a new product starts from, and what older records may lack. */
+/** The initial content of the form. Also fills in fields that older products lack. */
 export const newProduct = (): Product => ({
   prodName: '',
   productQty: '',
@@ -29,7 +29,10 @@ export const newProduct = (): Product => ({
   status: true,
 });
 
-/** A selling price that only repeats the price was filled in by a save, and goes on following the price. */
+/**
+ * Prepares a stored product for the form. Clears selling prices that are equal to the price: saving filled them in, and they have
+ * to follow the price if it changes.
+ */
 export function toFormValue(product: Product): Product {
   const { discountedPrice, isPriceList, priceList, prodPrice } = product;
   return {
@@ -44,11 +47,11 @@ export function toFormValue(product: Product): Product {
   };
 }
 
-/** The record as the form leaves it. What is worked out from all prices, the save adds. */
+/** Returns the record to save. `productMergeRules` adds the values that are calculated from all prices. */
 export function fromFormValue(product: Product, newImages: ImageUpload[]): Product {
   const { discount: _, discountedPrice, ...fields } = withSellingPrices(product);
   const { coverPic, images = [], isPriceList, prodName, variantType } = product;
-  // A new picture follows after the record.
+  // If there are new pictures, one of them can become the cover when it is uploaded.
   const needsCover = coverPic && !coverPic.url && newImages.length === 0;
   return {
     ...fields,
@@ -59,7 +62,7 @@ export function fromFormValue(product: Product, newImages: ImageUpload[]): Produ
   };
 }
 
-/** All that are counted in per cent. */
+/** Returns all discounts that are percentages. */
 function discountsOf(product: Product): (number | undefined)[] {
   const { deal, retailDiscount, retailDiscountType = 'percentage', subscription } = product;
   const { dailyDiscount, weeklyDiscount, monthlyDiscount } = subscription ?? {};
@@ -76,17 +79,17 @@ function findDealError(deal: Deal): KeyOf<'NEW_PRODUCT'> | undefined {
   return hasDiscount ? undefined : 'deal_needs_discount';
 }
 
-/** The first thing that keeps the product from being saved. */
+/** Returns the first problem that keeps the product from being saved. */
 export function findValidationError(
   product: Product,
   newImages: ImageUpload[],
-  /** An old deal that is over is no fault. */
+  /** False if the deal wasn't changed: an old one may be over. */
   hasNewDeal = true,
 ): KeyOf<'NEW_PRODUCT'> | undefined {
   const { prodName, prodPrice, isPriceList, priceList = [], prodDesc, gst } = product;
   const { deal, discountedPrice, minQty = 0, maxQty } = product;
   const { categories = [], brands = [], images = [], coverPic } = product;
-  // Customers ask for its price, or can't buy it.
+  // These products have no fixed price, or aren't for sale.
   const hasNoPrice = ['quotation', 'showcase'].includes(product.productType ?? '');
   const isPriced = (price?: number | null) => hasNoPrice || price! > 0;
   const prices = isPriceList ? priceList : [{ price: prodPrice ?? 0, discountedPrice }];
@@ -104,7 +107,7 @@ export function findValidationError(
   if (isPriceList && priceList.some(({ totalQuantity }) => totalQuantity === '')) {
     return 'please_enter_stock_of_variants';
   }
-  // Price, stock and cart know a row by its label.
+  // Prices, stock and carts identify a variant by its label.
   if (isPriceList && new Set(priceList.map(({ weight }) => weight)).size < priceList.length) {
     return 'variants_need_own_labels';
   }

@@ -12,7 +12,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { type CatalogPickItem, withToggledEntry } from '../../filter-definition';
 import { FiltersService } from '../../filters.service';
 
-/** A modal that marks what a filter is linked to. Hands back the whole list with its marks. */
+/** A modal to choose the categories or brands that a filter is linked to. Returns the whole list; chosen entries are `active`. */
 @Component({
   selector: 'app-select-categories',
   templateUrl: './select-categories.page.html',
@@ -33,7 +33,7 @@ export default class SelectCategoriesPage implements OnInit {
   private readonly service = inject(FiltersService);
 
   readonly type = input<'categories' | 'brands'>('categories');
-  /** The ids of what is linked already, subcategories among the categories. */
+  /** The ids of the categories and subcategories, or of the brands, that are linked already. */
   readonly linkedList = input<string[]>([]);
 
   protected readonly answer = new AsyncValue(() => this.read());

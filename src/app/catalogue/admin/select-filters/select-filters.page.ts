@@ -19,7 +19,9 @@ import {
 import { FiltersService } from '../../filters.service';
 import type { Product } from '../../product';
 
-/** A modal in which a product gets values of the store's filters. Hands back all of them; `active` are those that apply. */
+/**
+ * A modal to choose the values that a product has for the store's filters. Returns all filters; those that apply are `active`.
+ */
 @Component({
   selector: 'app-select-filters',
   templateUrl: './select-filters.page.html',

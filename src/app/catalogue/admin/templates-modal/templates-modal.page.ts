@@ -15,10 +15,10 @@ import { SaveBarComponent } from '../../../core/forms/save-bar.component';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { type VariantTemplate, VariantsService } from '../../variants.service';
 
-/** The ticked labels, in the order of ticking. */
+/** The chosen labels, in the order in which they were ticked. */
 export type TemplateChoice = Pick<VariantTemplate, 'type' | 'values'>;
 
-/** A modal in which a template is picked, and then those of its labels that a product comes in. */
+/** A modal to pick a template for a price list, and then the labels from it that the product needs. */
 @Component({
   selector: 'app-templates-modal',
   templateUrl: './templates-modal.page.html',
@@ -40,7 +40,7 @@ export default class TemplatesModalPage {
   private readonly variants = inject(VariantsService);
 
   protected readonly templates = new AsyncValue(() => this.variants.getAllTemplates());
-  /** None while the templates are shown. */
+  /** The picked template; undefined while the list of templates is shown. */
   protected readonly template = signal<VariantTemplate | undefined>(undefined);
   protected readonly selectedValues = signal<string[]>([]);
   protected readonly selectAllValues = signal(false);
