@@ -169,8 +169,8 @@ export class CartService {
   // ---- adding
 
   /**
-   * Adds a line, for all "Add" buttons. Returns the line's id, or undefined if nothing was added. If the customer has chosen a
-   * new quantity for a product in the cart, `before` is the line to replace.
+   * Adds a line to the cart and returns its id; undefined if nothing was added. All "Add" buttons use this. If the customer has
+   * chosen a new quantity for a product in the cart, `before` is the line to replace.
    */
   async addProductToCart(line: CartLine, before?: LineInCart): Promise<string | undefined> {
     const id = cartLineId(line);

@@ -59,7 +59,7 @@ interface Opening extends AddressRequest {
   routeFromSelectAddress?: boolean;
 }
 
-/** When two people's edits are merged, these fields are only taken together: half of each address would be wrong. */
+/** When edits from two phones are merged, these fields must come from the same edit: half of each address would be wrong. */
 const whereabouts = [['address', 'city', 'state', 'stateCode', 'pincode', 'country', 'lat', 'lng']];
 
 const required = [
