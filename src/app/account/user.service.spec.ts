@@ -22,9 +22,9 @@ vi.mock('firebase/firestore', async (original) => {
 it.each<[string, object | undefined, number, string | undefined]>([
   ['a new number', undefined, 1, 'user'],
   ['a record that the app did not write', { name: 'Ann' }, 1, 'user'],
-  ['whoever missed the first answer', { name: 'user', setFromUI: true }, 0, 'user'],
-  ['whom the store knows', { name: 'Ann', setFromUI: true }, 0, undefined],
-])('asks for the name of %s', async (_, account, writes, asked) => {
+  ['a user whose first response got lost', { name: 'user', setFromUI: true }, 0, 'user'],
+  ['a user with a complete account', { name: 'Ann', setFromUI: true }, 0, undefined],
+])('asks only new users for their name: %s', async (_, account, writes, asked) => {
   Object.assign(store, { account, writes: 0 });
   TestBed.configureTestingModule({
     providers: [

@@ -18,17 +18,17 @@ it.each([
   ['.ann@shop.com', false],
   ['ann..b@shop.com', false],
   ['ann@shop.com ', false],
-])('takes %s for an e-mail address: %s', (text, accepted) => {
+])('accepts "%s" as an e-mail address: %s', (text, accepted) => {
   expect(isEmail(text)).toBe(accepted);
 });
 
-it('decides at once about a long text that is no e-mail address', () => {
+it('rejects a long text that is no e-mail address within 0.1 seconds', () => {
   const start = performance.now();
   expect(isEmail(`${'a'.repeat(100)}!`)).toBe(false);
   expect(performance.now() - start).toBeLessThan(100);
 });
 
-it('makes a customer who may use the shop at once and names who invited them', () => {
+it('creates an active customer account that names who invited the customer', () => {
   const account = { name: 'Ann B', email: '', phoneNo: '+919845012345' };
   expect(newUser(account, 'otp', '')).not.toHaveProperty('referrer');
   expect(newUser(account, 'google', 'meera')).toMatchObject({
@@ -42,7 +42,7 @@ it('makes a customer who may use the shop at once and names who invited them', (
   });
 });
 
-it('shows an empty field to a person who has given no name', () => {
+it('shows an empty field to users who have entered no name', () => {
   expect([editableName('user'), editableName(undefined), editableName('Ann')]).toEqual([
     '',
     '',

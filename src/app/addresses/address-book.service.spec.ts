@@ -71,7 +71,7 @@ beforeEach(() => {
   book = TestBed.inject(AddressBookService);
 });
 
-it('a checkout goes on with the address that was typed for it, default or not', async () => {
+it('uses an address that was entered at the checkout there, even if it is not the default', async () => {
   phone.set('userDefaultAddress', address('home', true));
   const gift = { name: 'Rahul', defaultAddress: false } as UserAddress;
   await book.saveNewAddress(new RecordEdit<UserAddress>(), gift, 'shipping');
@@ -80,7 +80,7 @@ it('a checkout goes on with the address that was typed for it, default or not', 
   expect(phone.get('userDefaultAddress')).toMatchObject({ name: 'Rahul' });
 });
 
-it('a second phone finds the address that was given on the first', async () => {
+it('finds an address that was entered on another phone', async () => {
   store.account = {};
   expect(await book.isNeeded()).toBe(true);
   store.account = { defaultAddress: address('home', true) };
@@ -88,7 +88,7 @@ it('a second phone finds the address that was given on the first', async () => {
   expect(phone.get('userDefaultAddress')).toMatchObject({ id: 'home' });
 });
 
-it('a checkout follows what another phone corrects or deletes', async () => {
+it('updates the checkout when another phone corrects or deletes its address', async () => {
   phone.set('userDefaultAddress', address('office'));
   phone.set('userBillingAddress', address('bill'));
   store.account = { defaultAddress: address('home', true) };
@@ -104,7 +104,7 @@ it('a checkout follows what another phone corrects or deletes', async () => {
   expect([...phone.keys()]).toEqual(['userDefaultAddress']);
 });
 
-it('an address for bills that was marked as the default by mistake is shown without the mark', async () => {
+it('shows a billing address without the mark if it was marked as the default by mistake', async () => {
   store.account = { defaultAddress: address('home', true) };
   store.addresses = [address('bill', true), address('home', true)];
   await book.getAllSavedAddresses();
@@ -113,10 +113,15 @@ it('an address for bills that was marked as the default by mistake is shown with
 });
 
 it.each<[string, SavedAddress, string, string[]]>([
-  ['the default', address('home', true), 'office', ['delete', 'update', 'update']],
-  ['a billing address that is marked too', address('bill', true), 'home', ['delete']],
-  ['another one', address('office'), 'home', ['delete']],
-])('deletes %s', async (_, deleted, inUse, writes) => {
+  ['the default address', address('home', true), 'office', ['delete', 'update', 'update']],
+  [
+    'a billing address that is also marked as the default',
+    address('bill', true),
+    'home',
+    ['delete'],
+  ],
+  ['another address', address('office'), 'home', ['delete']],
+])('deletes %s, and updates the default only if necessary', async (_, deleted, inUse, writes) => {
   store.account = { defaultAddress: address('home', true) };
   store.addresses = [address('office'), address('home', true), address('bill', true)];
   phone.set('userDefaultAddress', address('home', true));

@@ -2,7 +2,7 @@ import type { ProductWithId } from '../catalogue/product';
 import { createAppointmentSetup } from './appointment';
 import { type Booking, amountLeftToPay } from './booking';
 
-it('an appointment has the price and the times of its own row', () => {
+it('gives an appointment the price and the days of the chosen variant', () => {
   const long = { name: 'Long', maxDays: 3, schedules: [] };
   const product: ProductWithId = {
     id: 'lesson',
@@ -28,7 +28,7 @@ it.each<[string, boolean, Booking['payment'], number]>([
   ['cash from before the service stopped asking for payments', false, { mode: 'cash' }, 500],
   ['a service that asks for no payment', false, { required: false }, 0],
   ['a payment that has been made', true, { mode: 'cash', completed: true }, 0],
-])('shows what is left to pay: %s', (_, allowPayment, payment, left) => {
+])('returns the amount that is left to pay for %s', (_, allowPayment, payment, left) => {
   const booking = { item: { price: 500, allowPayment }, payment, status: 'accepted' };
   expect(amountLeftToPay(booking as Booking)).toBe(left);
 });

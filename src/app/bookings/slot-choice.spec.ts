@@ -1,6 +1,6 @@
 import { getSchedules } from './slot-choice.component';
 
-it('offers the days and times that are not over', () => {
+it('offers only days and time slots that are not over', () => {
   const slot = (start: string, end: string) => ({ start, end, slotLimit: 1 });
   const morning = slot('09:00', '12:00');
   const night = slot('22:00', '00:00');

@@ -9,15 +9,19 @@ const both: AddOns = { totalPrice: 37, options: { 0: set(2, 10, 5), 1: set(1, 7)
 const newSet = { selectedOptions: set(1, 7), totalPrice: 7 };
 
 it.each<[string, AddOns, AddOns]>([
-  ['repeated', changeLastAddonSet(first, 1), { totalPrice: 45, options: { 0: set(3, 10, 5) } }],
-  ['chosen anew', addAddonSet(first, newSet), both],
-  ['one less of the last', changeLastAddonSet(both, -1), first],
   [
-    'and one more',
+    'one more unit with the same set',
+    changeLastAddonSet(first, 1),
+    { totalPrice: 45, options: { 0: set(3, 10, 5) } },
+  ],
+  ['one more unit with a new set', addAddonSet(first, newSet), both],
+  ['the only unit of the last set removed', changeLastAddonSet(both, -1), first],
+  [
+    'one of several units removed',
     changeLastAddonSet(first, -1),
     { totalPrice: 15, options: { 0: set(1, 10, 5) } },
   ],
-  ['the first', addAddonSet(undefined, newSet), { totalPrice: 7, options: { 0: set(1, 7) } }],
-])('prices the add-ons of a line: %s', (_, addOns, expected) => {
+  ['the first set', addAddonSet(undefined, newSet), { totalPrice: 7, options: { 0: set(1, 7) } }],
+])('updates the price and the units of add-ons: %s', (_, addOns, expected) => {
   expect(addOns).toEqual(expected);
 });

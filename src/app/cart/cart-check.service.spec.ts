@@ -65,7 +65,7 @@ const riceLine = lines.getPriceListCartObj({ ...rice, id: 'rice' }, 0);
 it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, boolean]>([
   ['unchanged', teaLine, tea, { price: 100, priceStatus: undefined }, false],
   [
-    'dearer',
+    'more expensive',
     teaLine,
     { ...tea, discountedPrice: 120 },
     { price: 120, priceStatus: { status: 'increase', priceDifference: 20 } },
@@ -81,11 +81,23 @@ it.each<[string, CartLine, Product | undefined, Partial<CartLine> | undefined, b
   ['a lower limit', teaLine, { ...tea, maxQty: 10 }, { quantity: 12, maxQty: 10 }, true],
   ['off sale', teaLine, { ...tea, status: false }, { status: false }, true],
   ['sold out', teaLine, { ...tea, productQty: '0' }, { totalQty: '0' }, false],
-  ['gone', teaLine, undefined, undefined, true],
-  ['its variant is gone', riceLine, { ...rice, priceList: [] }, undefined, true],
+  ['deleted', teaLine, undefined, undefined, true],
+  ['its variant deleted', riceLine, { ...rice, priceList: [] }, undefined, true],
   ['without variants now', riceLine, { ...rice, isPriceList: false }, undefined, true],
-  ['a hair off', { ...teaLine, price: 100.000001 }, tea, { priceStatus: undefined }, false],
-  ['a quotation', { ...teaLine, orderType: 'quotation', price: 7 }, tea, { price: 7 }, false],
+  [
+    'a rounding difference in the price',
+    { ...teaLine, price: 100.000001 },
+    tea,
+    { priceStatus: undefined },
+    false,
+  ],
+  [
+    'a quotation request',
+    { ...teaLine, orderType: 'quotation', price: 7 },
+    tea,
+    { price: 7 },
+    false,
+  ],
 ])('compares a line with the catalogue: %s', async (_, line, product, expected, cartUpdated) => {
   store.products = product && { [`products/${line.productId}`]: product };
   store.products ??= {};
@@ -116,7 +128,7 @@ it('keeps the cart as it is while offline', async () => {
   expect(result).toEqual({ cartList: [teaLine, riceLine], cartUpdated: false });
 });
 
-it('prices a subscription anew', async () => {
+it("updates a subscription to the product's current price", async () => {
   const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
   const before = { ...tea, id: 'tea', discountedPrice: 150 };
   const schedule = createSchedule(before, { ...choices, days: [], dates: [] });
@@ -132,20 +144,23 @@ it('prices a subscription anew', async () => {
 it.each([
   ['membership', 'features/membership', 'active', 'noMemberships'],
   ['subscription', 'settings/subscription', 'isActive', 'noSubscriptions'],
-])('says that the store sells no %ss any more', async (orderType, path, field, reason) => {
-  const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
-  const schedule = createSchedule({ ...tea, id: 'tea' }, { ...choices, days: [], dates: [] });
-  const line = { ...createSubscriptionLine(teaLine, schedule), orderType };
-  const problemWhen = async (isOn: boolean) => {
-    const product = { ...tea, subscription: { isAllowed: true } };
-    store.products = { 'products/tea': product, [path]: { [field]: isOn } };
-    return lineProblem((await check.compareCartWithUpdatedCart([line])).cartList[0]!);
-  };
-  expect(await problemWhen(true)).toBeUndefined();
-  expect(await problemWhen(false)).toEqual({ reason });
-});
+])(
+  'reports a %s as a problem if the store has stopped selling them',
+  async (orderType, path, field, reason) => {
+    const choices = { type: 'daily', qtyPerDay: 2, count: 3, days: [], dates: [] } as const;
+    const schedule = createSchedule({ ...tea, id: 'tea' }, { ...choices, days: [], dates: [] });
+    const line = { ...createSubscriptionLine(teaLine, schedule), orderType };
+    const problemWhen = async (isOn: boolean) => {
+      const product = { ...tea, subscription: { isAllowed: true } };
+      store.products = { 'products/tea': product, [path]: { [field]: isOn } };
+      return lineProblem((await check.compareCartWithUpdatedCart([line])).cartList[0]!);
+    };
+    expect(await problemWhen(true)).toBeUndefined();
+    expect(await problemWhen(false)).toEqual({ reason });
+  },
+);
 
-it('tells which add-on has gone, and keeps what can still be had', async () => {
+it('names add-ons that are no longer offered, and keeps the others', async () => {
   const choice = (name: string) => [{ section: 'Top', options: [{ name, price: 5 }], quantity: 1 }];
   const addOns = { totalPrice: 10, options: { 0: choice('Olives'), 1: choice('Cheese') } };
   const dish = { ...tea, templateId: 'pizza' };
@@ -163,7 +178,7 @@ it('tells which add-on has gone, and keeps what can still be had', async () => {
   });
 });
 
-it("keeps the picture of an option, whose rows have copies of its product's", async () => {
+it("shows an option's own picture, although its variants have copies of the product's", async () => {
   const [red, blue] = [{ url: 'red' }, { url: 'blue' }];
   const rows = rice.priceList!.map((row) => ({ ...row, images: [red] }));
   const option = { ...rice, coverPic: blue, priceList: rows } as unknown as Product;

@@ -9,17 +9,17 @@ import { CartLinesService } from './cart-lines.service';
 /** A and B are exclusive vendors, C isn't. */
 it.each<[string, number, string, string, boolean, string]>([
   // products in the cart, number of lines, exclusive vendor, vendor of the new line, asks, exclusive vendor afterwards
-  ['an empty cart', 0, '', 'A', false, 'A'],
-  ['an empty cart that was bound', 0, 'A', 'C', false, ''],
-  ["A's goods", 1, 'A', 'A', false, 'A'],
-  ["A's goods", 1, 'A', 'B', true, 'B'],
-  ["A's goods", 1, 'A', 'C', true, ''],
-  ["A's goods", 1, 'A', '', true, ''],
-  ['ordinary goods', 1, '', 'B', true, 'B'],
-  ['ordinary goods', 1, '', 'C', false, ''],
-  ['ordinary goods', 1, '', '', false, ''],
+  ['nothing', 0, '', 'A', false, 'A'],
+  ['nothing any more', 0, 'A', 'C', false, ''],
+  ["A's products", 1, 'A', 'A', false, 'A'],
+  ["A's products", 1, 'A', 'B', true, 'B'],
+  ["A's products", 1, 'A', 'C', true, ''],
+  ["A's products", 1, 'A', '', true, ''],
+  ['ordinary products', 1, '', 'B', true, 'B'],
+  ['ordinary products', 1, '', 'C', false, ''],
+  ['ordinary products', 1, '', '', false, ''],
 ])(
-  '%s (%i, bound to "%s"), one of "%s": asks %s',
+  'cart with %s (%i, exclusive vendor "%s"), new line of vendor "%s": asks to empty the cart: %s',
   async (_, held, bound, vendorId, asks, after) => {
     const add = async (answer: string) => {
       const ask = vi.fn(async () => ({ choice: answer }));

@@ -13,7 +13,7 @@ const eggs = {
   priceList: [{ weight: '6', price: 10, discountedPrice: 8, totalQuantity: '0', sku: '' }],
 };
 
-it('makes a line of a product, with sound values for what the product leaves out', () => {
+it('creates a line from a product, with default values for missing fields', () => {
   expect(lines.getCartObj(tea, 'tea', 0)).toMatchObject({
     productId: 'tea',
     description: 'Black and strong',
@@ -29,7 +29,7 @@ it('makes a line of a product, with sound values for what the product leaves out
   expect(lines.getCartObj(tea, 'tea')).not.toHaveProperty('mrpPrice');
 });
 
-it('makes a line of a variant', () => {
+it('creates a line from a variant', () => {
   expect(lines.getPriceListCartObj(eggs, 0, 2)).toMatchObject({
     description: '6',
     price: 48,
@@ -40,7 +40,7 @@ it('makes a line of a variant', () => {
   });
 });
 
-it('counts what can be had, and add-ons once a line', () => {
+it('adds up the available products, with the add-ons of each line once', () => {
   const line = (changes: Partial<CartLine>) => ({ ...lines.getCartObj(tea, 'tea', 2), ...changes });
   const cart = [
     line({ addOns: { totalPrice: 30, options: {} } }),
@@ -65,11 +65,11 @@ const [a, b1, b2, b, c] = [
 ];
 
 it.each<[string, LineInCart[], LineInCart[], LineInCart[]]>([
-  ["the customer's lines win", [a, b1], [{ ...a, quantity: 9 }, b2, c], [a, b1, b2, c]],
+  ["the customer's own lines are kept", [a, b1], [{ ...a, quantity: 9 }, b2, c], [a, b1, b2, c]],
   ['a new customer', [], [b2, a], [b2, a]],
-  ['nothing chosen before', [a], [], [a]],
-  ['a product whose variant is there', [b1], [b], [b1]],
-  ['a variant whose product is there', [b], [b1], [b, b1]],
-])("carries a guest's cart over: %s", (_, own, guest, expected) => {
+  ['an empty guest cart', [a], [], [a]],
+  ['a product whose variant is in the cart', [b1], [b], [b1]],
+  ['a variant whose product is in the cart', [b], [b1], [b, b1]],
+])("merges a guest's cart into the customer's own: %s", (_, own, guest, expected) => {
   expect(mergeGuestCart(own, guest)).toEqual(expected);
 });

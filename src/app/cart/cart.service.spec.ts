@@ -92,7 +92,7 @@ async function signIn(...own: CartLine[]): Promise<void> {
   database.hear({ metadata: { fromCache: false }, docs });
 }
 
-it("carries a guest's cart over, and forgets it only when the store has it", async () => {
+it("moves a guest's cart to the account, and deletes the phone's copy only after the server has it", async () => {
   await cart.setCartProducts();
   for (const id of ['tea', 'milk']) await cart.addProductToCart(product(id));
   expect(phone.get('cart')).toHaveLength(2);
@@ -109,7 +109,7 @@ it("carries a guest's cart over, and forgets it only when the store has it", asy
   expect(ids()).toEqual([]);
 });
 
-it('a tap on Add waits for the cart, which may hold the product already', async () => {
+it('waits for the stored cart before it adds a product, which may be in it already', async () => {
   TestBed.inject(Session).begin('meera', 'user');
   await cart.setCartProducts();
   const added = cart.addProductToCart(product('tea'));
@@ -122,7 +122,7 @@ it('a tap on Add waits for the cart, which may hold the product already', async 
   expect(database.writes).toEqual([]);
 });
 
-it('what is added before the store has told of the cart joins it, and writes nothing over', async () => {
+it('adds products that were chosen offline to the stored cart, without overwriting it', async () => {
   TestBed.inject(Session).begin('meera', 'user');
   await cart.setCartProducts();
   // Offline, the client reports an empty cache.
@@ -136,14 +136,14 @@ it('what is added before the store has told of the cart joins it, and writes not
   expect(database.writes).toEqual(['set users/meera/cart/milk']);
 });
 
-it('adds a product once, however often the button is tapped', async () => {
+it('adds a product only once if the button is tapped several times', async () => {
   await signIn();
   await Promise.all([1, 2, 3].map(() => cart.addProductToCart(product('tea'))));
   expect(ids()).toEqual(['tea']);
   expect(database.writes).toEqual(['set users/meera/cart/tea']);
 });
 
-it('puts what is chosen anew in the place of the line before, with nothing of that one', async () => {
+it('replaces the whole line when the customer chooses a new quantity', async () => {
   await signIn({ ...product('rice'), mrpPrice: 12 }, product('tea'));
   const three = { ...product('rice'), quantity: 3, price: 8 };
   expect(await cart.addProductToCart(three, cart.find('rice'))).toBe('rice');
@@ -164,19 +164,19 @@ it.each<[string, Change[], Record<string, number>]>([
     { tea: 5 },
   ],
   [
-    'an earlier tap of this phone is told again',
+    'an earlier tap on this phone is reported again',
     [{ type: 'modified', doc: stored({ ...product('tea'), quantity: 5 }, 'tea', true) }],
     { tea: 1 },
   ],
   ['another phone removes', [{ type: 'removed', doc: stored(product('tea'), 'tea') }], {}],
-])('follows the stored cart: %s', async (_, changes, expected) => {
+])('updates the cart when the stored one changes: %s', async (_, changes, expected) => {
   await signIn(product('tea'));
   database.hear({ metadata: { fromCache: false }, docChanges: () => changes });
   const quantities = cart.cartProducts().map(({ id, quantity }) => [id, quantity]);
   expect(Object.fromEntries(quantities)).toEqual(expected);
 });
 
-it("keeps today's prices, so that a change is told once", async () => {
+it('stores new prices, so that a change is reported only once', async () => {
   await signIn(product('tea'), product('rice'));
   const cheaper = cart.cartProducts().map((line) => ({ ...line, price: 8 }));
   const priceStatus = { status: 'decrease', priceDifference: 2 } as const;
@@ -186,7 +186,7 @@ it("keeps today's prices, so that a change is told once", async () => {
   expect(database.writes).toHaveLength(1);
 });
 
-it('two quick taps on less take two units, each with its add-ons', async () => {
+it('removes two units with their add-ons after two quick taps on "minus"', async () => {
   const cheese = [{ options: [{ name: 'Cheese', price: 3 }], quantity: 3 }];
   const addOns = { totalPrice: 9, options: { 0: cheese } };
   await signIn({ ...product('pizza'), quantity: 3, addOns });
@@ -203,7 +203,7 @@ it('two quick taps on less take two units, each with its add-ons', async () => {
   ]);
 });
 
-it('has add-ons chosen again for as many units as have lost theirs', async () => {
+it('asks for new add-ons only for the units whose add-ons are no longer offered', async () => {
   const set = (name: string, quantity: number) => [{ options: [{ name, price: 5 }], quantity }];
   const left = { totalPrice: 5, options: { 0: set('Cheese', 1) } };
   const addOns = { totalPrice: 15, options: { 0: set('Cheese', 1), 1: set('Olives', 2) } };

@@ -22,12 +22,15 @@ it.each<[string, SubscribedProduct, ScheduleChoices, number, number, number]>([
   ['daily', milk, choices, 3, 372, 353.4],
   ['weekly: each chosen day', milk, { ...choices, type: 'weekly' }, 6, 744, 669.6],
   ['monthly, without a discount', milk, { ...choices, type: 'monthly' }, 3, 372, 372],
-  ['a pack that costs less by itself', eggs, choices, 3, 360, 288],
-])('counts and prices the deliveries: %s', (_, product, chosen, deliveries, totalMrp, payable) => {
-  const schedule = createSchedule(product, chosen);
-  expect([schedule.totalDeliveries, schedule.totalMrp, schedule.amountPayable]).toEqual([
-    deliveries,
-    totalMrp,
-    payable,
-  ]);
-});
+  ['a pack with a discount of its own', eggs, choices, 3, 360, 288],
+])(
+  'calculates the number and the price of deliveries: %s',
+  (_, product, chosen, deliveries, totalMrp, payable) => {
+    const schedule = createSchedule(product, chosen);
+    expect([schedule.totalDeliveries, schedule.totalMrp, schedule.amountPayable]).toEqual([
+      deliveries,
+      totalMrp,
+      payable,
+    ]);
+  },
+);

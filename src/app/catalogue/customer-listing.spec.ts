@@ -32,7 +32,7 @@ it.each([
   ['asc', ['lamp in a deal', 'tea', 'jam', 'rug', 'on request']],
   ['desc', ['rug', 'jam', 'tea', 'lamp in a deal', 'on request']],
 ] as const)(
-  'sorts goods by the price that the customer pays, %s, those without one last',
+  'sorts products by the price that the customer pays (%s), and puts those without a price last',
   async (order, expected) => {
     const stored = order === 'asc' ? goods : goods.toReversed();
     const listing = new CustomerListing(async () => ({}) as Query, {
@@ -52,7 +52,7 @@ it.each([
   },
 );
 
-it('takes away what is hidden while the listing is open, and shows what is new', async () => {
+it('removes hidden products from an open listing, and adds new ones', async () => {
   const listing = new CustomerListing(async () => ({}) as Query, {
     pageSize: () => 3,
     failed: () => {},

@@ -15,30 +15,36 @@ const eggs: Product = {
 
 it.each<[string, Partial<Product>, object, boolean, number]>([
   ['as stored', {}, {}, false, 190],
-  ['no reduced price', { discountedPrice: 0 }, {}, false, 200],
+  ['no discounted price', { discountedPrice: 0 }, {}, false, 200],
   ['deal, from the full price', {}, { dealDiscount: 10 }, false, 180],
   ['retailer, in per cent', {}, { retailDiscount: 25 }, true, 150],
   ['retailer, by an amount', {}, { retailDiscount: 30, retailDiscountType: 'flat' }, true, 170],
   ['retailer instead of deal', {}, { dealDiscount: 10, retailDiscount: 25 }, true, 150],
   ['not a retailer', {}, { retailDiscount: 25 }, false, 190],
   ['nothing left to pay', { prodPrice: 0, discountedPrice: 0 }, { dealDiscount: 10 }, false, 0],
-])('shows one price: %s', (_, stored, offer, isRetailer, discountedPrice) => {
-  const product = { ...lamp, ...stored };
-  const shown = { prodPrice: product.prodPrice, discountedPrice };
-  expect(pricesFor(product, offer, isRetailer)).toEqual(shown);
-});
+])(
+  'calculates the price that the customer pays: %s',
+  (_, stored, offer, isRetailer, discountedPrice) => {
+    const product = { ...lamp, ...stored };
+    const shown = { prodPrice: product.prodPrice, discountedPrice };
+    expect(pricesFor(product, offer, isRetailer)).toEqual(shown);
+  },
+);
 
 it.each([
   ['as stored', {}, [8, 20]],
   ['deal, where it is lower', { dealDiscount: 10 }, [8, 18]],
-])('shows a price for each row and leaves the product as it was: %s', (_, offer, expected) => {
-  const { priceList, ...others } = pricesFor(eggs, offer, false);
-  expect(priceList?.map((row) => row.discountedPrice)).toEqual(expected);
-  expect(others).toEqual({});
-  expect(eggs.priceList?.[0].discountedPrice).toBe(8);
-});
+])(
+  'calculates the price of each variant without changing the product: %s',
+  (_, offer, expected) => {
+    const { priceList, ...others } = pricesFor(eggs, offer, false);
+    expect(priceList?.map((row) => row.discountedPrice)).toEqual(expected);
+    expect(others).toEqual({});
+    expect(eggs.priceList?.[0].discountedPrice).toBe(8);
+  },
+);
 
-it('an amount for retailers is taken off the pack, also where the price is for a piece', () => {
+it('takes a fixed retail discount off the whole pack, even if prices are per piece', () => {
   const offer = { retailDiscount: 12, retailDiscountType: 'flat' };
   const { priceList } = pricesFor({ ...eggs, variantType: 'pieces' }, offer, true);
   expect(priceList?.map((row) => row.discountedPrice)).toEqual([8, 19]);
@@ -47,11 +53,11 @@ it('an amount for retailers is taken off the pack, also where the price is for a
 it.each([
   [50 * 3_600_000 + 5 * 60_000 + 3_999, '50:05:03'],
   [59_000, '0:00:59'],
-])('%d ms left read as %s', (milliseconds, text) => {
+])('formats %d ms as %s', (milliseconds, text) => {
   expect(formatTimeLeft(milliseconds)).toBe(text);
 });
 
-it('a deal tells what it gives and how long it still runs', () => {
+it('returns the discount and the remaining time of a deal only while it runs', () => {
   // A deal starts and ends on the day of `date`, at the time of day of `time`.
   const at = (day: number, hour: number, minute = 0, second = 0) =>
     new Date(2026, 2, day, hour, minute, second);
@@ -83,11 +89,11 @@ it.each([
   ['', 0],
   ['many', 0],
   [undefined, 0],
-])('with a limit of 5, a stock of %j is announced as %d', (productQty, announced) => {
+])('with a limit of 5, announces a stock of %j as %d', (productQty, announced) => {
   expect(lowStockCount({ ...lamp, productQty }, 5)).toBe(announced);
 });
 
-it('announces none when fewer are left than one has to take', () => {
+it('announces no stock if it is below the minimum quantity', () => {
   const left = { ...lamp, productQty: '2', stopWhenNoQty: true };
   expect([
     lowStockCount({ ...left, minQty: 2 }, 5),
@@ -95,6 +101,6 @@ it('announces none when fewer are left than one has to take', () => {
   ]).toEqual([2, 0]);
 });
 
-it('announces the stock of the chosen row', () => {
+it('announces the stock of the chosen variant', () => {
   expect([lowStockCount(eggs, 5), lowStockCount(eggs, 5, 1)]).toEqual([3, 0]);
 });

@@ -54,11 +54,11 @@ it.each<[string, Partial<AppliedFilters>, boolean]>([
     { adminFilters: [choice('Material', 'Cotton'), choice('Diet', 'Vegan')] },
     false,
   ],
-])('a shirt in a listing narrowed by %s', (_, chosen, isShown) => {
+])('decides whether a shirt matches the filters: %s', (_, chosen, isShown) => {
   expect(matchesFilters(shirt, { ...open, ...chosen })).toBe(isShown);
 });
 
-it('shows a product without price, discount and rating until one of them is asked for', () => {
+it('shows a product without price, discount and rating unless one of them is filtered', () => {
   const gift: Product = { prodName: 'Gift' };
   expect(matchesFilters(gift, open)).toBe(true);
   expect(matchesFilters(gift, { ...open, priceRange: { lower: 1, upper: 100 } })).toBe(false);

@@ -72,7 +72,7 @@ const listed = async (chosen: AppliedFilters, pages: number) => {
 
 it.each([
   [
-    'all',
+    'all products match',
     between(1, noPriceLimit),
     [
       [0, 1],
@@ -81,23 +81,20 @@ it.each([
     ],
     'open',
   ],
-  ['few and late', between(18, 19), [[], [18, 19]], 'open'],
-  ['one', between(1, 1), [[1]], 'paused'],
-  ['none', between(20, 30), [[], []], 'whole'],
-])(
-  'a filtered listing grows by a page at a time, where %s are wanted',
-  async (_, chosen, seen, end) => {
-    expect(await listed(chosen, seen.length)).toEqual({ seen, end });
-  },
-);
+  ['only the last products match', between(18, 19), [[], [18, 19]], 'open'],
+  ['one product matches', between(1, 1), [[1]], 'paused'],
+  ['no product matches', between(20, 30), [[], []], 'whole'],
+])('loads a filtered listing page by page: %s', async (_, chosen, seen, end) => {
+  expect(await listed(chosen, seen.length)).toEqual({ seen, end });
+});
 
-it('reads a page once, however often a scrolling customer asks for it', async () => {
+it('reads a page only once if a scrolling customer requests it several times', async () => {
   const listing = filters.filterByAttributes(between(1, noPriceLimit), 'c', 'categories');
   await Promise.all([listing.more(), listing.more()]);
   expect(listing.value()).toHaveLength(2);
 });
 
-it('misses no product when a page could be read in part only', async () => {
+it('reads a page again from its start if it could not be loaded completely', async () => {
   const prices = vi.spyOn(TestBed.inject(ProductDisplayService), 'atCustomersPrices');
   prices.mockRejectedValueOnce(new Error('No line.'));
   const listing = filters.filterByAttributes(between(3, noPriceLimit), 'c', 'categories');
@@ -107,6 +104,6 @@ it('misses no product when a page could be read in part only', async () => {
   expect(listing.value()![0].discountedPrice).toBe(3);
 });
 
-it('offers nothing to link to when subcategories cannot be read, since saving would end their links', async () => {
+it('fails if subcategories cannot be read, since saving would then remove their links', async () => {
   await expect(filters.getCategoriesWithSubcategories()).rejects.toThrow();
 });

@@ -15,16 +15,19 @@ it.each<[string, Partial<Product>, lowest: number, discount: number]>([
   ['no selling price', { prodPrice: 250 }, 250, 0],
   ['a lower selling price', { prodPrice: 120, discountedPrice: 90 }, 90, 25],
   ['a higher selling price', { prodPrice: 120, discountedPrice: 130 }, 130, -8.33],
-  ['the best of several rows', list(row(100, 90), row(200, 150)), 90, 25],
-  ['a row without a selling price', list(row(80)), 80, 0],
-  ['a free row', list(row(0), row(100, 50)), 0, 50],
-])('works out the figures for %s', (_, fields, discountedPrice, discount) => {
-  const product = withSellingPrices({ ...newProduct(), ...fields });
-  expect(product).toMatchObject({ discountedPrice, discount });
-  expect(product.priceList?.every((entry) => entry.discountedPrice !== null)).toBe(true);
-});
+  ['several variants', list(row(100, 90), row(200, 150)), 90, 25],
+  ['a variant without a selling price', list(row(80)), 80, 0],
+  ['a free variant', list(row(0), row(100, 50)), 0, 50],
+])(
+  'calculates the lowest price and the largest discount for %s',
+  (_, fields, discountedPrice, discount) => {
+    const product = withSellingPrices({ ...newProduct(), ...fields });
+    expect(product).toMatchObject({ discountedPrice, discount });
+    expect(product.priceList?.every((entry) => entry.discountedPrice !== null)).toBe(true);
+  },
+);
 
-it('a row of the price list keeps what others did to it while it was edited', () => {
+it("merges a price list with other people's changes from the meantime", () => {
   const packs = ['1 kg', '500 g', '250 g'].map((weight) => ({ ...row(80, 80), weight }));
   const [kilo, half, quarter] = packs;
   const added = { ...kilo, weight: '2 kg' };

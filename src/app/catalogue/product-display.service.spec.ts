@@ -24,30 +24,33 @@ it.each([
   ['a customer', true, { active: true }, 'user', centre, 'centre'],
   ['a guest who chose a region', true, { active: true }, undefined, centre, 'centre'],
   ['an administrator', true, { active: true }, 'admin', centre, ''],
-  ['a customer whom the store does not reach', true, { active: true }, 'user', null, ''],
+  ['a customer outside all regions', true, { active: true }, 'user', null, ''],
   ['a customer while regions are off', true, { active: false }, 'user', centre, ''],
   ['a customer of a store without regions', true, undefined, 'user', centre, ''],
   ['a customer of an app without regions', false, { active: true }, 'user', centre, ''],
-])('keeps to the right region for %s', async (...[, multiRegion, feature, role, region, id]) => {
-  const stored: Record<string, unknown> = { region };
-  store.regions = feature;
-  TestBed.configureTestingModule({
-    providers: [
-      { provide: ConfigService, useValue: { environment: { multiRegion } } },
-      { provide: Database, useValue: {} },
-      { provide: LogglyLoggerService, useValue: {} },
-      {
-        provide: PhoneMemory,
-        useValue: { get: async (key: string) => stored[key], set: async () => {} },
-      },
-      { provide: Session, useValue: { role: () => role } },
-    ],
-  });
-  const { regionId } = await TestBed.inject(ProductDisplayService).checkRegionIdForApi();
-  expect(regionId).toBe(id);
-});
+])(
+  'limits the catalogue to the right region for %s',
+  async (...[, multiRegion, feature, role, region, id]) => {
+    const stored: Record<string, unknown> = { region };
+    store.regions = feature;
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: ConfigService, useValue: { environment: { multiRegion } } },
+        { provide: Database, useValue: {} },
+        { provide: LogglyLoggerService, useValue: {} },
+        {
+          provide: PhoneMemory,
+          useValue: { get: async (key: string) => stored[key], set: async () => {} },
+        },
+        { provide: Session, useValue: { role: () => role } },
+      ],
+    });
+    const { regionId } = await TestBed.inject(ProductDisplayService).checkRegionIdForApi();
+    expect(regionId).toBe(id);
+  },
+);
 
-it('leaves out a senseless product, and shows the others', async () => {
+it('leaves out a product with invalid data, and shows the others', async () => {
   const log = vi.fn();
   TestBed.configureTestingModule({
     providers: [

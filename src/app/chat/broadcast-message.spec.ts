@@ -8,8 +8,8 @@ it.each([
   ['half an hour too early', hoursAgo(23.5), 24, 0.5],
   ['just in time', hoursAgo(24), 24, 0],
   ['long after', hoursAgo(90), 24, 0],
-  ['a limit of its own', hoursAgo(1), 2, 1],
+  ['a limit of two hours', hoursAgo(1), 2, 1],
   ['no limit set', hoursAgo(1), 0, 23],
-])('makes a broadcast wait: %s', (_case, newest, limit, wait) => {
+])('returns the hours until the next broadcast: %s', (_case, newest, limit, wait) => {
   expect(hoursToNextBroadcast(newest, limit, now)).toBe(wait);
 });

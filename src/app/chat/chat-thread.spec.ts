@@ -4,21 +4,36 @@ import { isConversationOpen, messagePreview, unreadCounter } from './chat-thread
 
 it.each<[string, Author | undefined, object, string, boolean]>([
   ['the store is away', 'user', { adminActive: false, userActive: true }, 'unreadMsgs', false],
-  ['the store reads along', 'user', { adminActive: true, userActive: false }, 'unreadMsgs', true],
-  ['nobody has said where the store is', 'user', { userActive: false }, 'unreadMsgs', true],
-  ['the customer is away', 'admin', { userActive: false }, 'unreadAdminMsgs', false],
-  ['the customer reads along', 'admin', { userActive: true }, 'unreadAdminMsgs', true],
   [
-    'a broadcast finds the customer away',
+    'the store has the chat open',
+    'user',
+    { adminActive: true, userActive: false },
+    'unreadMsgs',
+    true,
+  ],
+  [
+    'the chat does not say whether the store has it open',
+    'user',
+    { userActive: false },
+    'unreadMsgs',
+    true,
+  ],
+  ['the customer is away', 'admin', { userActive: false }, 'unreadAdminMsgs', false],
+  ['the customer has the chat open', 'admin', { userActive: true }, 'unreadAdminMsgs', true],
+  [
+    'a broadcast while the customer is away',
     undefined,
     { userActive: false },
     'unreadAdminMsgs',
     false,
   ],
-])('counts each message, and knows who sees it: %s', (_case, author, thread, counter, seen) => {
-  expect(unreadCounter({ author })).toBe(counter);
-  expect(isConversationOpen({ author }, thread)).toBe(seen);
-});
+])(
+  'picks the unread counter, and returns whether the recipient has the chat open: %s',
+  (_case, author, thread, counter, seen) => {
+    expect(unreadCounter({ author })).toBe(counter);
+    expect(isConversationOpen({ author }, thread)).toBe(seen);
+  },
+);
 
 it.each<[Partial<ChatMessage>, string]>([
   [{ type: 'txt', message: 'Hello' }, 'Hello'],
@@ -38,6 +53,6 @@ it.each([
   // As older records have it.
   ['Order 1042: on its way', { orderId: '1042', status: 'deliveryStarted' }],
   ['Order 1042: where is it?', undefined],
-])('knows what "%s" tells of an order', (line, notice) => {
+])('recognises order updates among previews: "%s"', (line, notice) => {
   expect(readNotice(line)).toEqual(notice);
 });

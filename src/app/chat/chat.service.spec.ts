@@ -51,7 +51,7 @@ beforeEach(() => {
   });
 });
 
-it('a message that is refused since it had arrived before is sent, and no other', async () => {
+it('counts a refused message as sent only if it has arrived before', async () => {
   const send = () =>
     TestBed.inject(ChatService).addMessage(createTextMessage('user', 'Hello'), 'meera');
   await expect(send()).rejects.toThrow('Refused');
@@ -59,7 +59,7 @@ it('a message that is refused since it had arrived before is sent, and no other'
   expect(await send()).toBe('lamp');
 });
 
-it('nobody reads a conversation whose screen is left, also when the phone is taken out again', async () => {
+it('stops reading a chat when its screen is left, even if the app comes to the foreground again', async () => {
   const chat = TestBed.inject(ChatService);
   chat.initializeSubscriptions();
   const takeOut = () => document.dispatchEvent(new Event('visibilitychange'));
@@ -76,7 +76,7 @@ it('nobody reads a conversation whose screen is left, also when the phone is tak
   expect([store.isHeard, ...store.presence]).toEqual([false, { userActive: false }]);
 });
 
-it('who was closed in a conversation has left it at the next start', async () => {
+it('leaves a chat at the next start if the app was closed while it was open', async () => {
   const memory = TestBed.inject(PhoneMemory);
   await memory.set('openConversation', { customerId: 'meera', flag: 'adminActive' });
   store.presence = [];
@@ -87,7 +87,7 @@ it('who was closed in a conversation has left it at the next start', async () =>
   expect(await memory.get('openConversation')).toBeUndefined();
 });
 
-it('what was written without a network is sent by the next run, at the time of the store', async () => {
+it("sends messages that were written offline after the next start, with the server's time", async () => {
   const memory = TestBed.inject(PhoneMemory);
   const message = createTextMessage('user', 'I am downstairs');
   await memory.set('unsentTexts', { lamp: { message, customerId: 'meera' } });

@@ -14,7 +14,7 @@ vi.mock('firebase/firestore', async (original) =>
   }),
 );
 
-it('sends a picture until the store has it, under one name', async () => {
+it('retries the upload of a picture under the same name until it succeeds', async () => {
   const store = vi
     .fn(async (_path: string) => '')
     .mockRejectedValueOnce({ code: 'storage/retry-limit-exceeded' });

@@ -22,9 +22,9 @@ const all = [
 it.each([
   ['the store’s default country', ['in', 'ae'], 'in', '+91', 'in', ['ae', 'in']],
   ['a served country with the store’s code', ['ca', 'ae'], 'ae', '+1', 'ca', ['ae', 'ca']],
-  ['the country of the code, when no served one has it', [], 'in', '+971', 'ae', ['ae']],
+  ['the country of the code if no served one has it', [], 'in', '+971', 'ae', ['ae']],
   ['the largest country of a shared code', [], 'in', '+1', 'us', ['us']],
-  ['no country for an odd code', ['in', 'xx'], 'in', '+', '', ['in']],
-])('begins with %s', (_case, served, preferred, code, first, offered) => {
+  ['no country for an invalid code', ['in', 'xx'], 'in', '+', '', ['in']],
+])('preselects %s', (_case, served, preferred, code, first, offered) => {
   expect(phoneFieldCountries(all, served, preferred, code)).toEqual({ first, offered });
 });

@@ -9,42 +9,52 @@ const plan = (id: string) => line({ id, productId: id, orderType: 'membership' }
 const pack = (weight: string) => ({ weight, variantType: 'variant', price: 50 });
 
 it.each<[string, LineInCart[], number, string | undefined]>([
-  ['all is well', [line()], 150, undefined],
+  ['no problem', [line()], 150, undefined],
   ['nothing to pay', [line({ status: false })], 0, 'not_enough_order_amount'],
-  ['too much', [line()], 5001, 'max_amount_for_order_place_msg'],
+  ['total above the maximum', [line()], 5001, 'max_amount_for_order_place_msg'],
   [
-    'too little',
+    'total below the minimum',
     [line({ totalQty: '0', stopWhenNoQty: true })],
     99,
     'min_amount_for_order_place_msg',
   ],
-  ['a plan alone may cost less', [plan('gold')], 99, undefined],
-  ['two plans', [plan('gold'), plan('silver')], 500, 'please_proceed_with_only_one_mem_plan'],
+  ['a membership alone below the minimum', [plan('gold')], 99, undefined],
+  ['two memberships', [plan('gold'), plan('silver')], 500, 'please_proceed_with_only_one_mem_plan'],
   [
     'sold out',
     [line(), line({ id: 'b', productId: 'b', status: false })],
     150,
     'remove_ofs_products',
   ],
-  ['below its minimum', [line({ minQty: 4 })], 150, 'min_qty_required_for_products_msg'],
-  ['a subscription below it', [line({ minQty: 4, orderType: 'subscription' })], 150, undefined],
+  ['fewer units than the minimum', [line({ minQty: 4 })], 150, 'min_qty_required_for_products_msg'],
   [
-    'a dish of which fewer are left',
+    'a subscription with fewer units than the minimum',
+    [line({ minQty: 4, orderType: 'subscription' })],
+    150,
+    undefined,
+  ],
+  [
+    'a dish with less stock than ordered',
     [line({ orderType: 'food', totalQty: '2', stopWhenNoQty: true })],
     150,
     'required_qty_unavailable',
   ],
-  ['fewer left, but to be had', [line({ totalQty: '2' })], 150, undefined],
+  ['less stock than ordered, but sold without stock', [line({ totalQty: '2' })], 150, undefined],
   [
-    'an add-on is gone',
+    'an add-on that is no longer offered',
     [line({ staleAddOns: { gone: ['Olives'], left: { totalPrice: 0, options: {} } } })],
     150,
     'choose_add_ons_to_continue',
   ],
-  ['sold out, but to be had', [line({ totalQty: '0' })], 150, undefined],
-  ['stock not kept', [line({ stopWhenNoQty: true })], 150, undefined],
-  ['twice', [line(), line({ id: 'again' })], 300, 'remove_ofs_products'],
-  ['two packs', [line({ pack: pack('1') }), line({ id: 'b', pack: pack('2') })], 300, undefined],
-])('lets a cart go to checkout or says why not: %s', (_, lines, total, key) => {
+  ['no stock, but sold without stock', [line({ totalQty: '0' })], 150, undefined],
+  ['stock not tracked', [line({ stopWhenNoQty: true })], 150, undefined],
+  ['the same product twice', [line(), line({ id: 'again' })], 300, 'remove_ofs_products'],
+  [
+    'two variants of a product',
+    [line({ pack: pack('1') }), line({ id: 'b', pack: pack('2') })],
+    300,
+    undefined,
+  ],
+])('allows the checkout, or returns why not: %s', (_, lines, total, key) => {
   expect(findCheckoutIssue(lines, total, limits)?.label.split('.')[1]).toBe(key);
 });

@@ -48,11 +48,11 @@ it.each<[string | undefined, Partial<Product>]>([
   ['please_enter_product_description', { prodDesc: '' }],
   ['please_select_any_category_or_brand', { brands: [] }],
   ['value_must_be_less_than_100', { gst: 100.5 }],
-])('finds the fault %s', (fault, fields) => {
+])('returns the first problem of a product: %s', (fault, fields) => {
   expect(findValidationError({ ...newProduct(), ...whole, ...fields }, [])).toBe(fault);
 });
 
-it('saves a price that was left open as none', () => {
+it('saves a missing price as 0', () => {
   const { prodPrice, discountedPrice } = fromFormValue(
     { ...newProduct(), prodName: 'Flowers' },
     [],
@@ -65,7 +65,7 @@ it('saves a price that was left open as none', () => {
   expect(rows).toMatchObject([{ price: 0, discountedPrice: 0 }]);
 });
 
-it('asks for a cover only when there are pictures', () => {
+it('requires a cover only if there are pictures', () => {
   const product = { ...newProduct(), ...whole };
   expect(findValidationError(product, [picture])).toBe(
     'please_make_any_one_image_as_cover_picture',
@@ -76,7 +76,7 @@ it('asks for a cover only when there are pictures', () => {
   ).toBeUndefined();
 });
 
-it('a selling price that a save has filled in follows the price', () => {
+it('updates the selling price with the price if it was only filled in by saving', () => {
   const saved = withSellingPrices({ ...newProduct(), prodName: 'Tea', prodPrice: 100 });
   expect(saved.discountedPrice).toBe(100);
   expect(withSellingPrices({ ...toFormValue(saved), prodPrice: 120 }).discountedPrice).toBe(120);
