@@ -89,6 +89,7 @@ export class AuthService {
     return this.functions.call('users-checkUserExistenceByPhone', phoneNo);
   }
 
+  /** Sends a one-time code to this phone number. */
   @logged(rethrow)
   async login(phoneNo: string): Promise<void> {
     this.verificationId = await sendCode(this.auth, phoneNo);
@@ -173,7 +174,7 @@ export class AuthService {
   private async follow(person: Person | null): Promise<void> {
     this.stopFollowing();
     if (!person) {
-      // The app ended the session itself and cleans up there.
+      // Do nothing if the app itself has ended the session, for example in `logout`.
       if (this.loggedOut) return;
       // The server ended the session: remove the user's data from the phone too. Publish this, because other services stop their
       // lists on this topic.

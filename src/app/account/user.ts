@@ -18,7 +18,7 @@ export interface Vacations {
 
 /** A user's account, `users/{uid}`. */
 export interface User extends SharedUser<Moment> {
-  /** "user" until they have entered a name. */
+  /** "user" until the user has entered a name. */
   name: string;
   lowercaseName: string;
   email: string;
