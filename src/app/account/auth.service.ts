@@ -104,8 +104,8 @@ export class AuthService {
   }
 
   /**
-   * Returns undefined if the user doesn't complete the provider's sign-in. Also if they have no account and `mayBeNew` is false: the account
-   * with this phone number may belong to somebody else, who only claimed it.
+   * Returns undefined if the user doesn't complete the provider's sign-in. Also if they have no account and `mayBeNew` is
+   * false: the account with this phone number may belong to somebody else, who only claimed it.
    */
   @logged(rethrow)
   async socialLogin(
