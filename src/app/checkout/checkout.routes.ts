@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireOrderedProducts } from '../cart/checkout-guards';
 
 export const checkoutRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'order-summary',
     canActivate: [requireOrderedProducts],

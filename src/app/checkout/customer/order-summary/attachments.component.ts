@@ -10,7 +10,7 @@ import { ConfigService } from '../../../core/config.service';
 import type { Attachments } from './attachments';
 import { PictureRowComponent } from './picture-row.component';
 
-/** The documents that the store asks for, and whether a business buys. */
+/** Takes the documents that the store asks for, the answer to its question, and the tax number of a business. */
 @Component({
   selector: 'app-order-attachments',
   templateUrl: './attachments.component.html',

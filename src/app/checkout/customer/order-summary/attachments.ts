@@ -11,7 +11,9 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import type { CommentImages, NewOrder, OrderLine } from '../../../orders/order';
 import type { CheckoutContext } from './checkout';
 
-/** What the customer adds to the order: comments and pictures, documents, and a tax number. */
+/**
+ * What the customer adds to the order: comments with pictures, documents, the answer to the store's question, and a tax number.
+ */
 export class Attachments {
   private readonly environment = inject(ConfigService).environment;
   private readonly labels = inject(LabelService);
@@ -19,10 +21,10 @@ export class Attachments {
   private readonly pictures = inject(PicturePicker);
 
   readonly showCommentBoxAndImage = computed(() => this.checkout.store().allowComment === true);
-  /** Lines of one product share their pictures. */
+  /** Pictures of the comments, by product id: lines of the same product share them. */
   readonly listOfCommentImages = signal<CommentImages>({});
 
-  /** The line whose comment has just been begun. */
+  /** Index of the line whose comment field was opened last. */
   readonly commenting = signal<number | undefined>(undefined);
 
   readonly uploadDocSettings = computed(() => this.checkout.store().allowImageUpload ?? {});
@@ -30,10 +32,10 @@ export class Attachments {
   readonly canAddDocument = computed(() => this.uploads().length < this.limit());
 
   readonly accountType = signal<'personal' | 'business'>('personal');
-  /** Not set until the account is read; then it is the customer's to change. */
+  /** Undefined until the account is read. After that only the customer changes it. */
   readonly customerGstNo = signal<string | undefined>(undefined);
 
-  /** The store's own question; nothing when it has none. */
+  /** The store's own question to its customers; undefined if there is none. */
   readonly question = computed(() => {
     const { active, name } = this.checkout.store().custom ?? {};
     return active ? name : undefined;

@@ -7,7 +7,7 @@ import { Session } from '../../../core/session';
 import type { Order, OrderLine } from '../../../orders/order';
 import { Store } from '../../../settings/store.service';
 
-/** All of an order that says what it costs. */
+/** The fields of an order that make up its price. */
 export type PricedOrder = Pick<
   Order,
   | 'couponDiscount'
@@ -24,23 +24,23 @@ export type PricedOrder = Pick<
   | 'totalMrp'
 >;
 
-/** What every part of the checkout goes by: who orders what, where it goes, and what the store asks for it. */
+/** What all parts of the checkout share: the customer, the products, the address, and the prices that the server calculated. */
 export class CheckoutContext {
-  /** As they were handed over, with what the customer says of them. */
+  /** The lines from the cart or the "Buy now" button, with the customer's comments. */
   readonly products = signal<CartLine[]>([]);
   readonly address = inject(AddressBookService).address;
   /** Empty for a guest. */
   readonly userId = inject(Session).uid;
   readonly store = inject(Store).settings;
   readonly paymentInfo = signal<PaymentSettings | undefined>(undefined);
-  /** The store's last answer. */
+  /** The server's latest calculation of the order. */
   readonly offer = signal<OrderPreview<PricedOrder> | undefined>(undefined);
 
-  /** There is nothing to deliver. */
+  /** Whether the order contains nothing but a membership, so nothing is delivered. */
   readonly isOnlyMembership = computed(() =>
     this.products().every(({ orderType }) => orderType === 'membership'),
   );
-  /** As the store sells them, and what it gives away. */
+  /** The lines as the server returned them, including free products. */
   readonly lines = computed<OrderLine[]>(() => {
     const [chosen, sold = []] = [this.products(), this.offer()?.order.products];
     const isWhole = sold.filter(({ orderType }) => orderType !== 'free').length === chosen.length;
@@ -48,7 +48,7 @@ export class CheckoutContext {
       ...line,
       commentMsg: chosen[at]?.commentMsg ?? '',
     }));
-    // Without those that can't be had, nobody could tell which is which.
+    // If the server left out unavailable lines, comments can't be matched by index: show the customer's own lines.
     return isWhole ? withComment : chosen;
   });
 }

@@ -8,7 +8,7 @@ import type { OrderLine } from '../../../orders/order';
 import type { Attachments } from './attachments';
 import { PictureRowComponent } from './picture-row.component';
 
-/** What the customer says and shows about one product. */
+/** Takes the customer's comment on one product, with pictures. */
 @Component({
   selector: 'app-line-comment',
   templateUrl: './comment.component.html',

@@ -89,9 +89,9 @@ const labels: Record<DeliveryType, string> = {
 })
 export class DeliveryComponent {
   readonly delivery = input.required<DeliveryChoices>();
-  /** What it costs to have the order brought. */
+  /** The delivery charge. */
   readonly charge = input.required<number>();
-  /** The order comes in another way. */
+  /** Emitted when the customer chooses another type of delivery. */
   readonly changed = output();
 
   protected readonly labels = labels;

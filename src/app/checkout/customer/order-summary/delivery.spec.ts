@@ -94,7 +94,7 @@ it.each([
   choices.chosen.set(JSON.parse(JSON.stringify(earlier.chosen())));
   expect(choices.whyReplaced()).toBe(reason);
   if (day) expect(choices.selectedDate()?.toDateString()).toBe(`${day} 2026`);
-  // Customers who have read it go on with what the screen shows.
+  // The customer accepts what the screen shows instead.
   choices.choose({});
   expect(choices.whyReplaced()).toBeUndefined();
 });

@@ -19,7 +19,7 @@ import type { NewOrder } from '../../../orders/order';
 import { Store } from '../../../settings/store.service';
 import type { CheckoutContext } from './checkout';
 
-/** The ways in which goods reach a customer; the first one that can be had is chosen at the start. */
+/** The types of delivery. The first available one is selected by default. */
 const deliveryTypes = ['delivery', 'instant', 'estimated', 'default_delivery', 'pickup'] as const;
 export type DeliveryType = (typeof deliveryTypes)[number];
 
@@ -33,7 +33,7 @@ type DeliveryFields = Pick<
   | 'storePickupObj'
 >;
 
-/** How the customer wants the order, as the phone stores it. */
+/** The customer's choices about the delivery, as the phone stores them. */
 export interface ChosenDelivery {
   option?: string;
   type?: DeliveryType;
@@ -41,14 +41,14 @@ export interface ChosenDelivery {
   time?: TimeSchedule;
 }
 
-/** How long an instant delivery takes; empty when the store can't be as fast as it promises. */
+/** Returns how long an instant delivery takes; empty if the store needs longer than it promises. */
 export function instantDeliveryTime(promised: NumberInput, needed: NumberInput): string {
   const [hours, least] = [typedNumber(promised), typedNumber(needed)];
   if (hours === undefined || least === undefined || hours < least) return '';
   return hours <= 1 ? `${hours * 60} mins` : `${hours} hrs`;
 }
 
-/** How the order reaches the customer: what the store offers, and what was chosen. */
+/** The types of delivery, days and time slots that the store offers for this order, and the customer's choice. */
 export class DeliveryChoices {
   private readonly service = inject(DeliverySettingsService);
   private readonly shop = inject(Store);
@@ -57,10 +57,10 @@ export class DeliveryChoices {
   private readonly manageSlots = signal<(ManageSlotsDay & { id: string })[]>([]);
   private readonly options = signal<CustomDeliveryOption[]>([]);
 
-  /** Empty until the customer chooses. Whatever of it the store no longer offers is replaced by the first that it does. */
+  /** Empty until the customer chooses. A choice that is no longer available is replaced by the first one that is. */
   readonly chosen = signal<ChosenDelivery>({});
 
-  /** Those that serve the address. */
+  /** The store's delivery options that serve the address. */
   readonly customDeliveryOptions = computed(() => {
     const address = this.checkout.address();
     return this.options().filter(
@@ -75,12 +75,12 @@ export class DeliveryChoices {
     withDeliveryOption(this.storeSettings(), this.option()),
   );
 
-  // ---- on a day and at a time of the customer's choice
+  // ---- scheduled delivery
 
   private readonly days = computed(() =>
     availableDeliveryDays(this.settings(), this.shop.now(), this.manageSlots()),
   );
-  /** Those that can be chosen. */
+  /** The days that still have a free time slot. */
   readonly scheduledDates = computed(() =>
     this.days().flatMap(({ date, free }) => (free.length > 0 ? [date] : [])),
   );
@@ -95,16 +95,16 @@ export class DeliveryChoices {
     return times.find((time) => isSameSpan(time, this.chosen().time)) ?? times.at(0);
   });
 
-  // ---- as fast as the store can
+  // ---- unscheduled delivery
 
   private readonly storeDelivers = computed(
     () => this.settings().isStoreDelivery?.isActive !== false,
   );
-  /** The day on which the store usually brings goods; empty when it doesn't say. */
+  /** The day on which the store usually delivers; empty if it doesn't say. */
   readonly storeDeliveryTime = computed(() =>
     this.expectedDay(this.settings().isStoreDelivery?.estimatedTime),
   );
-  /** Hours, known for some areas. */
+  /** Hours that a delivery to the address takes. Known only for some areas. */
   private readonly timeToAddress = computed(
     () => this.checkout.offer()?.delivery.estimatedDeliveryTime,
   );
@@ -117,7 +117,7 @@ export class DeliveryChoices {
     return isActive && !isTodayOver ? instantDeliveryTime(time, this.timeToAddress()) : '';
   });
 
-  // ---- fetched by the customer
+  // ---- store pickup
 
   readonly storeAddress = computed(() => this.checkout.store().storeAddress);
   readonly isStorePickup = computed(
@@ -125,9 +125,9 @@ export class DeliveryChoices {
   );
   readonly storePickupCharges = computed(() => wholeAmount(this.settings().storePickupCharges));
 
-  // ---- the way
+  // ---- type of delivery
 
-  // Plans aren't delivered, and subscriptions have days of their own.
+  // Memberships aren't delivered, and subscriptions have their own delivery days.
   private readonly isForGoods = computed(
     () => !this.checkout.products().every(isSubscriptionOrMembership),
   );
@@ -137,19 +137,19 @@ export class DeliveryChoices {
       delivery: this.scheduledDates().length > 0,
       instant: this.instantTime() !== '',
       estimated: isDayOpen && this.estimatedDeliveryTime() !== '',
-      // Where the store knows how long it takes to this address, it says that.
+      // Replaced by "estimated" if the delivery time to this address is known.
       default_delivery: isDayOpen && this.storeDelivers() && this.estimatedDeliveryTime() === '',
       pickup: this.isStorePickup(),
     };
     return this.isForGoods() ? deliveryTypes.filter((type) => isAvailable[type]) : [];
   });
-  /** Nothing when there is nothing to choose. */
+  /** Undefined if there is nothing to deliver, or no type is available. */
   readonly deliveryType = computed(() => {
     const types = this.types();
     return types.find((type) => type === this.chosen().type) ?? types.at(0);
   });
 
-  /** The store lets its customers choose a time, and all are full or over. */
+  /** Whether the store lets customers choose a time slot, but all slots are full or over. */
   readonly hasNoTime = computed(
     () =>
       this.isForGoods() &&
@@ -169,15 +169,15 @@ export class DeliveryChoices {
     this.options.set(options);
   }
 
-  /** Windows that can't be had on the chosen date. */
+  /** Whether a time slot is unavailable on the selected date. */
   disableTime(time: TimeSchedule): boolean {
     return !isSlotAvailable(this.days(), time, this.selectedDate());
   }
 
-  /** Changes one choice. With it the customer accepts all others as the screen shows them. */
+  /** Changes one choice, and accepts all others as the screen shows them. */
   choose(choice: ChosenDelivery): void {
     this.chosen.set({ ...this.shown(), ...choice });
-    // Another day may not have the same time.
+    // The selected time slot may not exist on the new day: store the one that is shown instead.
     this.chosen.set(this.shown());
   }
 
@@ -191,7 +191,7 @@ export class DeliveryChoices {
     };
   }
 
-  /** Returns why the screen shows something else than the customer has chosen. */
+  /** Returns why the screen shows another delivery than the customer has chosen. */
   whyReplaced(): Label | undefined {
     const [chosen, shown] = [this.chosen(), this.shown()];
     if (!chosen.type) return undefined;
@@ -204,7 +204,10 @@ export class DeliveryChoices {
     return isSameTime ? undefined : 'ORDER_SERVICE.time_taken_msg';
   }
 
-  /** The first day, some hours away, on which the store brings anything, as orders keep it. Empty while all are full. */
+  /**
+   * Returns the first delivery day that is at least `typedHours` away, as orders store it. Empty if `typedHours` is missing or
+   * all days are full.
+   */
   private expectedDay(typedHours: NumberInput): string {
     const hours = typedNumber(typedHours);
     const days = this.days().map(({ date }) => date);
@@ -215,7 +218,7 @@ export class DeliveryChoices {
     return formatForRecord(day ?? soonest, 'dddd, MMMM DD');
   }
 
-  /** The choice as the order carries it. */
+  /** Returns the choices as fields of the order. */
   orderFields(): DeliveryFields {
     const option = this.option();
     const fields: DeliveryFields = {

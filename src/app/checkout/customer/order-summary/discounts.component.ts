@@ -7,7 +7,7 @@ import { informationCircleOutline, pricetagOutline } from 'ionicons/icons';
 import { CouponFormComponent } from '../../../coupons/coupon-form.component';
 import type { Discounts } from './discounts';
 
-/** Where the customer uses a coupon. */
+/** Lets the customer apply a coupon. */
 @Component({
   selector: 'app-order-coupon',
   templateUrl: './discounts.component.html',

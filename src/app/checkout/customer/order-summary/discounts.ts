@@ -7,7 +7,7 @@ import type { AppliedCoupon } from '../../../coupons/coupon-code';
 import { CouponCodesService } from '../../../coupons/coupon-codes.service';
 import type { CheckoutContext } from './checkout';
 
-/** The coupon, and what is missing to a gift. */
+/** The coupon, and the amount that is missing for a free product. */
 export class Discounts {
   private readonly busy = inject(Busy);
   private readonly coupons = inject(CouponCodesService);
@@ -16,9 +16,9 @@ export class Discounts {
   private readonly dialogs = inject(Dialogs);
 
   readonly couponCode = signal('');
-  /** The one in force. */
+  /** The coupon that is applied. */
   readonly coupon = signal<AppliedCoupon | undefined>(undefined);
-  /** Nothing when the store has no free products. */
+  /** Undefined if the store has no free products. */
   readonly moreAmountForFreeProducts = computed(() => this.checkout.offer()?.missingToGift);
 
   constructor(private readonly checkout: CheckoutContext) {}
@@ -32,7 +32,7 @@ export class Discounts {
     if (!(await this.busy.while(apply, message))) this.coupon.set(undefined);
   }
 
-  /** The order comes in another way. The code stays, to be applied again. */
+  /** Removes the coupon because another type of delivery was chosen. Its code stays in the field, to be applied again. */
   dropCoupon(): void {
     if (!this.coupon()) return;
     this.coupon.set(undefined);

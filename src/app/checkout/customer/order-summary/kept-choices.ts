@@ -18,7 +18,7 @@ export class KeptChoices {
     private readonly choices: Record<string, WritableSignal<unknown>>,
   ) {}
 
-  /** Each product that is bought without the cart has its own choices. */
+  /** Loads the stored choices. Those of "Buy now" are used only if the customer is buying the same product again. */
   async restore(lines: CartLine[]): Promise<void> {
     const isBoughtNow = await this.memory.get('buyNowOrder');
     this.key = isBoughtNow ? 'buyNowCheckout' : 'cartCheckout';
@@ -42,7 +42,7 @@ export class KeptChoices {
     });
   }
 
-  /** Notes which order these choices become. */
+  /** Saves the choices together with the id of the order that they are placed with. */
   async saveFor(customer: string, lines: CartLine[]): Promise<void> {
     this.orderId = this.orders.orderId(customer, lines);
     await this.save();

@@ -52,10 +52,10 @@ import { TotalsComponent } from './totals.component';
 import { Totals, priceDifferences } from './totals';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** The checkout: what the cart or a buy-now button handed over becomes an order. */
+/** The checkout: turns the products from the cart or a "Buy now" button into an order. */
 @Component({
   selector: 'app-order-summary',
-  // Phones may close an app that is out of sight.
+  // Save whenever the app goes to the background: the phone may close it there.
   host: { '(document:visibilitychange)': 'kept.save()' },
   templateUrl: './order-summary.page.html',
   styleUrl: './order-summary.page.scss',
@@ -105,7 +105,7 @@ export default class OrderSummaryPage {
   protected readonly checkout = new CheckoutContext();
   private readonly addressBook = inject(AddressBookService);
   protected readonly billingAddress = this.addressBook.billingAddress;
-  /** Id of the address that the customer has seen here. */
+  /** Id of the address that the customer last saw on this screen. */
   private readonly seenAddress = signal<string | undefined>(undefined);
 
   protected readonly delivery = new DeliveryChoices(this.checkout);
@@ -137,7 +137,7 @@ export default class OrderSummaryPage {
       this.memory.get('productsInCart'),
       this.addressBook.getAllSavedAddresses(),
     ]);
-    // The cart leads on to them.
+    // The customer may no longer see prices. The cart explains how to request them.
     if (lines.some(hasShelfPrice) && !(await this.sharedNew.showPrices())) {
       return void this.nav.navigateBack('user-cart');
     }
@@ -152,14 +152,14 @@ export default class OrderSummaryPage {
       this.checkout.userId() && this.readUser(),
       isBack ? this.lookAgain(refusal) : this.totals.getPrices(),
     ]);
-    // A vendor may have closed since. What is gone costs nothing, so the total would look like a bargain.
-    // A coupon may not fit the new total.
+    // Products may be unavailable by now, for example if their vendor has closed. They no longer cost anything, so the total
+    // would look like a bargain, and a coupon may not fit it any more.
     const problem = this.checkout.offer()?.problem;
     if (problem?.reason === 'goods' || problem?.reason === 'coupon') await this.refused(problem);
     if (this.checkout.offer()) await this.tellReplaced();
   }
 
-  /** Back from the choice of an address, or when the server has refused, what was typed stays. */
+  /** Shows these lines, and keeps the comments that the customer has typed on this screen. */
   private show(lines: CartLine[]): void {
     this.checkout.products.update((earlier) =>
       lines.map((line) => {
@@ -169,7 +169,7 @@ export default class OrderSummaryPage {
     );
   }
 
-  /** Shows the goods as they are sold now, without those that the server has refused. */
+  /** Updates the products and prices, and removes the lines that the server has refused. */
   private async lookAgain(refusal?: OrderProblem['reason']): Promise<void> {
     const lines = (await this.memory.get('productsInCart')) ?? [];
     const { cartList } = await this.cartCheck.compareCartWithUpdatedCart(lines);
@@ -183,19 +183,19 @@ export default class OrderSummaryPage {
     if (refusal === 'coupon') this.discounts.removeCouponCode();
     const before = this.totals.amounts();
     if (left.length > 0) await this.totals.getPrices();
-    // The cart tells what is wrong with each of its goods, and a product's page what is left of it.
+    // Nothing is left to order: return to the cart, or to the product after "Buy now". Both show what is unavailable.
     else if (!(await this.memory.get('buyNowOrder'))) await this.nav.navigateBack('user-cart');
     else {
       const { productId = '', parentProductId } = lines.at(-1) ?? {};
       const { address, state } = productPage(productId, parentProductId);
       await this.nav.navigateBack(productId ? address : 'tabs', { state });
     }
-    // The customer has just read that another one is needed.
+    // The customer has just read why their choice isn't available: accept the replacement that is shown.
     if (refusal === 'time' || refusal === 'delivery') this.delivery.choose({});
     if (refusal === 'price' && before) await this.tellChanges(before);
   }
 
-  /** Tells which choices have become impossible. The next tap orders what the screen shows in their place. */
+  /** Tells the customer which choices were replaced, and returns whether any were. The next tap orders what is shown now. */
   private async tellReplaced(): Promise<boolean> {
     const seen = this.seenAddress();
     const isDeleted = seen && this.addressBook.addresses()?.every(({ id }) => id !== seen);
@@ -210,13 +210,13 @@ export default class OrderSummaryPage {
     return true;
   }
 
-  /** The next tap orders it at the price that is shown now. */
+  /** Tells the customer which prices have changed. The next tap places the order at the new ones. */
   private async tellChanges(before: PricedOrder): Promise<void> {
     const now = this.totals.amounts();
     const money = (amount: number) => showAmount(amount, this.environment.currencyCode);
     const changes = (now ? priceDifferences(before, now) : []).map(({ name, label, from, to }) => {
       const title = name ?? this.labels.text(label as Label);
-      // From left to right, as the arrow does.
+      // Keep the amounts left to right, so that the arrow points to the new one in right-to-left languages too.
       return `${title}: \u2066${money(from)}\u00A0→\u00A0${money(to)}\u2069`;
     });
     const message = this.labels.text('SHARED.total_changed_alert');
@@ -257,7 +257,7 @@ export default class OrderSummaryPage {
     const address = this.checkout.address();
     const offer = this.checkout.offer();
     if (!offer || this.totals.isAsking() || this.isPlacing()) return;
-    // Then the customer reads first what it costs them, and where it goes.
+    // Stop here even after a successful sign-in: the customer should first see the prices and the address of their account.
     if (!this.checkout.userId()) return void this.shared.openLoginModal();
     if (await this.tellReplaced()) return;
     if (!address) {
@@ -293,13 +293,13 @@ export default class OrderSummaryPage {
 
   private async refused(problem: OrderProblem): Promise<void> {
     if (problem.reason === 'hidden') {
-      // This phone hasn't heard of it.
+      // The store has started to hide its prices, and this phone still has the old settings.
       await this.config.getEnvFromDB().catch(() => undefined);
       return this.shared.presentAlert(this.orders.explain(problem), 'user-cart');
     }
     const isOver = problem.reason === 'stands';
     const page = isOver ? 'tabs/tabs/user-order-history' : undefined;
-    // What has changed about the price shows when the new one is there.
+    // `lookAgain` shows what has changed about the price, once the new one has been calculated.
     if (problem.reason !== 'price') {
       await this.shared.presentAlert(this.orders.explain(problem), page);
     }

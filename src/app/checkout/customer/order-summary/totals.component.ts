@@ -5,7 +5,7 @@ import { ConfigService } from '../../../core/config.service';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import type { Totals } from './totals';
 
-/** The price card of the checkout. */
+/** Shows what the order costs. */
 @Component({
   selector: 'app-order-totals',
   templateUrl: './totals.component.html',

@@ -8,7 +8,7 @@ import type { CheckoutContext, PricedOrder } from './checkout';
 import type { DeliveryChoices } from './delivery';
 import type { Discounts } from './discounts';
 
-/** What differs between two offers, by its label or the name of the goods. */
+/** Returns the amounts that differ between two calculations, with the product's name or the amount's label. */
 export function priceDifferences(
   before: PricedOrder,
   after: PricedOrder,
@@ -36,22 +36,22 @@ export function priceDifferences(
   return [...goods, ...all].filter(({ from, to }) => Math.abs(from - to) >= 0.005);
 }
 
-/** What the order costs: asks the store, each time that the customer chooses something else. */
+/** The price of the order. Asks the server for it again whenever the customer changes something. */
 export class Totals {
   private readonly settings = inject(AdminSettingsService);
   private readonly deliverySettings = inject(DeliverySettingsService);
   private readonly orders = inject(OrderService);
 
   readonly showPriceInfoLoader = computed(() => !this.checkout.offer());
-  /** For other choices than the offer that is shown. */
+  /** Whether the prices of the current choices are being calculated. Until then, the previous ones may be shown. */
   readonly isAsking = signal(false);
-  /** The store didn't answer; the customer may ask again. */
+  /** Whether the prices couldn't be loaded. The customer can then retry. */
   readonly hasFailed = signal(false);
 
   readonly amounts = computed(() => this.checkout.offer()?.order);
-  /** To have it brought. */
+  /** What a delivery to the address costs, even if the customer chose store pickup. */
   readonly deliveryCharge = computed(() => this.checkout.offer()?.delivery.deliveryCost ?? 0);
-  /** The order value from which delivery costs nothing; 0 when there is none. */
+  /** The order value from which delivery is free; 0 if it never is. */
   readonly freeDeliveryAmt = computed(
     () => this.checkout.offer()?.delivery.freeDeliveryAmount ?? 0,
   );
@@ -76,7 +76,7 @@ export class Totals {
       storePickupObj,
     };
   });
-  /** What the offer was asked for; nothing while the customer is elsewhere. */
+  /** The choices of the latest price request, as JSON; undefined while the customer is on another screen. */
   private asked?: string;
 
   constructor(
@@ -90,12 +90,12 @@ export class Totals {
     });
   }
 
-  /** Who comes back asks anew. */
+  /** Stops updating the prices. `getPrices` starts again when the customer returns. */
   leave(): void {
     this.asked = undefined;
   }
 
-  /** Asks for the prices, with the settings that decide on how the store takes and brings orders. */
+  /** Loads the prices, and the store's settings for payments and deliveries. */
   async getPrices(): Promise<void> {
     this.hasFailed.set(false);
     this.checkout.offer.set(undefined);
@@ -104,7 +104,7 @@ export class Totals {
       if (info) this.checkout.paymentInfo.set(info);
       if (this.checkout.paymentInfo()) return await this.ask();
     } catch {
-      // The customer may ask again.
+      // The screen shows a retry button.
     }
     this.hasFailed.set(true);
   }
@@ -117,7 +117,7 @@ export class Totals {
     const offer = await this.deliverySettings
       .getOrderPaymentDetails<PricedOrder>(choices)
       .catch(() => undefined);
-    // Something else may have been chosen meanwhile.
+    // Ignore the response if the customer has changed something meanwhile.
     if (this.asked !== asked) return;
     this.isAsking.set(false);
     this.hasFailed.set(!offer);

@@ -22,7 +22,7 @@ import { OrderOpener } from '../../../orders/order-opener.service';
 import { OrderService } from '../../../orders/order.service';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** The checkout of goods for which the store names a price: the request becomes an order without amounts. */
+/** The checkout for products without a price: sends a quotation request, which is an order without amounts. */
 @Component({
   selector: 'app-quotation-checkout',
   templateUrl: './quotation-checkout.page.html',
@@ -49,7 +49,7 @@ export default class QuotationCheckoutPage {
   private readonly orders = inject(OrderService);
   private readonly shared = inject(SharedService);
 
-  /** As the cart handed them over; undefined until they are read. */
+  /** The lines from the cart; undefined until they are read. */
   protected readonly products = signal<CartLine[] | undefined>(undefined);
   private readonly addressBook = inject(AddressBookService);
   private readonly address = this.addressBook.address;
@@ -102,7 +102,7 @@ export default class QuotationCheckoutPage {
     await this.opener.tell(message, placed);
   }
 
-  /** Guests have no addresses and can't order; they are asked to sign in. */
+  /** Returns whether the user is signed in, and asks guests to do so: only customers have addresses and can order. */
   private async isSignedIn(): Promise<boolean> {
     const uid = this.session.uid();
     if (!uid) void this.shared.openLoginModal();
