@@ -4,11 +4,11 @@ import type { ProductEntry } from '../catalogue/product';
 import { isDayOver } from '../../../common/clock.ts';
 import type { Moment } from '../core/language/dates';
 
-/** A coupon as its editor writes it. */
+/** A coupon with all fields that its form writes. */
 export interface CouponCode extends Coupon {
   description?: string;
   type: 'percentage' | 'flat';
-  /** Of a percentage; 0 for "flat". */
+  /** Largest discount of a "percentage" coupon; 0 for "flat". */
   maxDiscount: number;
   minOrderAmount: number;
   usage: number;
@@ -18,26 +18,26 @@ export interface CouponCode extends Coupon {
 
 export type StoredCouponCode = CouponCode & { id: string };
 
-/** As its form saves it. */
+/** The fields that the coupon's form saves. */
 export type EditedCoupon = Pick<
   CouponCode,
   'name' | 'qty' | 'perUser' | 'minOrderAmount' | 'type' | 'amount' | 'maxDiscount' | 'validUpto'
 >;
 
-/** What the checkout sends with a code. */
+/** What the checkout sends to have a coupon code checked. */
 export interface CouponRequest {
   code: string;
   products: CartLine[];
 }
 
-/** The store's word on a coupon that it accepts. */
+/** The server's response if it accepts a coupon. */
 export interface AppliedCoupon {
   couponId: string;
   couponName: string;
   codAvailable: boolean;
 }
 
-/** Whether a customer finds it in the list; what depends on the cart shows when it is used. */
+/** Whether a customer sees the coupon in the list. Conditions that depend on the cart are checked when the coupon is applied. */
 export function isCouponListed(
   coupon: CouponCode,
   userId: string | undefined,

@@ -31,7 +31,7 @@ import { Store } from '../../../settings/store.service';
 
 type ApplicableStatus = NonNullable<CouponCode['applicableStatus']>;
 
-/** What is typed; numbers can be missing. */
+/** What the staff have typed. Numbers can be missing. */
 interface CouponForm {
   name: string;
   qty: number | null;
@@ -107,7 +107,7 @@ export default class AddCouponCodesPage {
   protected readonly form = signal(this.opened());
   private readonly edit = this.newEdit();
   protected readonly isStored = signal(!!this.editCodeData);
-  /** These two are saved at once. */
+  /** Unlike the rest of the form, these two are saved as soon as they change. */
   protected readonly applicableStatus = signal(this.editCodeData?.applicableStatus ?? 'all');
   protected readonly products = signal(this.editCodeData?.notApplicableProducts ?? []);
 
@@ -129,7 +129,7 @@ export default class AddCouponCodesPage {
 
   // ---- the form
 
-  /** Codes stand in capitals and without blanks. */
+  /** Codes are in capital letters and without spaces. */
   protected toUpperCaseInput(text: string): void {
     this.change({ name: text.toUpperCase().replace(/\s/g, '') });
   }
@@ -158,7 +158,7 @@ export default class AddCouponCodesPage {
     if (coupon && (await this.busy.save(save))) await this.tell('coupon_code_edited_successfully');
   }
 
-  /** The typed coupon, unless something is missing; then that has been said. */
+  /** Returns the typed coupon. If something is missing, tells the user and returns undefined. */
   private async complete(): Promise<EditedCoupon | undefined> {
     const coupon = this.coupon();
     const { name, validUpto, qty, perUser, minOrderAmount, amount, type, maxDiscount } = coupon;
@@ -184,7 +184,7 @@ export default class AddCouponCodesPage {
     }
   }
 
-  // ---- the products that it does or doesn't cover
+  // ---- the products that the coupon does or doesn't apply to
 
   protected async applicableStatusToggle(applicableStatus: ApplicableStatus): Promise<void> {
     if (this.applicableStatus() === applicableStatus) return;

@@ -13,7 +13,7 @@ import { ProductSearch } from '../../../search/product-search';
 import { SearchEngineService } from '../../../search/search-engine.service';
 import { CouponCodesService } from '../../coupon-codes.service';
 
-/** Adds products to a coupon's list; each tap is stored at once. */
+/** Adds products to a coupon's list. Each tap is saved at once. */
 @Component({
   selector: 'app-coupon-code-modal',
   templateUrl: './coupon-code-modal.page.html',
@@ -30,7 +30,7 @@ import { CouponCodesService } from '../../coupon-codes.service';
 })
 export default class CouponCodeModalPage {
   readonly codeId = input.required<string>();
-  /** The editor's own, so that it knows them however the dialog is closed. */
+  /** The signal of the coupon's form, so that the form is up to date however this dialog is closed. */
   readonly alreadyAddedProducts = input.required<WritableSignal<ProductEntry[]>>();
 
   private readonly busy = inject(Busy);

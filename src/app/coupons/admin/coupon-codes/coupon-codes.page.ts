@@ -20,7 +20,7 @@ import type { StoredCouponCode } from '../../coupon-code';
 import { CouponCodesService } from '../../coupon-codes.service';
 import { ShowDayPipe } from '../../../settings/show-day.pipe';
 
-/** Every coupon of the store, newest first. */
+/** Lists the store's coupons, newest first. */
 @Component({
   selector: 'app-coupon-codes',
   templateUrl: './coupon-codes.page.html',

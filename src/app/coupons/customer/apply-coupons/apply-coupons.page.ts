@@ -15,7 +15,7 @@ import { CouponFormComponent } from '../../coupon-form.component';
 import { CouponCodesService } from '../../coupon-codes.service';
 import { ShowDayPipe } from '../../../settings/show-day.pipe';
 
-/** A modal in which a coupon is picked or typed; it closes with the code, which nobody has tested yet, or with nothing. */
+/** A dialog to choose or type a coupon code. Returns the code unchecked, or nothing if the customer closes the dialog. */
 @Component({
   selector: 'app-apply-coupons',
   templateUrl: './apply-coupons.page.html',
