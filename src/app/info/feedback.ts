@@ -1,10 +1,10 @@
 import type { Moment } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 
-/** What a customer tells the store, `feedbacks/{id}`. */
+/** A customer's feedback, `feedbacks/{id}`. */
 export interface Feedback {
   description: string;
-  /** The store adds the small copies. */
+  /** The server adds the thumbnails later. */
   images?: Partial<StoredImage>[];
   userName: string;
   userPhone: string;

@@ -1,8 +1,8 @@
-/** A film that shows the staff how something is done, `help/{id}`. */
+/** A video that explains something to the staff, `help/{id}`. */
 export interface HelpTopic {
-  /** Its place in the list. */
+  /** Position in the list. */
   order: number;
   title: string;
-  /** Of YouTube. */
+  /** Id of the video on YouTube. */
   videoId: string;
 }

@@ -20,7 +20,7 @@ import { AdminSettingsService } from '../../../settings/admin-settings.service';
 
 const noPolicies = { terms: '', privacy: '' };
 
-/** Here the staff write the store's terms and its privacy policy. */
+/** Lets the staff edit the store's terms and its privacy policy. */
 @Component({
   selector: 'app-admin-terms-settings',
   templateUrl: './admin-terms-settings.page.html',
@@ -49,7 +49,7 @@ export default class AdminTermsSettingsPage {
     formValues(noPolicies, await this.settings.getTermsAndPrivacyData()),
   );
   protected readonly policies = this.form.values;
-  /** Leaves room for the bars and the tools. */
+  /** Height of the editor in pixels: leaves room for the headers and the toolbar. */
   protected readonly height = innerHeight - 245;
 
   ionViewWillEnter(): void {

@@ -15,7 +15,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { Feedback } from '../../feedback';
 import { FeedbackService } from '../../feedback.service';
 
-/** What the customers had to say, newest first. */
+/** Lists the customers' feedback, newest first. */
 @Component({
   selector: 'app-all-feedbacks',
   templateUrl: './all-feedbacks.page.html',

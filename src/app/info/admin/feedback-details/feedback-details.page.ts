@@ -5,7 +5,7 @@ import { type StoredImage, validPictures } from '../../../core/forms/image-uploa
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import { GalleryComponent } from '../../../core/ui/gallery.component';
 
-/** One customer's feedback. */
+/** Shows one customer's feedback. */
 @Component({
   selector: 'app-feedback-details',
   template: `

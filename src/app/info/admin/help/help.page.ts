@@ -16,7 +16,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { HelpService } from '../../help.service';
 
-/** Films that show the staff how things are done. */
+/** Lists videos that explain the app to the staff. */
 @Component({
   selector: 'app-help',
   templateUrl: './help.page.html',
@@ -41,7 +41,7 @@ export default class HelpPage {
   protected readonly topics = new AsyncValue(() => this.help.getHelpData());
   protected readonly helpData = this.topics.value;
   protected readonly searchHelpTopic = signal('');
-  /** Those that hold the search text in any of their fields. */
+  /** The topics that contain the search text in any field. */
   protected readonly found = computed(() => {
     const wanted = this.searchHelpTopic().trim().toLocaleLowerCase();
     return this.helpData()?.filter((topic) =>

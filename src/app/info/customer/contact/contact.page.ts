@@ -31,7 +31,7 @@ import { type ContactMessage, ContactService } from '../../contact.service';
 const logged = loggedAs('contact-page');
 const emptyForm = { name: '', phoneNo: '', email: '', reason: '' };
 
-/** Where the store is, and a form for those who want to hear from it. */
+/** Shows where the store is, and a contact form. */
 @Component({
   selector: 'app-contact',
   templateUrl: './contact.page.html',
@@ -60,7 +60,7 @@ export default class ContactPage {
   private readonly shop = inject(Store);
 
   protected readonly pageData = new AsyncValue(() => this.contact.getFaqData());
-  /** The store's own place; a store that never set it shows no map. */
+  /** The store's location for the map; undefined if it isn't set or the map is turned off. */
   protected readonly place = computed<LatLng | undefined>(() => {
     const { lat, lng } = this.shop.settings().storeAddress ?? {};
     return this.pageData.value()?.location?.active && lat && lng ? { lat, lng } : undefined;
@@ -81,7 +81,7 @@ export default class ContactPage {
     void this.pageData.load();
   }
 
-  /** The store needs a name, a way to answer and something to answer to. */
+  /** Whether the form can be sent: it needs a name, a message, and an email address or phone number for the reply. */
   protected submitForm(): boolean {
     const { name, phoneNo, email, reason } = this.formData();
     const canAnswer = email.trim() ? isEmail(email.trim()) : phoneNo.trim();

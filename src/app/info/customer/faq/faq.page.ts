@@ -12,7 +12,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { ContactService } from '../../contact.service';
 
-/** What customers often ask, with the store's answers; one answer is open at a time. */
+/** Shows frequently asked questions. One answer is open at a time. */
 @Component({
   selector: 'app-faq',
   templateUrl: './faq.page.html',

@@ -6,11 +6,11 @@ import { SafeHtmlPipe } from '../../../core/language/pipes/safe-html.pipe';
 /** One of the store's policies. */
 export interface Policy {
   name: string;
-  /** HTML. */
+  /** Contains HTML. */
   content: string;
 }
 
-/** A modal with the whole text of a policy. */
+/** A dialog that shows the full text of a policy. */
 @Component({
   selector: 'app-policy-modal',
   template: `

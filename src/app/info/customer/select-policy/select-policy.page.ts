@@ -13,7 +13,7 @@ import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { StorePolicies } from '../../../settings/store-settings';
 import type { Policy } from '../policy-modal/policy-modal.page';
 
-/** In the order of the list, each with its title. */
+/** The policies in the order of the list, with the labels of their titles. */
 const titles: [keyof StorePolicies, KeyOf<'SELECT_POLICY'>][] = [
   ['terms', 'terms_conditions'],
   ['privacy', 'privacy_policy'],
@@ -22,7 +22,7 @@ const titles: [keyof StorePolicies, KeyOf<'SELECT_POLICY'>][] = [
   ['shipping', 'shipping_delivery'],
 ];
 
-/** The policies that the store has written down. */
+/** Lists the policies that the store has written. */
 @Component({
   selector: 'app-select-policy',
   templateUrl: './select-policy.page.html',

@@ -18,7 +18,7 @@ import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import type { Feedback } from '../../feedback';
 import { FeedbackService } from '../../feedback.service';
 
-/** A customer tells the store something, with pictures if need be. */
+/** Lets a customer send feedback to the store, with pictures. */
 @Component({
   selector: 'app-user-feedback',
   templateUrl: './user-feedback.page.html',
@@ -42,7 +42,7 @@ export default class UserFeedbackPage {
   private readonly shared = inject(SharedService);
 
   protected readonly feedback = signal('');
-  /** Data URLs. */
+  /** Pictures as data URLs. */
   protected readonly images = signal<{ url: string }[]>([]);
   protected readonly maxImages = 5;
   private edit = new RecordEdit<Feedback>();
