@@ -2,19 +2,21 @@ import { homePath } from '../../../common/home.ts';
 import { Preferences } from '../core/platform/preferences';
 import { documentUrl } from '../core/network/store-address';
 
-/** So long the program waits for it. Without it, it asks for each record by itself. */
+/** How long the start of the app waits for the preloaded home data, in ms. After that, each record is read by itself. */
 const patience = 200;
 
 type Memory = Partial<StoredValues>;
 
 let asked: Promise<Memory | undefined> | undefined;
 
-/** On a new phone: asks for what others remember of the home, while most of the program is still on its way. */
+/**
+ * Loads all data of the home page with one request, while most of the app is still loading. Only on phones that have none yet.
+ */
 export function prefetchHome(): void {
   asked = read().catch(() => undefined);
 }
 
-/** What has come by now, or soon does. */
+/** Returns the preloaded home data, or undefined if it doesn't arrive within `patience` ms. */
 export const prefetchedHome = (): Promise<Memory | undefined> =>
   Promise.race([asked, new Promise<undefined>((go) => setTimeout(go, patience))]);
 
@@ -29,7 +31,7 @@ async function read(): Promise<Memory | undefined> {
   return home;
 }
 
-/** Whoever asks for the file later finds it on its way. */
+/** Preloads a file, so that it is already on its way when the app requests it. */
 function fetchAhead(file: string): void {
   const link = { rel: 'preload', as: 'fetch', crossOrigin: 'anonymous', href: file };
   document.head.append(Object.assign(document.createElement('link'), link));

@@ -1,8 +1,8 @@
 declare global {
   interface StoredValues {
-    /** What the home page was made of at the last start, by path. */
+    /** The records that the home page was built from at the last start, by path. */
     homeRecords: Record<string, { id: string }[]>;
-    /** The `lastChange` of each, where that was asked before the record. */
+    /** What `lastChangeOf` returned for these records when they were read, by path. */
     homeChanges: Record<string, string>;
   }
 }

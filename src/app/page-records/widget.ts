@@ -2,24 +2,24 @@ import type { Moment } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { BannerLink } from './banner-link';
 
-/** A picture with its small copy. */
+/** A picture and its thumbnail. */
 export interface WidgetPicture {
   org: string;
   mob?: string;
 }
 
 export interface FormField {
-  /** Its caption, and the key of its answer. */
+  /** The field's caption, which is also its key in `FormSubmission.formData`. */
   name: string;
-  /** "document" takes a file; a field without a type takes a text. */
+  /** "document" is a file upload. The default is "text". */
   type?: 'text' | 'email' | 'number' | 'date' | 'textarea' | 'select' | 'document';
   required: boolean;
   options: string[];
 }
 
-/** A widget's settings, `widgets/{id}`: each kind has its own. */
+/** A widget's settings, `widgets/{id}`. Each kind of widget uses some of these fields. */
 export interface Widget {
-  // ids of what it shows
+  // ids of the records that the widget shows
   categoryList?: string[];
   brandList?: string[];
   serviceList?: string[];
@@ -28,7 +28,7 @@ export interface Widget {
   // texts (HTML), pictures, videos and documents
   description?: string;
   coverImage?: WidgetPicture;
-  /** On YouTube. */
+  /** Id of the video on YouTube. */
   videoID?: string;
   btnTxt?: string;
   pdfUrl?: string;
@@ -37,7 +37,7 @@ export interface Widget {
   formTitle?: string;
   banner?: Partial<StoredImage>;
   fields?: FormField[];
-  /** One person may send it several times. */
+  /** Whether a user may send the form several times. */
   allowMultiple?: boolean;
 }
 
@@ -49,7 +49,7 @@ export interface WidgetSlide {
   link: BannerLink;
 }
 
-/** A person's answers to a form, by field; a file's answer is its data URL, once stored its address. */
+/** A user's answers to a form, by field name. A file is a data URL until it is uploaded, then its URL. */
 export interface FormSubmission {
   userId: string;
   widgetID: string;
