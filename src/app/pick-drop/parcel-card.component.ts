@@ -5,7 +5,7 @@ import { ShowDatePipe } from '../core/language/pipes/show-date.pipe';
 import type { PickDropOrder } from './pick-drop-order';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
-/** A parcel and its way. What a screen puts inside stands below. */
+/** Shows a parcel and its two addresses. Put further content inside the element. */
 @Component({
   selector: 'app-parcel-card',
   template: `

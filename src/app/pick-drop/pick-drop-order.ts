@@ -3,7 +3,7 @@ import type { ParcelRecord } from '../../../common/records.ts';
 import type { Moment } from '../core/language/dates';
 import type { LatLng } from '../core/platform/position';
 
-/** What the store offers, `features/pickDrop`. */
+/** The store's settings for parcels, `features/pickDrop`. */
 export interface PickDropSettings extends ParcelRates {
   active: boolean;
 }
@@ -15,7 +15,7 @@ export interface PickDropOrder extends ParcelRecord<Moment> {
 
 export type PickDropStatus = PickDropOrder['status'];
 
-/** What a customer says of a parcel. */
+/** What the customer enters about a parcel. */
 export type NewPickDropOrder = Pick<
   PickDropOrder,
   'pickup' | 'drop' | 'packageDetails' | 'weight' | 'delivery'
@@ -28,11 +28,11 @@ export interface PickDropAddress {
   state: string;
 }
 
-/** What the address dialog answers. */
+/** What the address dialog returns. */
 export interface PickDropMapResult {
   address: PickDropAddress;
   latLng: LatLng;
-  /** For a pick-up. */
+  /** Only for the pickup address. */
   pickupDate?: string;
   pickupTime?: string;
 }

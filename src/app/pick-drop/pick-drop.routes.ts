@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const pickDropRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'pick-and-drop',
     loadComponent: () => import('./customer/pick-and-drop/pick-and-drop.page'),

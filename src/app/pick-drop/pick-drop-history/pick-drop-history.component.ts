@@ -10,7 +10,7 @@ import { ShowAmountPipe } from '../../core/language/pipes/show-amount.pipe';
 import { StoredSentencePipe } from '../../core/language/pipes/stored-sentence.pipe';
 import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
 
-/** The customer's parcels, newest first. */
+/** Lists the customer's parcels, newest first. */
 @Component({
   selector: 'app-pick-drop-history',
   template: `

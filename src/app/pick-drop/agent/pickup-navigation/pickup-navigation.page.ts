@@ -12,7 +12,7 @@ import { WayMapComponent } from '../../../delivery/way-map.component';
 import type { PickDropOrder } from '../../pick-drop-order';
 import { PickDropService } from '../../pick-drop.service';
 
-/** The agent's way with a parcel. */
+/** The map that leads an agent from the pickup to the drop-off of a parcel. */
 @Component({
   selector: 'app-pickup-navigation',
   template: `
@@ -45,7 +45,7 @@ export default class PickupNavigationPage {
   protected readonly order: PickDropOrder | undefined =
     inject(Router).currentNavigation()?.extras.state?.['order'];
 
-  /** The parcel may be called off on the way. */
+  /** Watches whether the parcel is cancelled on the way. */
   private readonly conflicts = new ConflictWatcher(
     (gone) =>
       this.service.followEnd(this.order!.id, () =>

@@ -17,11 +17,11 @@ import { PickDropService } from '../../pick-drop.service';
 interface Tab {
   name: 'pending' | 'picked' | 'delivered';
   holds: PickDropStatus[];
-  /** The label for when there are none. */
+  /** The label to show if there are no such parcels. */
   none: string;
 }
 
-/** The agent's parcels: to fetch, on the way, and done. */
+/** The agent's parcels, in three tabs: pending, picked up, and finished. */
 @Component({
   selector: 'app-pickup-orders',
   templateUrl: './pickup-orders.page.html',

@@ -21,7 +21,7 @@ import { confirmBeforeLeaving } from '../../../core/forms/unsaved-changes';
 import { GeocodingService } from '../../../addresses/geocoding.service';
 import type { PickDropAddress, PickDropMapResult } from '../../pick-drop-order';
 
-/** Takes one end of a parcel's way: the typed address, and its place on the map. */
+/** A dialog for the pickup or drop-off address of a parcel, and its location on the map. */
 @Component({
   selector: 'app-pick-drop-map',
   templateUrl: './pick-drop-map.page.html',
@@ -70,10 +70,10 @@ export default class PickDropMapPage implements OnInit {
   });
   protected readonly pickupDate = signal<string | Date>('');
   protected readonly pickupTime = signal<string | Date>('');
-  /** Not set until the typed address has been found on the map. */
+  /** Undefined until the typed address has been found on the map. */
   protected readonly latLng = signal<LatLng | undefined>(undefined);
 
-  /** A parcel stays within the state in which it is fetched. */
+  /** A parcel has to stay within the state where it is picked up. */
   protected readonly isStateFixed = computed(() => this.choice() === 'drop');
   protected readonly disableShowArea = computed(() => {
     const { address, city, pincode, state } = this.address();
@@ -99,7 +99,7 @@ export default class PickDropMapPage implements OnInit {
 
   protected change(changes: Partial<PickDropAddress>): void {
     this.address.update((address) => ({ ...address, ...changes }));
-    // It stood for the text before.
+    // The location belonged to the previous text.
     this.latLng.set(undefined);
   }
 
