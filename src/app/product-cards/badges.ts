@@ -1,14 +1,14 @@
 import { type CardProduct, checkPdtStock, isBookedService } from './card-actions';
 
 export interface Badge {
-  /** As in `SHARED.not_available`. */
+  /** Key of the text, such as `SHARED.not_available`. */
   label: string;
   tone: 'good' | 'bad';
 }
 
 /**
- * What a customer should know of a product before opening it, the weightiest first: a card has room for one, a row shows
- * them all. `left` is a stock that is worth a mention, else 0.
+ * Returns the labels that a product's card shows, the most important first: a grid card has room for one, a list row shows all.
+ * `left` is the stock to announce as low, or 0.
  */
 export function createBadges(product: CardProduct, left: number): Badge[] {
   const isBought = !isBookedService(product);

@@ -28,7 +28,7 @@ const captions = {
   view: 'SHARED.view',
 };
 
-/** The one thing to do with a product on its card: add it, change how many, or what is possible instead. */
+/** The main button of a product card: adds the product, changes its quantity, or offers what else is possible. */
 @Component({
   selector: 'app-buy-control',
   templateUrl: './buy-control.component.html',
@@ -75,9 +75,12 @@ const captions = {
 })
 export class BuyControlComponent {
   readonly product = input.required<CardProduct>();
-  /** Where the product lies in the cart. */
+  /** The product's line in the cart. */
   readonly line = input<LineInCart>();
-  /** There a variant is always chosen from the list of all, and only single products are counted. */
+  /**
+   * Whether the card is in a slider. There, variants are chosen from a list, and only products without variants can be counted on
+   * the card.
+   */
   readonly inSlider = input(false);
 
   protected readonly actions = inject(CardActions);
@@ -85,7 +88,7 @@ export class BuyControlComponent {
   protected readonly canAddOne = canAddOne;
   protected readonly kind = computed<keyof typeof captions | 'choose' | 'count'>(() => {
     const product = this.product();
-    // Its own screen says that it isn't to be had.
+    // The product's page says that it is no longer sold.
     if (product.status === false) return 'view';
     if (isBookedService(product) && !this.inSlider()) return 'book';
     if (needsOwnScreen(product)) return 'view';
@@ -109,7 +112,7 @@ export class BuyControlComponent {
   private readonly injector = inject(Injector);
   private readonly swapped = viewChild.required<ElementRef<HTMLElement>>('swapped');
 
-  /** A list has many such buttons, which sound alike without the product. */
+  /** Adds the product's name to a caption: a list has many such buttons, which would all sound the same to screen readers. */
   protected named(caption: string): string {
     return `${caption} ${this.product().prodName}`;
   }
@@ -141,7 +144,7 @@ export class BuyControlComponent {
     if (line.quantity === 1) this.keepFocus();
   }
 
-  /** The keyboard goes on where the button was. */
+  /** Keeps the keyboard focus on the control that replaces the tapped button. */
   private keepFocus(): void {
     afterNextRender(() => this.swapped().nativeElement.focus({ preventScroll: true }), {
       injector: this.injector,

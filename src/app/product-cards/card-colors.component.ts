@@ -3,13 +3,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { ProductColor } from '../../../common/records.ts';
 import type { CardProduct } from './card-actions';
 
-/** A colour shows itself, else its picture; a product without colours shows what it looks like. */
+/** Returns a colour's code or, without one, its picture. Products without colours get their own picture. */
 const swatch = (color: ProductColor | undefined, picture?: string) =>
   color && 'name' in color
     ? { code: color.code, image: color.code ? '' : color.image }
     : { image: picture };
 
-/** The product's own colour, some of the others, and how many more there are. */
+/** Shows the product's own colour, some of its other colours, and how many more there are. */
 @Component({
   selector: 'app-card-colors',
   template: `
@@ -54,7 +54,7 @@ const swatch = (color: ProductColor | undefined, picture?: string) =>
 })
 export class CardColorsComponent {
   readonly product = input.required<CardProduct>();
-  /** How many of the other colours. */
+  /** How many of the other colours to show. */
   readonly others = input.required<number>();
 
   protected readonly swatches = computed(() => {

@@ -8,8 +8,8 @@ import {
 } from '@angular/core';
 
 /**
- * An icon on a card. Each `ion-icon` has a style sheet of its own, and the browser goes through all of them whenever another
- * one comes: on a shelf of thousands that takes longer than the card.
+ * An icon on a product card. `ion-icon` has a style sheet in each element, and the browser checks all of them whenever one is
+ * added: with thousands of products, that takes longer than drawing the cards.
  */
 @Component({
   selector: 'app-card-icon',
@@ -36,7 +36,7 @@ import {
   host: { 'aria-hidden': 'true' },
 })
 export class CardIconComponent implements OnChanges {
-  /** From `ionicons/icons`. */
+  /** SVG data from `ionicons/icons`. */
   readonly icon = input.required<string>();
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 

@@ -4,7 +4,7 @@ import { ProductDisplayService } from '../catalogue/product-display.service';
 import { createBadges } from './badges';
 import type { CardProduct } from './card-actions';
 
-/** The line of a grid card that says "3 left" or "Out of stock". */
+/** The line on a grid card that says "3 left" or "Out of stock". */
 @Component({
   selector: 'app-card-note',
   template: `
@@ -31,7 +31,7 @@ export class CardNoteComponent {
 
   private readonly display = inject(ProductDisplayService);
   protected readonly left = computed(() => this.display.showQtyLeftMsg(this.product()));
-  /** Products that their vendor doesn't sell have a label on the picture instead. */
+  /** The most important label; none if the vendor has paused the product, as the picture says so. */
   protected readonly badge = computed(() =>
     this.product().inactiveByVendor ? undefined : createBadges(this.product(), this.left()).at(0),
   );

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ImagePreloader } from '../core/ui/image-preloader.directive';
 import { type CardProduct, cardPicture } from './card-actions';
 
-/** A product's picture. It is pale, with a label, if its vendor doesn't sell the product now. */
+/** Shows a product's picture, faded and with a label if its vendor doesn't sell it at the moment. */
 @Component({
   selector: 'app-card-picture',
   template: `

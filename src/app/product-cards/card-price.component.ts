@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { type CardProduct, cardPrice } from './card-actions';
 
-/** What a product costs, and what it cost before. Nothing while the store has yet to name a price. */
+/** Shows a product's price, and the one before a discount. Shows nothing if the price is on request. */
 @Component({
   selector: 'app-card-price',
   template: `
@@ -25,7 +25,7 @@ import { type CardProduct, cardPrice } from './card-actions';
 })
 export class CardPriceComponent {
   readonly product = input.required<CardProduct>();
-  /** There the saving stands on the picture. */
+  /** Whether the card is in a slider, which shows the discount on the picture instead. */
   readonly inSlider = input(false);
 
   protected readonly price = computed(() => cardPrice(this.product()));

@@ -8,7 +8,7 @@ import { ShowAmountPipe } from '../core/language/pipes/show-amount.pipe';
 import { arePricesShown } from '../core/shared-new.service';
 import { CardActions } from './card-actions';
 
-/** What lies in the cart and the way there, at the foot of a page. Nothing while the cart is empty. */
+/** Shows the cart's total and a button to the cart at the bottom of a page. Hidden while the cart is empty. */
 @Component({
   selector: 'app-cart-bar',
   template: `
@@ -49,9 +49,9 @@ import { CardActions } from './card-actions';
   imports: [IonButton, IonFooter, ShowAmountPipe, TranslatePipe],
 })
 export class CartBarComponent {
-  /** Stands above the amount. */
+  /** The text above the amount. */
   readonly amountTxt = input.required<string>();
-  /** The customer is told while the cart holds less. */
+  /** The store's minimum order value. A notice is shown while the cart's total is below it. */
   readonly minOrderAmount = input(0);
 
   protected readonly seesPrices = arePricesShown();

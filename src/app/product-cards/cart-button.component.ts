@@ -10,7 +10,7 @@ import { CardActions } from './card-actions';
 
 addIcons({ bagOutline });
 
-/** The way to the cart, for a page's header. */
+/** The button to the cart in a page's header. */
 @Component({
   selector: 'app-cart-button',
   template: `

@@ -26,7 +26,7 @@ import { CardPictureComponent } from './card-picture.component';
 import { CardPriceComponent } from './card-price.component';
 import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
 
-/** A product, to be bought or booked, as a row of a list or as a card of a grid. A tap anywhere but on its controls opens the product. */
+/** A product as a row of a list or as a card of a grid. A tap opens the product, except on the card's controls. */
 @Component({
   selector: 'app-general-face',
   templateUrl: './general-face.component.html',
@@ -77,7 +77,7 @@ export class GeneralFaceComponent {
   readonly line = input<LineInCart>();
   readonly listType = input<'grid' | 'shop' | 'search' | 'wishlist'>('shop');
   readonly showProductPrices = input(true);
-  /** The customer takes it off the wishlist. */
+  /** Emitted when the customer removes the product from the wishlist. */
   readonly deleted = output<void>();
 
   protected readonly actions = inject(CardActions);

@@ -4,21 +4,21 @@ import { SharedNewService } from '../core/shared-new.service';
 import { RenderedRows } from '../core/ui/rendered-rows';
 import type { CardProduct } from './card-actions';
 
-/** What a list, a grid and a slider of cards have in common. For a field of theirs. */
+/** What lists, grids and sliders of product cards have in common. Call it in a field: it needs an injection context. */
 export function injectCards(
   products: () => readonly CardProduct[],
   cartProducts: () => readonly LineInCart[],
 ) {
-  /** Undefined until it is known, and nothing is drawn before. */
+  /** Whether prices are shown. Undefined until it is known; no cards are drawn before. */
   const showProductPrices = signal<boolean | undefined>(undefined);
   const shared = inject(SharedNewService);
   effect(() => {
-    // They are read again when somebody else looks at them.
+    // Check again whenever the products are reloaded: another user may have signed in.
     products();
     void shared.showPrices().then((shown) => showProductPrices.set(shown));
   });
 
-  /** The first line of each product. A card's count must not change how often a subscription is delivered. */
+  /** The first cart line of each product. Subscriptions are left out: their quantity isn't changed on cards. */
   const lines = computed(
     () =>
       new Map(

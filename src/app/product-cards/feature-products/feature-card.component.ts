@@ -13,7 +13,7 @@ import { CardNoteComponent } from '../card-note.component';
 import { CardPictureComponent } from '../card-picture.component';
 import { CardPriceComponent } from '../card-price.component';
 
-/** The slider's short card. */
+/** The small product card of a slider. */
 @Component({
   selector: 'app-feature-card',
   template: `
@@ -48,7 +48,7 @@ export class FeatureCardComponent {
   readonly product = input.required<CardProduct>();
   readonly line = input<LineInCart>();
   readonly showProductPrices = input(true);
-  /** The customer wants to see the product. */
+  /** Emitted when the customer wants to see the product. */
   readonly clicked = output<void>();
 
   protected readonly price = computed(() => cardPrice(this.product()));

@@ -8,11 +8,11 @@ import { FeatureCardComponent } from './feature-card.component';
 /** The product that a customer tapped. */
 export interface ProductClick {
   productId: string;
-  /** Only for an option: the product that it belongs to. */
+  /** Only for an option, such as another colour: the id of its main product. */
   parentId?: string;
 }
 
-/** A few products in a row to swipe through. Whoever shows it decides where a tap leads. */
+/** A row of products to swipe through. The parent component decides what a tap does. */
 @Component({
   selector: 'app-feature-products',
   template: `

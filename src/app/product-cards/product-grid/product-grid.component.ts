@@ -7,7 +7,7 @@ import type { CardProduct } from '../card-actions';
 import { GeneralFaceComponent } from '../general-face.component';
 import { injectCards } from '../product-cards';
 
-/** Products beside each other. */
+/** Shows products side by side. */
 @Component({
   selector: 'app-product-grid',
   template: `
@@ -35,7 +35,7 @@ export class ProductGridComponent {
   readonly products = input<CardProduct[]>([]);
   readonly cartProducts = input<readonly LineInCart[]>([]);
 
-  /** Brings further products; absent when there are no more. */
+  /** Loads more products; undefined if there are no more. */
   readonly more = input<() => Promise<unknown>>();
 
   protected readonly cards = injectCards(this.products, this.cartProducts);

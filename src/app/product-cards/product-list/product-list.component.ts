@@ -7,19 +7,19 @@ import { CardActions, type CardProduct } from '../card-actions';
 import { GeneralFaceComponent } from '../general-face.component';
 import { injectCards } from '../product-cards';
 
-/** Products below each other. */
+/** Shows products below each other. */
 @Component({
   selector: 'app-product-list',
   templateUrl: './product-list.component.html',
   imports: [GeneralFaceComponent, ListEndComponent, RowsDirective, TranslatePipe],
 })
 export class ProductListComponent {
-  /** What is deleted from the wishlist leaves the list. */
+  /** A model, because products that are removed from the wishlist leave the list. */
   readonly products = model<CardProduct[]>([]);
   readonly cartProducts = input<readonly LineInCart[]>([]);
   readonly listType = input<'shop' | 'search' | 'wishlist'>('shop');
 
-  /** Brings further products; absent when there are no more. */
+  /** Loads more products; undefined if there are no more. */
   readonly more = input<() => Promise<unknown>>();
 
   private readonly actions = inject(CardActions);
