@@ -1,11 +1,11 @@
 import type { Moment } from '../core/language/dates';
 
-/** A customer's wish to see the store's prices, `priceRequests/{uid}`. */
+/** A customer's request to see the store's prices, `priceRequests/{uid}`. */
 export interface PriceRequest {
-  /** The customer's. */
+  /** The customer's id. */
   id: string;
   createdOn: Moment;
-  /** The store has accepted it. */
+  /** Whether the customer sees prices. */
   active: boolean;
   userName: string;
   userPhone: string;

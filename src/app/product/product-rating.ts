@@ -3,15 +3,15 @@ import type { Moment } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { OrderLine } from '../orders/order';
 
-/** What a customer says of a product, `products/{id}/ratings/{uid}`. */
+/** A customer's rating of a product, `products/{id}/ratings/{uid}`. */
 export interface ProductRating extends RatingRecord {
   review: string;
-  /** While the rating is being made, their addresses are data URLs. */
+  /** Until the rating is saved, the URLs are data URLs. */
   photos?: Partial<StoredImage>[];
   createdAt: Moment;
 }
 
-/** Whether one of the orders holds the product, in any of its colours. */
+/** Whether one of the orders contains the product or one of its options. */
 export const hasOrderedProduct = (
   productId: string,
   orders: { products: Pick<OrderLine, 'productId' | 'parentProductId'>[] }[],

@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const productRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'price-requests',
     loadComponent: () => import('./admin/price-requests/price-requests.page'),

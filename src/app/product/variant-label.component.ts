@@ -9,7 +9,7 @@ import {
   showPriceBasedOnType,
 } from '../product-cards/card-actions';
 
-/** One row of a product's price list, at this customer's price. */
+/** The label of one variant in a list, with this customer's price. */
 @Component({
   selector: 'app-variant-label',
   template: `

@@ -14,14 +14,14 @@ import { PicturePicker } from '../../core/forms/picture-picker.service';
 import { StarsComponent } from '../../core/ui/stars.component';
 import { confirmBeforeLeaving } from '../../core/forms/unsaved-changes';
 
-/** What a customer has to say. The pictures are data URLs. */
+/** What a customer enters in a rating. The photos are data URLs. */
 export interface GivenRating {
   rating: number;
   review: string;
   photos: { url: string }[];
 }
 
-/** The form in which customers rate something. It fills the dialog that asks for it. */
+/** The form for a rating. It fills the dialog that it is in. */
 @Component({
   selector: 'app-rating',
   templateUrl: './rating.component.html',
@@ -42,16 +42,16 @@ export interface GivenRating {
 export class RatingComponent {
   private readonly pictures = inject(PicturePicker);
 
-  /** The word for what is rated. */
+  /** What is rated, as a translated word. */
   readonly type = input.required<string>();
-  /** The stars to begin with. */
+  /** How many stars are selected at first. */
   readonly stars = input(5);
   readonly rated = output<GivenRating>();
 
   protected readonly rating = linkedSignal(() => this.stars());
   protected readonly review = signal('');
   protected readonly photos = signal<{ url: string }[]>([]);
-  /** The label tells it too. */
+  /** The label `RATING_CO.max_photos` contains this number too. */
   protected readonly maxPhotos = 5;
 
   constructor() {

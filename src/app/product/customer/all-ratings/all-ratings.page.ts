@@ -9,7 +9,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { RatingService } from '../../rating.service';
 import { RatingRowsComponent } from './rating-rows.component';
 
-/** A modal with all that customers say of one product, newest first. */
+/** A dialog with all ratings of a product, newest first. */
 @Component({
   selector: 'app-all-ratings',
   templateUrl: './all-ratings.page.html',

@@ -4,7 +4,7 @@ import { ShowDatePipe } from '../../../core/language/pipes/show-date.pipe';
 import { StarsComponent } from '../../../core/ui/stars.component';
 import type { ProductRating } from '../../product-rating';
 
-/** What customers say of a product, with the pictures that they took. Further rows go inside. */
+/** Lists ratings with their photos. Put further rows inside the element. */
 @Component({
   selector: 'app-rating-rows',
   template: `

@@ -8,7 +8,7 @@ import type { Product } from '../../../catalogue/product';
 import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** A modal with a product's quantity prices: for each of its variants, or for the product. */
+/** A dialog with a product's prices by quantity, for each variant if there are any. */
 @Component({
   selector: 'app-price-slabs',
   templateUrl: './price-slabs.page.html',

@@ -23,7 +23,7 @@ import { RatingRowsComponent } from '../all-ratings/rating-rows.component';
 import type { NewestRatings } from '../../rating.service';
 import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
 
-/** What there is to read about a product, and what is like it. */
+/** The lower part of a product's page: description, ratings and similar products. */
 @Component({
   selector: 'app-product-bottom',
   templateUrl: './bottom.component.html',
@@ -44,12 +44,12 @@ export class BottomComponent {
   /** Undefined until it is known. */
   readonly regionId = input.required<string | undefined>();
   readonly sections = input.required<PageSection[]>();
-  /** Only while the store shows whose goods it sells. */
+  /** Empty if the store doesn't show who sells a product. */
   readonly vendorName = input.required<string>();
-  /** Undefined until they are known. */
+  /** Undefined until they are loaded. */
   readonly ratings = input.required<NewestRatings | undefined>();
   readonly similarProducts = input.required<CardProduct[]>();
-  /** One of the similar products. */
+  /** Emitted when a similar product is tapped. */
   readonly productChosen = output<ProductClick>();
 
   protected readonly cards = inject(CardActions);
@@ -90,5 +90,5 @@ export class BottomComponent {
   }
 }
 
-/** The day that the store entered, whatever the phone's time zone is. */
+/** Returns the stored day, without converting it to the phone's time zone. */
 const storeDay = (moment?: Moment) => showDate(toDate(moment)?.toISOString().slice(0, 10));

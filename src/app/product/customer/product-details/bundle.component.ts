@@ -16,11 +16,11 @@ import {
 } from '../../../product-cards/card-actions';
 import { WidgetsService } from '../../../widgets/widgets.service';
 
-/** The price of the whole pack; of a product with variants the first one goes along. */
+/** Returns the price of one unit; of the first variant if the product has any. */
 const priceOf = (product: CardProduct): number | undefined =>
   unitPrice(product, 1, product.isPriceList ? product.priceList?.[0]?.weight : undefined)?.price;
 
-/** What has no price yet, or wants a time, isn't sold by the way. */
+/** Whether a product can be sold in a bundle: it needs a price and stock, and no booking. */
 const canGoAlong = (product: ProductWithId): boolean =>
   product.status !== false &&
   !product.inactiveByVendor &&
@@ -29,7 +29,7 @@ const canGoAlong = (product: ProductWithId): boolean =>
   !!priceOf(product) &&
   !checkPdtStock({ ...product, priceList: product.priceList?.slice(0, 1) });
 
-/** What is offered together with a product. */
+/** Offers the products that the store sells together with this one. */
 @Component({
   selector: 'app-product-bundle',
   templateUrl: './bundle.component.html',
@@ -50,7 +50,7 @@ const canGoAlong = (product: ProductWithId): boolean =>
 export class BundleComponent {
   readonly offer = input.required<Product['bundleProducts']>();
   readonly showProductPrices = input.required<boolean>();
-  /** Those that the customer wants, in the order of the choice. */
+  /** The chosen products, in the order of choice. */
   readonly selected = model.required<CardProduct[]>();
 
   protected readonly cards = inject(CardActions);
@@ -69,7 +69,7 @@ export class BundleComponent {
 
   private async checkForBundleProducts(offer: Product['bundleProducts']): Promise<void> {
     const ids = (offer?.active && offer.products?.map(({ id }) => id)) || [];
-    // Without a connection, the product is offered by itself.
+    // If they can't be loaded, the product is offered without its bundle.
     const found = await this.widgets
       .getMultipleTaggedItems<Product>(ids, 'products')
       .catch((): ProductWithId[] => []);
@@ -79,7 +79,7 @@ export class BundleComponent {
     const products = await this.display.atCustomersPrices(inStock);
     if (offer !== this.offer()) return;
     this.products.set(products);
-    // Another product offers others.
+    // Drop products that belong to the bundle of another product.
     this.selected.update((chosen) => chosen.filter(({ id }) => ids.includes(id)));
   }
 

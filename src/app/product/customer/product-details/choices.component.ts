@@ -16,7 +16,7 @@ import type { ProductChoices } from './choices';
 import type { ProductOrdering } from './ordering';
 import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 
-/** Where the customer chooses among a product's options and variants, and what to take with it. */
+/** Lets the customer choose an option (such as a colour), a variant and products of the bundle. */
 @Component({
   selector: 'app-product-choices',
   templateUrl: './choices.component.html',
@@ -26,18 +26,18 @@ import { StoredWordPipe } from '../../../core/language/pipes/stored-word.pipe';
 export class ChoicesComponent {
   readonly product = input.required<CardProduct>();
   readonly mainProduct = input.required<Product>();
-  /** The option's that is shown; empty while it is the main product. */
+  /** Id of the option that is shown; empty for the main product. */
   readonly oid = input.required<string>();
   readonly choices = input.required<ProductChoices>();
   readonly ordering = input.required<ProductOrdering>();
   readonly dealTime = input.required<string>();
   readonly showProductPrices = input.required<boolean>();
-  /** Its id, which is empty for the main product. */
+  /** Emits the id of the chosen option; empty for the main product. */
   readonly optionChosen = output<string>();
 
   private readonly dialogs = inject(Dialogs);
   private readonly display = inject(ProductDisplayService);
-  /** The main product and its options, whichever of them is shown: each by its colour, else by its picture. */
+  /** The main product and all its options, each with its colour or, without one, its picture. */
   protected readonly options = computed(() => {
     const { color, coverPic, options = [] } = this.mainProduct();
     if (options.length === 0) return [];

@@ -2,14 +2,14 @@ import { type Signal, computed, linkedSignal, signal } from '@angular/core';
 import type { PriceListEntry } from '../../../catalogue/price-list-entry';
 import type { CardProduct } from '../../../product-cards/card-actions';
 
-/** What the customer chooses of a product: one of its variants, and what is offered together with it. */
+/** The customer's choices on a product's page: a variant, and products of the bundle. */
 export class ProductChoices {
-  /** The sets of variants among which the customer chooses first; those without names are one. */
+  /** The groups that variants are divided into. Groups without names aren't offered as a choice. */
   readonly groups = computed(() => {
     const { groups = [] } = this.product()?.variantGroups ?? {};
     return groups.some(({ name }) => name) ? groups : [];
   });
-  /** Every product starts with its first group of variants, and with the first of the group. */
+  /** Goes back to the first group when the product changes; the next signal then selects its first variant. */
   readonly currentGroupIndex = linkedSignal({ source: () => this.product(), computation: () => 0 });
   readonly currentVariantIndex = linkedSignal(() => {
     const { priceList = [] } = this.product() ?? {};
@@ -19,18 +19,18 @@ export class ProductChoices {
       priceList.findIndex(({ weight }) => weight === first),
     );
   });
-  /** The chosen row of the price list; nothing for a product without variants. */
+  /** The chosen variant; undefined for a product without variants. */
   readonly row = computed<PriceListEntry | undefined>(() => {
     const product = this.product();
     return product?.isPriceList ? product.priceList?.[this.currentVariantIndex()] : undefined;
   });
 
-  /** In the order of the choice. */
+  /** In the order of choice. */
   readonly selectedBundleProducts = signal<CardProduct[]>([]);
 
   constructor(private readonly product: Signal<CardProduct | null | undefined>) {}
 
-  /** Only the rows of the chosen group are offered. */
+  /** Whether a variant is offered: it has to belong to the chosen group. */
   showVariant({ weight }: PriceListEntry): boolean {
     const group = this.groups()[this.currentGroupIndex()];
     return !group || group.variants.includes(weight);

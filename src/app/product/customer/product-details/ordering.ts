@@ -31,7 +31,7 @@ import { BuyNowService } from '../../buy-now.service';
 import { PriceRequestService } from '../../price-request.service';
 import type { ProductChoices } from './choices';
 
-/** How many the customer wants, what that costs, and the ways to get it. */
+/** The quantity that the customer wants, its price, and the ways to order it. */
 export class ProductOrdering {
   private readonly bookings = inject(BookingService);
   private readonly buyNow = inject(BuyNowService);
@@ -48,7 +48,9 @@ export class ProductOrdering {
   private readonly shared = inject(SharedService);
   private readonly subscriptions = inject(ProductSubscriptionsService);
 
-  /** Where the price goes by the quantity, the one that is chosen here takes the place of this one. */
+  /**
+   * If the price depends on the quantity: the product's line in the cart, which is replaced by the quantity that is chosen here.
+   */
   private readonly inCart = computed(() => {
     const product = this.product();
     if (!product || !isPriceSlabsAvailable(product)) return undefined;
@@ -60,22 +62,22 @@ export class ProductOrdering {
   });
   readonly quantityInCart = computed(() => this.inCart()?.quantity);
 
-  /** Begins anew with every other product. */
+  /** Starts again when another product is shown. */
   readonly currentQuantity = linkedSignal({
     source: () => this.product()?.id,
     computation: () => this.quantityInCart() ?? 1,
   });
 
-  /** None is left of the product, or of the chosen variant, and it can't be had without stock. */
+  /** Whether the product or the chosen variant is sold out, and can't be ordered without stock. */
   readonly checkPdtStock = computed(() => isSoldOut(this.product() ?? {}, this.stock()));
   private readonly stock = computed(
     () => (this.choices.row()?.totalQuantity ?? this.product()?.productQty) || '',
   );
-  /** As many as one may order at once. */
+  /** How many a customer can order at once. */
   private readonly limit = computed(() => maxQuantity(this.product() ?? {}, this.stock()));
   readonly canAddOne = computed(() => this.currentQuantity() < this.limit());
 
-  /** Of a variant for one unit, else for the whole quantity. */
+  /** Price of one unit if the product has variants, otherwise of the whole quantity. */
   readonly price = computed(() => {
     const product = this.product();
     const row = this.choices.row();
@@ -87,7 +89,7 @@ export class ProductOrdering {
     return { now: now * count, before: before * count, off: getDiscountPercent(now, before) };
   });
 
-  /** What the product can be had by; nothing for goods that are only looked at. */
+  /** How the product can be ordered; undefined if it can't. */
   readonly way = computed<'book' | 'notify' | 'quote' | 'buy' | undefined>(() => {
     const product = this.product();
     if (!product || !this.isForSale()) return undefined;
@@ -104,7 +106,7 @@ export class ProductOrdering {
     }
   });
   readonly hasQuantity = computed(() => this.way() === 'buy' || this.way() === 'quote');
-  /** What the store offers of subscriptions. */
+  /** The store's settings for subscriptions. */
   readonly subSettings = new AsyncValue(() => this.subscriptions.getSettings());
   readonly isSubscriptionActive = computed(
     () =>
@@ -113,7 +115,7 @@ export class ProductOrdering {
       this.product()?.subscription?.isAllowed === true &&
       this.isForSale(),
   );
-  /** In per cent; 0 when the goods cost as little without a subscription. */
+  /** The largest discount of a subscription, in per cent; 0 if a subscription is no cheaper. */
   readonly maxSubDiscounts = computed(() => {
     const product = this.product() ?? {};
     const label = this.choices.row()?.weight;
@@ -124,7 +126,7 @@ export class ProductOrdering {
     return Math.max(0, ...saving.map((plan) => planDiscount(product, plan)));
   });
 
-  /** `isForSale`: it can be had, and this customer sees prices. */
+  /** `isForSale`: the product is on sale, and this customer sees prices. */
   constructor(
     private readonly product: Signal<CardProduct | null | undefined>,
     private readonly choices: ProductChoices,
@@ -170,7 +172,7 @@ export class ProductOrdering {
     if (id && (await this.cart.leadOn(this.labels.text(message)))) await this.leave();
   }
 
-  /** A shared link opens the screen with none before it. */
+  /** Goes back to the previous screen; to the home page if this one was opened by a shared link. */
   private async leave(): Promise<void> {
     if (!(await this.nav.pop())) await this.nav.navigateRoot('tabs');
   }
@@ -185,7 +187,7 @@ export class ProductOrdering {
 
   private bundleLines(): CartLine[] {
     const chosen = this.choices.selectedBundleProducts();
-    // One with variants goes as the first of them, like on its card.
+    // As on its card, the first variant is added.
     return chosen.map((product) =>
       product.isPriceList
         ? this.cartLines.getPriceListCartObj(product, 0)
@@ -193,14 +195,14 @@ export class ProductOrdering {
     );
   }
 
-  // ---- without the cart
+  // ---- ordering without the cart
 
   async buyNowOrder(): Promise<void> {
     if (!(await this.shared.checkCartAvailability())) return;
     await this.buyNow.checkOut(this.mainLine(), this.bundleLines());
   }
 
-  /** Of a product with variants one is chosen first. */
+  /** Starts a subscription. If the product has variants, the customer chooses one first. */
   async subscribeProduct(): Promise<void> {
     const shown = this.product()!;
     if (!(await this.shared.checkCartAvailability(shown.inactiveByVendor))) return;
@@ -217,7 +219,7 @@ export class ProductOrdering {
     );
   }
 
-  /** The store answers in the customer's conversation, so it must be somebody. */
+  /** Sends a quotation request. Guests have to sign in, because the store answers in the customer's chat. */
   async requestForQuote(): Promise<void> {
     if (!(await this.shared.checkCartAvailability())) return;
     if (!this.session.uid() && !(await this.shared.openLoginModal())) return;
@@ -233,7 +235,7 @@ export class ProductOrdering {
     void this.cards.notifyMe(this.product()!);
   }
 
-  /** The main product is booked, also while an option is shown. */
+  /** Books the main product, even if an option is shown. */
   bookAppointment(): void {
     const shown = this.product()!;
     const product = { ...shown, id: mainProductId(shown) };

@@ -37,7 +37,7 @@ import { ProductOrdering } from './ordering';
 import { ProductSharing } from './sharing';
 import { TopComponent } from './top.component';
 
-/** One product with all that can be chosen of it, and what to do with it. */
+/** A product's page, with everything that can be chosen and ordered. */
 @Component({
   selector: 'app-product-details',
   templateUrl: './product-details.page.html',
@@ -73,16 +73,16 @@ export default class ProductDetailsPage {
   private readonly sharedNew = inject(SharedNewService);
   private readonly vendors = inject(VendorService);
 
-  /** The main product's, also while one of its options is shown. */
+  /** Id of the main product, even if one of its options is shown. */
   private readonly productId = signal(routeParam('productId'));
-  /** The option's that is shown, such as another colour; empty while it is the main product. */
+  /** Id of the option that is shown, such as another colour; empty for the main product. */
   protected readonly oid = signal(routeParam('oid'));
   protected readonly mainProduct = signal<Product | undefined>(undefined);
-  /** What is shown, at this customer's prices. Undefined until it is read, null when there is no such product. */
+  /** The displayed product or option, with this customer's prices. Undefined until it is loaded, null if it doesn't exist. */
   protected readonly data = signal<CardProduct | null | undefined>(undefined);
   protected readonly isUnreachable = signal(false);
 
-  /** The time left of its deal, as in "05h 07m 09s"; empty when none runs. */
+  /** The time left of the product's deal, such as "05h 07m 09s"; empty if there is none. */
   protected readonly dealTime = signal('');
   protected readonly similarProducts = signal<CardProduct[]>([]);
   protected readonly vendorName = signal('');
@@ -91,7 +91,7 @@ export default class ProductDetailsPage {
   protected readonly regionId = signal<string | undefined>(undefined);
   protected readonly showProductPrices = signal(false);
 
-  /** The store or its vendor has switched it off. */
+  /** Whether the store or the vendor has stopped selling the product. */
   protected readonly isOffSale = computed(
     () =>
       this.data()?.inactiveByVendor === true ||
@@ -125,9 +125,9 @@ export default class ProductDetailsPage {
     clearTimeout(this.nextSecond);
   }
 
-  // ---- which product
+  // ---- choosing a product
 
-  /** A similar product takes this one's place. */
+  /** Shows a similar product in place of this one. */
   protected onClickProduct({ productId, parentId }: ProductClick): void {
     this.productId.set(parentId || productId);
     this.oid.set(parentId ? productId : '');
@@ -142,7 +142,7 @@ export default class ProductDetailsPage {
     if (!(await this.busy.while(() => this.read(known)))) this.oid.set(before);
   }
 
-  /** Reads the product and all that stands around it. */
+  /** Loads the product, its ratings, its description and similar products. */
   protected async open(): Promise<void> {
     const id = this.productId();
     void this.readRatings(id);
@@ -162,20 +162,20 @@ export default class ProductDetailsPage {
     await this.read().catch(() => this.isUnreachable.set(true));
   }
 
-  /** For another colour of a `known` product, only the colour is read. */
+  /** Loads the product or the chosen option. Pass the main product as `known` if it is loaded already. */
   private async read(known?: Product): Promise<void> {
     const [id, oid] = [this.productId(), this.oid()];
     const [main, option] = await Promise.all([
       known ?? this.lists.getProductWithId(id),
       oid ? this.options.getOptionData(id, oid) : undefined,
     ]);
-    // The customer may have opened another one meanwhile.
+    // Ignore the result if the customer has opened another product meanwhile.
     if (id !== this.productId() || oid !== this.oid()) return;
     if (!main) return this.data.update((shown) => shown ?? null);
     this.mainProduct.set(main);
-    // A colour that the store has no longer leads to its product.
+    // The option no longer exists: show the main product.
     if (!option) this.oid.set('');
-    // An option has no link of its own, and its vendor closes the shop for all of them.
+    // An option shares the link of its main product, and whether the vendor has paused it.
     const { dynamicLink, inactiveByVendor } = main;
     const ofMain = { ptype: 'child', parentId: id, dynamicLink, inactiveByVendor };
     const shown = option ? { ...option, id: oid, ...ofMain } : { ...main, id };
@@ -187,7 +187,7 @@ export default class ProductDetailsPage {
     void this.content().scrollToTop(500);
   }
 
-  /** Once the deal has ended, the product comes again at its usual price. */
+  /** Updates the time left of the deal every second. When the deal ends, loads the product again with its usual price. */
   private countdown(): void {
     const { dealActive, deal } = this.data() ?? {};
     const running =
@@ -200,7 +200,7 @@ export default class ProductDetailsPage {
     else if (hasEnded) void this.readAgain();
   }
 
-  // ---- what stands around it
+  // ---- related data
 
   private async readRatings(id: string): Promise<void> {
     if (!this.environment.productRatings) return;
@@ -209,7 +209,7 @@ export default class ProductDetailsPage {
   }
 
   private async getSimilarProducts(product: ProductWithId): Promise<void> {
-    // Without the search, the list stays as it is.
+    // If the search fails, keep the current list.
     const found = await this.search.getSimilarProducts(product, product.id).catch(() => undefined);
     if (!found || product.id !== this.productId()) return;
     this.similarProducts.set(await this.display.atCustomersPrices(found));
@@ -225,7 +225,7 @@ export default class ProductDetailsPage {
   }
 }
 
-/** "52:07:09" as "2d 04h 07m", "5:07:09" as "05h 07m 09s". */
+/** Converts "52:07:09" to "2d 04h 07m", and "5:07:09" to "05h 07m 09s". */
 function spelledOut(time: string): string {
   if (!time) return '';
   const [hours, minutes, seconds] = time.split(':').map(Number);

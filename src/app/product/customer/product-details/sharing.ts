@@ -12,7 +12,7 @@ import { SharingService } from '../../../core/sharing.service';
 import type { CardProduct } from '../../../product-cards/card-actions';
 import { Store } from '../../../settings/store.service';
 
-/** A product as the customer sees it. */
+/** What the customer sees on a product's page. */
 interface Shared {
   product: CardProduct;
   /** The chosen variant. */
@@ -20,7 +20,7 @@ interface Shared {
   hasPrice: boolean;
 }
 
-/** Hands a product on: as a link, its pictures, or its description. */
+/** Shares a product: as a link, as pictures or as text. */
 export class ProductSharing {
   private readonly actionSheets = inject(ActionSheetController);
   private readonly environment = inject(ConfigService).environment;
@@ -79,7 +79,7 @@ export class ProductSharing {
     );
   }
 
-  /** With the price, for customers who may see it. */
+  /** Returns a sentence about the product, with its price if the customer may see prices. */
   private goods({ product, row, hasPrice }: Shared, store: string): string {
     const { discountedPrice = 0 } = row ?? product;
     const price = row ? 'starting_from' : 'at';
@@ -107,6 +107,6 @@ export class ProductSharing {
   }
 }
 
-/** The picture of its cards, unless that is only a placeholder. */
+/** Returns the URL of the cover picture, or of the first picture if the cover is only a placeholder. */
 const getProductImgShareUrl = ({ coverPic, images: [first] = [] }: CardProduct) =>
   coverPic?.mob ? coverPic.url : first?.url;

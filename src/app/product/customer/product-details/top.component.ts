@@ -15,7 +15,7 @@ import {
 import { GalleryComponent } from '../../../core/ui/gallery.component';
 import type { ProductOrdering } from './ordering';
 
-/** A product's pictures, its name, its price and how many the customer wants. */
+/** The upper part of a product's page: pictures, name, price and quantity. */
 @Component({
   selector: 'app-product-top',
   templateUrl: './top.component.html',
@@ -63,7 +63,7 @@ export class TopComponent {
 
   private readonly settings = inject(AdminSettingsService);
   protected readonly environment = inject(ConfigService).environment;
-  /** Whether the shop takes tax; asked for goods only whose prices don't hold it. */
+  /** The store's payment settings, which tell whether it charges tax. Only loaded for products whose price doesn't include it. */
   private readonly payments = new AsyncValue(() => this.settings.getPaymentInfoData());
   protected readonly isTaxAdded = computed(() => {
     const { gst = 0, gstExclusive } = this.product();
@@ -81,7 +81,7 @@ export class TopComponent {
     });
   }
 
-  /** Goods on request have no price yet. */
+  /** Whether to show a price. Products with a price on request have none yet. */
   protected hasPrice(): boolean {
     const product = this.product();
     const isPriced = showPriceBasedOnType(product) && product.productType !== 'quotation';

@@ -9,7 +9,7 @@ import type { OrderRating } from '../../../orders/order';
 import { RatingService } from '../../rating.service';
 import { type GivenRating, RatingComponent } from '../../rating/rating.component';
 
-/** A customer rates a whole order. Hands the rating back once it is stored. */
+/** A dialog to rate a whole order. Returns the rating once it is saved. */
 @Component({
   selector: 'app-rate-order',
   template: `
@@ -25,7 +25,7 @@ export default class RateOrderPage {
   private readonly ratings = inject(RatingService);
   private readonly shared = inject(SharedService);
 
-  /** The document's id. */
+  /** Id of the order's document, not the visible order number. */
   readonly orderId = input.required<string>();
 
   protected async rate(given: GivenRating): Promise<void> {
@@ -34,7 +34,7 @@ export default class RateOrderPage {
       this.ratings.submitOrderRating(rating, this.orderId()),
     );
     if (!isStored) return;
-    // The store makes the small copies later.
+    // The server creates the thumbnails later: use the full picture until then.
     const photos = rating.photos?.map(({ url }) => ({ url, thumb: url }));
     const close = () => this.closeModal({ ...rating, photos });
     await this.shared.showAlert(this.labels.text('RATE_ORDER.thanks_for_rating'), close);

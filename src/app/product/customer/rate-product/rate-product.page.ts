@@ -15,7 +15,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { RatingService } from '../../rating.service';
 import { type GivenRating, RatingComponent } from '../../rating/rating.component';
 
-/** A customer rates a product that they have bought. Answers "order-product" once the stars stand on an order's line. */
+/** A dialog to rate a product. Returns "order-product" if a line of an order was rated. */
 @Component({
   selector: 'app-rate-product',
   templateUrl: './rate-product.page.html',
@@ -38,12 +38,12 @@ export default class RateProductPage {
   private readonly shared = inject(SharedService);
 
   readonly productId = input.required<string>();
-  /** For one of a product's colours: all of them share the product's ratings. */
+  /** Id of the main product if `productId` is one of its options: they share their ratings. */
   readonly parentProductId = input<string>();
   readonly product = input.required<{ coverPic?: Partial<StoredImage>; prodName?: string }>();
-  /** The stars to begin with. */
+  /** How many stars are selected at first. */
   readonly rating = input(5);
-  // only from a line of an order: its place there, and the order's document
+  // only when a line of an order is rated: its index, and the id of the order's document
   readonly productIndex = input(-1);
   readonly orderId = input('');
 
