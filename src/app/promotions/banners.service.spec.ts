@@ -8,11 +8,11 @@ import type { HomeBanner } from './home-banner';
 
 type Fields = Record<string, unknown>;
 
-/** The store's banners, and whether the answer to the next write gets lost. */
+/** The stored banners, and whether the responses to writes get lost. */
 const store = vi.hoisted(() => ({ banners: {} as Record<string, Fields>, losesAnswer: false }));
 
 vi.mock('firebase/firestore', async (original) =>
-  // Not by spreading: the build's helper for that isn't there yet when this runs.
+  // Don't use the spread syntax: the build's helper for it isn't loaded yet when this runs.
   Object.assign({}, await original<object>(), {
     collection: () => ({}),
     doc: (_list: unknown, id: string) => ({ id }),

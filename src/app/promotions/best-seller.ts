@@ -4,8 +4,8 @@ import type { Moment } from '../core/language/dates';
 /** A product of the best-seller list, `features/bestsellers/products/{productId}`. */
 export interface BestSellerEntry {
   id: string;
-  /** The product as it is now: the store renews this copy. */
+  /** A copy of the product, which the server keeps up to date. */
   data: Product;
-  /** The store's own order, newest first. */
+  /** Position in the list, which is sorted by this date, newest first. */
   sortedAt: Moment;
 }

@@ -10,7 +10,7 @@ import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import type { BestSellerEntry } from './best-seller';
 import { BestSellersService } from './best-sellers.service';
 
-/** The home's row of the products that the administrator has picked; nothing while it is switched off. */
+/** The row of best sellers on the home page. Hidden while it is turned off. */
 @Component({
   selector: 'app-best-sellers',
   template: `
@@ -42,13 +42,13 @@ export class BestSellersComponent {
     ),
   );
   protected readonly products = this.entries.value;
-  /** Known to show nothing. */
+  /** Whether it is certain that there is nothing to show. */
   readonly isEmpty = computed(
     () => this.isActive.value() === false || this.products()?.length === 0,
   );
 
   constructor() {
-    // Somebody else may look at them now, at other prices.
+    // The products are live, but their prices depend on the user, who may have changed.
     readNowAndAfterChanges(() => {
       this.entries.load();
       return this.isActive.load();

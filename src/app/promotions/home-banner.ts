@@ -1,20 +1,23 @@
 import type { BannerLink } from '../page-records/banner-link';
 
-/** A slide of the storefront home, `features/banners/images/image{n}`. */
+/** A slide of the home page, `features/banners/images/image{n}`. */
 export interface HomeBanner {
-  /** Customers see it. */
+  /** Whether customers see the slide. */
   active: boolean;
-  /** The picture's address; empty for none. */
+  /** The picture's URL; empty for none. */
   org: string;
   link: BannerLink;
-  /** The form that added it, which may not have heard of it. */
+  /**
+   * Id of the form that added the slide. If the response got lost, the next try finds its slide by this id instead of adding
+   * another.
+   */
   form?: string;
 }
 
-/** Older ones lack some fields, and a new picture's address comes some seconds after the save. */
+/** Fields may be missing: older slides lack some, and the URL of a new picture is added some seconds after saving. */
 export type StoredBanner = Partial<HomeBanner> & { id: string };
 
-/** Its place among the slides. */
+/** Returns the slide's number, which is its position. */
 export const bannerIndex = ({ id }: StoredBanner): number => Number(id.replace('image', ''));
 
 export const sortBanners = (banners: StoredBanner[]): StoredBanner[] =>

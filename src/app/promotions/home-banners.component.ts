@@ -7,7 +7,7 @@ import { noLink } from '../page-records/banner-link';
 import { BannersService } from './banners.service';
 import { sortBanners } from './home-banner';
 
-/** The home's slides that the administrator keeps in the app; nothing while they are switched off. */
+/** The slides on the home page that the administrator manages in the app. Hidden while they are turned off. */
 @Component({
   selector: 'app-home-banners',
   template: `
@@ -29,7 +29,7 @@ export class HomeBannersComponent {
       active && org ? [{ image: { org }, link }] : [],
     ),
   );
-  /** Known to show nothing. */
+  /** Whether it is certain that there is nothing to show. */
   readonly isEmpty = computed(
     () => this.isActive.value() === false || (!!this.banners.value() && !this.slides().length),
   );

@@ -2,18 +2,18 @@ import type { Moment } from '../core/language/dates';
 import type { StoredImage } from '../core/forms/image-upload';
 import type { BannerLink } from '../page-records/banner-link';
 
-/** A promotion of the offers tab, `offers/{id}`. */
+/** An offer on the offers tab, `offers/{id}`. */
 export interface Offer {
   id: string;
   name: string;
-  /** HTML. */
+  /** Contains HTML. */
   description: string;
   images: StoredImage[];
-  /** The store's own order, newest first. */
+  /** Position in the list, which is sorted by this date, newest first. */
   sortedAt: Moment;
-  /** Where a tap leads. */
+  /** What a tap on the offer opens. */
   link?: { link: BannerLink };
 }
 
-/** A new one comes with its place in the order. */
+/** For a new offer, `sortedAt` is included. */
 export type EditedOffer = Pick<Offer, 'name' | 'description' | 'images'> & Partial<Offer>;

@@ -1,19 +1,19 @@
 import type { StoredImage } from '../core/forms/image-upload';
 import type { BannerLink } from '../page-records/banner-link';
 
-/** The picture that greets customers once a run, `features/promoPopup`. */
+/** The pop-up that customers see once per start of the app, `features/promoPopup`. */
 export interface PromoPopup {
   active: boolean;
-  /** While it is edited, `url` may be a new picture's data URL; empty for none. */
+  /** `url` is empty if there is no picture, and a data URL while a new one is being edited. */
   banner: StoredImage;
   link: BannerLink;
 }
 
-/** The video on the storefront home, `features/promoVideo`. */
+/** The video on the home page, `features/promoVideo`. */
 export interface PromoVideo {
   active: boolean;
-  /** Its cover; as with the pop-up, `url` may be a new picture's data URL. */
+  /** The cover picture. While a new one is being edited, `url` is a data URL. */
   thumbnail: StoredImage;
-  /** On YouTube. */
+  /** Id of the video on YouTube. */
   videoId: string;
 }

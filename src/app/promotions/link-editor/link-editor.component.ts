@@ -18,11 +18,11 @@ import {
 
 export type LinkTarget = Omit<BannerLink, 'type'>;
 
-/** These lead to a record that has to be picked. */
+/** The kinds of links whose target is chosen in a dialog. */
 const picked: LinkKind[] = ['product', 'category', 'brand', 'service'];
 const withoutTarget: LinkKind[] = ['none', 'refer_and_earn', 'membership'];
 
-/** A form's section for where a tap on a picture leads. Who begins a choice and gives it up has no link. */
+/** A section of a form that sets what a tap on a picture opens. Cancelling the choice of a target removes the link. */
 @Component({
   selector: 'app-link-editor',
   template: `
@@ -56,7 +56,7 @@ export class LinkEditorComponent {
   private readonly labels = inject(LabelService);
   private readonly shared = inject(SharedService);
 
-  /** The form's own labels. */
+  /** The form whose labels are used. */
   readonly section = input.required<'BANNER_SETTINGS' | 'PROMO_POPUP_SETTINGS'>();
   readonly link = model.required<BannerLink>();
 

@@ -23,7 +23,7 @@ import { linkKind, noLink } from '../../../page-records/banner-link';
 import { BannersService } from '../../banners.service';
 import { type StoredBanner, bannerIndex, sortBanners } from '../../home-banner';
 
-/** The slides of the storefront home, live, and the switch for all of them. */
+/** Lists the slides of the home page, and turns all of them on or off. */
 @Component({
   selector: 'app-admin-banners',
   templateUrl: './admin-banners.page.html',
@@ -72,7 +72,7 @@ export default class AdminBannersPage {
     void this.isActive.load();
   }
 
-  /** "Category: Bakery" */
+  /** Returns the link's kind and target, such as "Category: Bakery". */
   protected leadsTo({ link = noLink }: StoredBanner): string {
     const kind = linkKind(link, this.labels.labels['BANNER_SETTINGS']);
     return [this.labels.text(`BANNER_SETTINGS.${kind}`), kind !== 'none' && link.name]

@@ -19,7 +19,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { BestSellersService } from '../../best-sellers.service';
 
-/** The store's best sellers in its own order, and whether customers see them. */
+/** Lists the best sellers in the store's sort order, and turns the list on or off. */
 @Component({
   selector: 'app-admin-best-sellers',
   templateUrl: './admin-best-sellers.page.html',

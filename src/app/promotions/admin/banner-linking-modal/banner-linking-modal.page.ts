@@ -23,7 +23,7 @@ import type { LinkTarget } from '../../link-editor/link-editor.component';
 import { ProductSearch } from '../../../search/product-search';
 import { SearchEngineService } from '../../../search/search-engine.service';
 
-/** Picks the product, category, brand or service that a link leads to. */
+/** A dialog to choose the product, category, brand or service that a link opens. */
 @Component({
   selector: 'app-banner-linking-modal',
   templateUrl: './banner-linking-modal.page.html',
@@ -49,18 +49,18 @@ export default class BannerLinkingModalPage {
   private readonly services = inject(ServicesFeatureService);
   private readonly texts = inject(LabelService).labels['BANNER_SETTINGS'];
 
-  /** The kind's text. */
+  /** The kind of link, as text: see `linkKind`. */
   readonly linkType = input.required<string>();
   readonly linkId = input('');
 
   private readonly kind = computed(() => linkKind({ type: this.linkType() }, this.texts));
-  /** Of these there may be too many for a list. */
+  /** Products are searched for, because there may be too many to list. */
   protected readonly isProduct = computed(() => this.kind() === 'product');
   protected readonly products = new ProductSearch((text) =>
     this.engine.alogoliaSearchProductsToCreateOrder(text),
   );
   protected readonly searchValue = signal('');
-  /** Undefined until they have arrived. */
+  /** Undefined until they are loaded. */
   protected readonly rows = computed(() => {
     if (this.isProduct()) {
       return this.products.value()?.map(({ id, prodName: name }) => ({ id, name }));

@@ -21,7 +21,7 @@ import { BannersService } from '../../banners.service';
 import type { HomeBanner, StoredBanner } from '../../home-banner';
 import { LinkEditorComponent } from '../../link-editor/link-editor.component';
 
-/** Creates or changes one slide of the storefront home. */
+/** Creates or changes one slide of the home page. */
 @Component({
   selector: 'app-banner-settings',
   templateUrl: './banner-settings.page.html',
@@ -58,11 +58,11 @@ export default class BannerSettingsPage {
     { whole: ['link'] },
   );
 
-  /** As it stands by now: the store files a new picture some seconds after the save. */
+  /** The stored slides, live: the server adds the URL of a new picture some seconds after saving. */
   private readonly banners = new LiveValue<StoredBanner[]>((hear) =>
     this.service.getSubscribedBanners(hear),
   );
-  /** Chosen here; empty when the picture was taken off. */
+  /** The picture that was chosen here; empty if it was removed, undefined if nothing has changed. */
   private readonly newPicture = signal<string | undefined>(undefined);
   protected readonly picture = computed(() => {
     const stored = this.banners.value()?.find(({ id }) => id === this.edit.id);
@@ -70,7 +70,7 @@ export default class BannerSettingsPage {
   });
 
   ionViewWillEnter(): void {
-    // Only the list knows which one is meant.
+    // Without a slide number, go back to the list, which passes it on.
     if (!this.opened?.index) void this.nav.navigateBack('admin-banners');
     else this.banners.load();
   }

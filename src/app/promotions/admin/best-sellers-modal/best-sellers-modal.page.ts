@@ -17,7 +17,7 @@ import { SearchEngineService } from '../../../search/search-engine.service';
 import type { BestSellerEntry } from '../../best-seller';
 import { BestSellersService } from '../../best-sellers.service';
 
-/** Adds products to the best sellers: page by page, or by the beginning of their name. */
+/** A dialog to add products to the best sellers. Lists all products page by page, or searches for them. */
 @Component({
   selector: 'app-best-sellers-modal',
   templateUrl: './best-sellers-modal.page.html',

@@ -23,10 +23,10 @@ import { TextFieldComponent } from '../../../core/forms/text-field.component';
 import { OfferService } from '../../offer.service';
 import type { Offer } from '../../offer';
 
-/** The most pictures that one choice from the gallery adds. */
+/** The most pictures that can be chosen from the gallery at once. */
 const imagesAtOnce = 3;
 
-/** Creates an offer, or changes or deletes a stored one. */
+/** Creates, changes or deletes an offer. */
 @Component({
   selector: 'app-offer-create',
   templateUrl: './offer-create.page.html',
@@ -90,7 +90,7 @@ export default class OfferCreatePage {
 
   protected async saveOffer(): Promise<void> {
     if (!this.name()) return this.tell('please_enter_offer_name');
-    // A new offer stands first.
+    // New offers come first.
     const offer = { ...this.form(), ...(!this.offerId && { sortedAt: new Date() }) };
     await this.finish(
       () => this.offers.saveOffer(this.edit, offer),

@@ -14,7 +14,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import type { Offer } from '../../offer';
 import { OfferService } from '../../offer.service';
 
-/** All offers in the store's own order. */
+/** Lists all offers in the store's sort order. */
 @Component({
   selector: 'app-offer-settings',
   templateUrl: './offer-settings.page.html',

@@ -18,7 +18,7 @@ import { PromoPopupService } from '../../promo-popup.service';
 
 const noPopup: PromoPopup = { active: false, banner: { url: '' }, link: noLink };
 
-/** Here the administrator says what greets customers once a run. */
+/** Lets the administrator edit the pop-up that customers see once per start of the app. */
 @Component({
   selector: 'app-promo-popup-settings',
   templateUrl: './promo-popup-settings.page.html',

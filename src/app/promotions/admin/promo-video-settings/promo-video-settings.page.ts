@@ -17,7 +17,7 @@ import { PromoPopupService } from '../../promo-popup.service';
 
 const noVideo: PromoVideo = { active: false, videoId: '', thumbnail: { url: '' } };
 
-/** Here the administrator chooses the video on the storefront home. */
+/** Lets the administrator choose the video on the home page. */
 @Component({
   selector: 'app-promo-video-settings',
   templateUrl: './promo-video-settings.page.html',
@@ -52,7 +52,7 @@ export default class PromoVideoSettingsPage {
 
   protected async saveVideo(): Promise<void> {
     const { active, videoId, thumbnail } = this.video()!;
-    // Without them there is nothing to show.
+    // Customers would see nothing without a video and its cover.
     if (active && !(videoId.trim() && thumbnail.url)) {
       return this.shared.presentAlert(this.labels.text('SHARED.please_fill_all_the_details'));
     }

@@ -13,11 +13,11 @@ import { ReferralService } from '../../../referral/referral.service';
 import type { Offer } from '../../offer';
 import { OfferService } from '../../offer.service';
 
-/** The store's promotions. A tap on one leads to what it is about. */
+/** Lists the store's offers. A tap on one opens its link. */
 @Component({
   selector: 'app-all-offers',
   templateUrl: './all-offers.page.html',
-  // An offer's pictures are shown whole and as wide as its card, unlike other banners.
+  // These styles have to reach into the slider: an offer's pictures are uncropped and as wide as its card, unlike other banners.
   encapsulation: ViewEncapsulation.None,
   styles: `
     app-all-offers .slides {
@@ -56,7 +56,7 @@ export default class AllOffersPage {
       isInvitation: offer.link !== undefined && this.links.kindOf(offer.link) === 'refer_and_earn',
     })),
   );
-  /** Whether friends can be invited; asked for only where an offer says so. */
+  /** Whether customers can invite friends. Only loaded if an offer links to the invitations. */
   private readonly invites = new AsyncValue(
     async () => (await this.referrals.getReferralSettings())?.active === true,
   );
@@ -82,7 +82,7 @@ export default class AllOffersPage {
   }
 }
 
-// One that wasn't written here may have none.
+// Offers that weren't created in this app may have no pictures.
 const slidesOf = ({ images = [] }: Partial<Offer>) =>
   images
     .map(({ mob, url }) => ({ image: { org: mob || url }, link: noLink }))

@@ -7,7 +7,7 @@ import { close } from 'ionicons/icons';
 import { Links } from '../../../page-records/links.service';
 import type { PromoPopup } from '../../promo-popup';
 
-/** The store's greeting: one picture that leads somewhere, and is there already. */
+/** The store's pop-up: a picture with a link. The picture is loaded before the pop-up opens. */
 @Component({
   selector: 'app-promo-popup',
   template: `
