@@ -2,9 +2,9 @@ import type { SelectedRegion } from './region';
 
 declare global {
   interface StoredValues {
-    /** Where the customer shops; null when the store doesn't deliver there. */
+    /** The customer's region; null if the store doesn't deliver to their location. */
     region: SelectedRegion | null;
-    /** Whether the store has divided its area into regions. */
+    /** Whether the store uses regions. */
     regionsActive: boolean;
   }
 }

@@ -11,7 +11,7 @@ import { ConfigService } from '../core/config.service';
 import { WaitingComponent } from '../core/ui/waiting.component';
 import { MultiRegionService } from './multi-region.service';
 
-/** A form's section for the regions that offer a category or brand. Only in stores that work with regions. */
+/** A section of a form that sets in which regions a category, brand or service is offered. Hidden if there are no regions. */
 @Component({
   selector: 'app-region-choice',
   template: `
@@ -49,11 +49,11 @@ import { MultiRegionService } from './multi-region.service';
 })
 export class RegionChoiceComponent {
   readonly caption = input.required<string>();
-  /** The ids of the chosen ones. */
+  /** Ids of the chosen regions. */
   readonly regionId = model.required<string[]>();
 
   private readonly service = inject(MultiRegionService);
-  /** None where the store works without them. */
+  /** The active regions; none if the store doesn't use regions. */
   protected readonly regions = new AsyncValue(async () => {
     const { active = true } = (await this.service.getActiveStatus()) ?? {};
     return active ? this.service.getAllActiveRegions() : [];

@@ -4,30 +4,30 @@ import type { Moment } from '../core/language/dates';
 /** The document `features/multiRegion`. */
 export interface MultiRegionSettings {
   active: boolean;
-  /** Customers pick their region, or it is found from the phone's position; absent counts as "pincodes". */
+  /** `pincodes` (the default): customers choose their region. `area`: the phone's location decides. */
   regionType?: 'pincodes' | 'area';
 }
 
 export interface Region extends RegionRecord {
-  /** Of the last save. */
+  /** Time of the last save. */
   createdAt: Moment;
 }
 
 export type StoredRegion = Region & { id: string };
 
-/** A region as the editor saves it. */
+/** The fields of a region that its form saves. */
 export type EditedRegion = Required<Pick<Region, 'name' | 'active' | 'pincodes'>>;
 
-/** The region in which a customer shops. */
+/** The region that a customer has chosen, or that was found by location. */
 export interface SelectedRegion {
   id: string;
   name: string;
-  /** As typed in the region picker. */
+  /** As typed by the customer. */
   pincode?: number | null;
   vendorId?: string | null;
 }
 
-/** What the store says of a position. */
+/** The server's response about which region delivers to a location. */
 export interface NearestRegion {
   status: 'success' | 'failure';
   deliverable?: boolean;

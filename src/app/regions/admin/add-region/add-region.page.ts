@@ -19,7 +19,7 @@ import type { EditedRegion, Region, StoredRegion } from '../../region';
 
 const newRegion: EditedRegion = { name: '', active: true, pincodes: [] };
 
-/** The editor of one region. What it doesn't show is kept. */
+/** Creates or changes a region. Fields that the form doesn't show are kept. */
 @Component({
   selector: 'app-add-region',
   templateUrl: './add-region.page.html',
@@ -66,13 +66,13 @@ export default class AddRegionPage {
   }
 
   protected async saveRegion(): Promise<void> {
-    // Without one the region serves everywhere, so one that is only typed counts too.
+    // Include a pincode that was typed but not added: a region without pincodes would serve every address.
     this.addPincode();
     const name = this.region().name.trim();
     if (!name) return this.shared.presentAlert(this.labels.text('ADD_REGION.add_region_name_msg'));
     const save = () => this.regions.saveRegion(this.edit, { ...this.region(), name });
     if (!(await this.busy.save(save))) return;
-    // The form is ready for the next one.
+    // Empty the form, so that another region can be added.
     if (!this.opened) {
       this.region.set(newRegion);
       this.edit = new RecordEdit();

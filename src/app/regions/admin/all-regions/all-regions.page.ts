@@ -25,7 +25,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { MultiRegionService } from '../../multi-region.service';
 import type { StoredRegion } from '../../region';
 
-/** The regions in which the store sells, and whether it works with regions at all. */
+/** Lists the regions in which the store sells, and turns regions on or off. */
 @Component({
   selector: 'app-all-regions',
   templateUrl: './all-regions.page.html',
@@ -77,7 +77,10 @@ export default class AllRegionsPage {
     await this.isMultiRegionActive.changeStatus(active);
   }
 
-  /** What has no region yet would vanish from the shop without a word. */
+  /**
+   * Returns whether regions can be turned on. Asks for confirmation if categories or brands have no region yet, because customers
+   * would no longer see them.
+   */
   private async mayHideGoods(): Promise<boolean> {
     const unseen = await this.busy.answer(() => this.service.countWithoutRegion());
     if (!unseen) return false;
@@ -91,7 +94,7 @@ export default class AllRegionsPage {
     this.regions.update((regions) => regions?.map((one) => (one === toggled ? region : one)));
     const change = () => this.service.toggleRegionActive(region.active, region.id);
     const isDone = await this.busy.while(change);
-    // Shows what holds, also when the change wasn't written.
+    // Show the stored status, also if the change failed.
     void this.list.load();
     if (isDone) await this.shared.presentToast(this.labels.text('SHARED.status_changed'));
   }

@@ -14,7 +14,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { PhoneMemory } from '../../../core/phone-memory';
 import type { MultiRegionSettings, SelectedRegion, StoredRegion } from '../../region';
 
-/** Asks in which region, and for which pincode there, a customer shops. Answers with the stored choice. */
+/** A dialog in which customers choose their region and enter their pincode. Returns the choice, which is also stored. */
 @Component({
   selector: 'app-region-modal',
   templateUrl: './region-modal.page.html',
@@ -24,7 +24,7 @@ import type { MultiRegionSettings, SelectedRegion, StoredRegion } from '../../re
 export default class RegionModalPage {
   readonly regions = input<StoredRegion[]>([]);
   readonly closeIcon = input(false);
-  /** The store has given up the region in which the customer shopped. */
+  /** Whether the store has removed the customer's previous region. */
   readonly isRegionDeleted = input(false);
   readonly regionType = input<MultiRegionSettings['regionType']>('pincodes');
 
@@ -36,7 +36,7 @@ export default class RegionModalPage {
   protected readonly deliveryNotAvailable = signal(false);
 
   private readonly region = computed(() => this.regions().find(({ id }) => id === this.regionId()));
-  /** The digits that the text begins with. */
+  /** The digits at the start of the typed text. */
   private readonly typedPincode = computed(() => {
     const digits = /^\s*\d+/.exec(latinDigits(this.pincode()));
     return digits ? Number(digits) : undefined;
