@@ -12,7 +12,7 @@ vi.mock('firebase/firestore', async (original) =>
     collection: () => ({}),
     doc: () => ({}),
     query: () => ({}),
-    // No deals.
+    // There are no deals.
     getDocsFromServer: async () => ({ docs: [] }),
   }),
 );

@@ -3,7 +3,7 @@ import type { Product, ProductWithId } from '../catalogue/product';
 import type { ListPart } from '../core/data/list-part';
 import { PAGE_SIZE, recordsStartingWith } from '../core/data/query-records';
 
-/** The products whose names begin with the text, which takes no search engine. */
+/** Returns the products whose names begin with the text. This works without a search engine. */
 export const productsByName = (
   db: Firestore,
   text: string,

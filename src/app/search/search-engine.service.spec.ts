@@ -6,7 +6,7 @@ import { PhoneMemory } from '../core/phone-memory';
 import { SearchClients, parseArrayOfObjects } from './search-clients';
 import { SearchEngineService } from './search-engine.service';
 
-/** What the store still has of a list. */
+/** The stored products that haven't been read yet. */
 const stored = vi.hoisted(() => [] as { id: string; data: () => object }[]);
 const where = vi.hoisted(() => vi.fn());
 vi.mock('firebase/firestore', async (original) =>
@@ -50,7 +50,7 @@ beforeEach(() => {
   search = TestBed.inject(SearchEngineService);
 });
 
-/** The ids that each part brings, to the end. */
+/** Returns the ids on each page of a list, up to the last page. */
 async function idsOf({ found, more }: ListPart<{ id: string }>): Promise<string[][]> {
   return [found.map(({ id }) => id), ...(more ? await idsOf(await more()) : [])];
 }

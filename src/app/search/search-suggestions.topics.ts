@@ -2,7 +2,7 @@ export {};
 
 declare global {
   interface StoredValues {
-    /** The names that were picked from the suggestions, and the texts that were typed and found something, oldest first. */
+    /** Suggestions that were picked, and typed texts that found products; oldest first. */
     recentSearches: string[];
   }
 }

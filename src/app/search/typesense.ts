@@ -1,2 +1,2 @@
-// A file of its own to be loaded late: of this package itself, the build would leave nothing to such an import.
+// Import this file dynamically instead of the package itself, of which the build would leave nothing.
 export { SearchClient } from 'typesense';

@@ -15,7 +15,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { RecentSearchesComponent } from '../../recent-searches.component';
 import { SearchSuggestionsService } from '../../search-suggestions.service';
 
-/** Suggests products while somebody types, and offers what was looked for before. */
+/** Suggests products while the user types, and lists recent searches. */
 @Component({
   selector: 'app-autocomplete-search',
   templateUrl: './autocomplete-search.page.html',
@@ -25,7 +25,7 @@ import { SearchSuggestionsService } from '../../search-suggestions.service';
       font-weight: 600;
     }
   `,
-  // The marks in the suggestions come as HTML.
+  // The suggestions contain `em` elements as HTML, which these styles have to reach.
   encapsulation: ViewEncapsulation.None,
   imports: [
     IonContent,

@@ -20,10 +20,10 @@ import { RecentSearchesComponent } from '../../recent-searches.component';
 import { SearchEngineService } from '../../search-engine.service';
 import { SearchSuggestionsService } from '../../search-suggestions.service';
 
-/** How many recent searches are listed. */
+/** The most recent searches to list. */
 const most = 10;
 
-/** Finds products of the whole store, while somebody types or for a text that was chosen elsewhere. */
+/** Searches all products, while the user types or for a text from another screen. */
 @Component({
   selector: 'app-search-items',
   templateUrl: './search-items.page.html',
@@ -50,9 +50,9 @@ export default class SearchItemsPage {
   private readonly suggestions = inject(SearchSuggestionsService);
 
   protected readonly search = new ProductSearch((text) => this.engine.alogoliaSearchProducts(text));
-  /** The latest first, each once. */
+  /** Newest first, without duplicates. */
   protected readonly recentSearches = signal<string[]>([]);
-  /** The typed text that isn't among the recent searches yet. */
+  /** The typed text, as long as it isn't among the recent searches. */
   private typed = '';
   private readonly searchField = viewChild.required(IonSearchbar);
 
@@ -79,7 +79,7 @@ export default class SearchItemsPage {
     this.recentSearches.set([...new Set(recent.toReversed())].slice(0, most));
   }
 
-  /** Adds what was typed to the recent searches if it has found something. */
+  /** Adds the typed text to the recent searches if it has found products. */
   private async rememberSearch(): Promise<void> {
     const text = this.typed.trim();
     this.typed = '';
@@ -96,7 +96,7 @@ export default class SearchItemsPage {
   }
 
   protected fireSearchQuery(text: string, isSent = false): void {
-    // A browser's way back brings this entry's text again.
+    // Store the text in the browser's history, so that it is there again when the user comes back to this screen.
     const state = this.location.getState() as object;
     this.location.replaceState(this.location.path(), '', { ...state, searchTxt: text });
     this.search.type(text, isSent);
