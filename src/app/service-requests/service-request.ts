@@ -7,22 +7,22 @@ export interface ServiceOffering {
   id: string;
   name: string;
   description: string;
-  /** A request needs a photo. */
+  /** Whether a request needs a photo. */
   imageMandatory: boolean;
-  /** An empty record without a picture. */
+  /** An empty object if there is no picture. */
   banner: Partial<StoredImage>;
   schedule: ServiceSchedule;
-  /** The regions that offer it; none means that only a store without regions does. */
+  /** Ids of the regions that offer the service. Without any, it is offered only if the store doesn't use regions. */
   regionId: string[];
   createdAt: Moment;
 }
 
-/** Whether and when customers choose a day and a time. */
+/** Whether customers choose a day and a time slot, and which ones are offered. */
 export interface ServiceSchedule {
   active: boolean;
-  /** A request needs a day, though never a time. */
+  /** Whether customers have to choose a day. The time slot is always optional. */
   mandatory: boolean;
-  /** Days are offered from tomorrow up to this many days ahead. */
+  /** Customers can choose from tomorrow up to this many days ahead. */
   maxDays: number;
   /** English names of weekdays, Sunday first. */
   days: string[];
@@ -33,28 +33,28 @@ export interface ServiceSchedule {
 export interface ServiceRequest {
   id: string;
   serviceId: string;
-  /** As it was when the customer asked for it. */
+  /** The service's name at the time of the request. */
   serviceName: string;
   /** What the customer wants done. */
   response: string;
   responseAt: Moment;
   status: 'Pending' | 'Completed';
-  /** The server enters the photos once they are uploaded. */
+  /** The server adds the photos after they are uploaded. */
   attachments: Partial<StoredImage>[];
-  /** Of `date` only the day counts. */
+  /** Only the day of `date` matters, not its time. */
   schedule: { date: Moment | null; time: TimeSchedule | null };
   userId: string;
   userName: string;
   userPhone: string;
 }
 
-/** What the form of a request hands over; the customer is added on the way. */
+/** What the form of a request saves. The service adds the customer's details. */
 export type NewServiceRequest = Omit<ServiceRequest, 'id' | 'userId' | 'userName' | 'userPhone'>;
 
 export interface RequestPhoto {
   /** A data URL. */
   url: string;
-  /** An earlier try has stored it. */
+  /** Whether the photo was uploaded by an earlier try. */
   isSent?: boolean;
 }
 
@@ -66,15 +66,15 @@ export const noSchedule: ServiceSchedule = {
   timeSchedules: [],
 };
 
-/** Keeps a slip of the hand in `maxDays` from filling a phone with days. */
+/** Limits `maxDays`, so that a typing mistake can't fill the screen with thousands of days. */
 const furthestDay = 365;
 
-/** The days that a customer can choose from, at the present time of day. */
+/** Returns the days that a customer can choose, each as noon of that day. */
 export const selectableDays = ({ maxDays, days }: ServiceSchedule, now: Date): Date[] =>
   Array.from({ length: Math.min(maxDays, furthestDay) }, (_, day) =>
     addDays(noonOf(now), day + 1),
   ).filter((day) => days.includes(formatForRecord(day, 'dddd')));
 
-/** For the customers' screens. */
+/** Returns the picture for the customers' screens, or a default one. */
 export const serviceBanner = ({ banner }: Pick<ServiceOffering, 'banner'>): string =>
   banner?.mob || banner?.url || 'assets/img/service-default-banner.png';

@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const serviceRequestsRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   { path: 'all-services', loadComponent: () => import('./admin/all-services/all-services.page') },
   {
     path: 'create-service',

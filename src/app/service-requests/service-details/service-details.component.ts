@@ -23,7 +23,7 @@ import { ServicesFeatureService } from '../services-feature.service';
 import { WrittenDatePipe } from '../../core/language/pipes/written-date.pipe';
 import { ShowDayPipe } from '../../settings/show-day.pipe';
 
-/** One request with its photos: the content of a screen. The store's staff can complete it here. */
+/** Shows a request with its photos. The staff can complete it here. */
 @Component({
   selector: 'app-service-details',
   templateUrl: './service-details.component.html',

@@ -18,7 +18,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { type ServiceOffering, serviceBanner } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
-/** The services that the store offers, and whether customers find them in their menu. */
+/** Lists the store's services, and shows or hides them in the customers' menu. */
 @Component({
   selector: 'app-all-services',
   templateUrl: './all-services.page.html',
@@ -60,7 +60,7 @@ export default class AllServicesPage {
     void this.isActive.load();
   }
 
-  /** Without a service, a new one. */
+  /** Opens the form; for a new service if none is given. */
   protected edit(serviceData?: ServiceOffering): void {
     void this.nav.navigateForward('create-service', { state: { serviceData } });
   }

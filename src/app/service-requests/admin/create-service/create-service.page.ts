@@ -36,7 +36,7 @@ import {
 } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
-/** Creates a service, or changes or deletes a stored one. */
+/** Creates, changes or deletes a service. */
 @Component({
   selector: 'app-create-service',
   templateUrl: './create-service.page.html',
@@ -82,10 +82,10 @@ export default class CreateServicePage {
   protected readonly regionId = signal(this.serviceData?.regionId ?? []);
   protected readonly schedule = signal(this.serviceData?.schedule ?? noSchedule);
 
-  /** The window that is being put together. */
+  /** The time slot that is being entered. */
   protected readonly start = signal<string | Date>('');
   protected readonly end = signal<string | Date>('');
-  /** Undefined while there is none to add. */
+  /** Undefined until the entered times make a new, valid time slot. */
   protected readonly newWindow = computed(() =>
     createTimeSlot(this.start(), this.end(), this.schedule().timeSchedules),
   );
@@ -104,7 +104,7 @@ export default class CreateServicePage {
     const window = this.newWindow();
     if (!window) return;
     this.change({ timeSchedules: [...this.schedule().timeSchedules, window] });
-    // Mostly the next one follows on it.
+    // The next time slot usually starts when this one ends.
     this.start.set(this.end());
     this.end.set('');
   }
@@ -112,7 +112,7 @@ export default class CreateServicePage {
   // ---- saving and deleting
 
   protected async saveService(): Promise<void> {
-    // One that was chosen but not added is meant to be kept.
+    // Include a time slot that was entered but not added.
     this.addTimeSchedule();
     if (!this.name() || !this.description()) {
       return this.shared.presentAlert(
@@ -137,7 +137,7 @@ export default class CreateServicePage {
     }
   }
 
-  /** A stored one with the small copies that belong to it. */
+  /** Returns the picture. An unchanged one keeps its thumbnails. */
   private picture(): StoredImage | undefined {
     const url = this.banner();
     const stored = this.serviceData?.banner;

@@ -5,7 +5,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { ServiceDetailsComponent } from '../../service-details/service-details.component';
 import type { ServiceRequest } from '../../service-request';
 
-/** A customer's request, which the store completes here. */
+/** Shows a customer's request to the staff, who can complete it here. */
 @Component({
   selector: 'app-request-complete',
   template: `

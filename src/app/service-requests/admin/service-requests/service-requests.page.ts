@@ -24,7 +24,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { ServiceRequest } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
-/** What customers have asked for, newest first: what is to be done, and what is done. */
+/** Lists the customers' requests, newest first: pending and completed ones. */
 @Component({
   selector: 'app-service-requests',
   templateUrl: './service-requests.page.html',

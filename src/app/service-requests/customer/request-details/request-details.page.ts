@@ -5,7 +5,7 @@ import { PageHeaderComponent } from '../../../core/ui/page-header/page-header.co
 import { ServiceDetailsComponent } from '../../service-details/service-details.component';
 import type { ServiceRequest } from '../../service-request';
 
-/** One of the customer's own requests. */
+/** Shows one of the customer's own requests. */
 @Component({
   selector: 'app-request-details',
   template: `

@@ -36,10 +36,10 @@ import { ServicesFeatureService } from '../../services-feature.service';
 import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe';
 import { Store } from '../../../settings/store.service';
 
-/** With so many pictures no more can be added. */
+/** The most pictures that a request can have. */
 const maxImages = 10;
 
-/** The form by which a customer asks for a service. */
+/** The form for requesting a service. */
 @Component({
   selector: 'app-service-response',
   templateUrl: './service-response.page.html',

@@ -24,7 +24,7 @@ import { RequestStatusComponent } from '../../request-status.component';
 import { type ServiceOffering, type ServiceRequest, serviceBanner } from '../../service-request';
 import { ServicesFeatureService } from '../../services-feature.service';
 
-/** The store's services, and what the customer has asked for. */
+/** Lists the store's services, and the customer's own requests. */
 @Component({
   selector: 'app-user-services',
   templateUrl: './user-services.page.html',
