@@ -8,7 +8,7 @@ import { AdminSettingsService } from './admin-settings.service';
 
 type Fields = Record<string, unknown>;
 
-/** As much of the database as the service asks of it. */
+/** A small mock of the database: documents by path, and the marker of deleted fields. */
 const { documents, removed } = vi.hoisted(() => ({
   documents: {} as Record<string, Fields>,
   removed: Symbol('removed'),
@@ -26,7 +26,7 @@ vi.mock('firebase/firestore', async (original) => {
   const set = (path: string, data: Fields, options?: object) =>
     put(path, { ...(options && documents[path]), ...data });
   const update = (path: string, data: Fields) => put(path, { ...documents[path], ...data });
-  // Not by spreading: the build's helper for that isn't there yet when this runs.
+  // Don't use the spread syntax: the build's helper for it isn't loaded yet when this runs.
   return Object.assign({}, await original<object>(), {
     doc: (_db: unknown, path: string) => path,
     deleteField: () => removed,
@@ -52,7 +52,7 @@ beforeEach(() => {
   service = TestBed.inject(AdminSettingsService);
 });
 
-/** The settings as the administrator sees them, with the providers' public values and typed secrets. */
+/** Saves payment settings as the administrator's form does. `providers` has each gateway's public values and typed secrets. */
 async function save(providers: Record<string, { values: object; secrets: Fields }>): Promise<void> {
   const opened = async <T extends object>(values: T) => {
     const form = new SettingsForm(async () => deepCopy(values));

@@ -2,7 +2,7 @@ import type { AppLinks } from './store-settings';
 
 declare global {
   interface StoredValues {
-    /** The app's listings, for sharing and rating it. */
+    /** The app's pages in the app stores, for sharing and rating the app. */
     appUrls: AppLinks;
   }
 }

@@ -6,9 +6,9 @@ export interface Language {
   /** In the language itself. */
   langName: string;
   englishName: string;
-  /** The store offers it. */
+  /** Whether customers can choose the language. */
   isAdded: boolean;
   isDefault?: boolean;
-  /** The store's own order, newest first. */
+  /** Position in the list, which is sorted by this date, newest first. */
   sortedAt?: Timestamp;
 }

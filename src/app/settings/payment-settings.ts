@@ -4,24 +4,26 @@ import type { SettingsInput } from '../../../common/settings.ts';
 export type UpiManual = NonNullable<PaymentSettings['upiManual']>;
 export type CustomOption = NonNullable<PaymentSettings['custom']>;
 
-/** What the customer tells of a payment in the store's own way. */
+/** What the customer enters about a payment with the store's own payment method. */
 export interface CustomPaymentDetails {
-  /** A data URL, or empty. */
+  /** A picture as a data URL, or empty. */
   image: string;
   optionName: string;
   textDetails: string;
 }
 
-/** What the administrator sets in the app. */
+/** The payment settings that the administrator edits in the app. */
 export type PaymentInfoForm = Required<
   Omit<SettingsInput<PaymentSettings>, 'codPercentage' | 'custom' | 'extraCharge'>
 >;
 
-/** What phones may know of a provider, `payment/{name}`. The secrets lie apart, where no phone can read them. */
+/**
+ * What phones can read about a gateway, `payment/{name}`. Its secrets are stored in `paymentSecrets`, which phones can't read.
+ */
 export interface GatewaySettings {
   active?: boolean;
-  /** The names of keys that the owner has yet to set, noted by the store. */
+  /** Names of the keys that the owner still has to set. The server writes them. */
   missing?: string[];
-  /** Among others its fee, whose field `feeField` names. */
+  /** Further fields, such as the gateway's fee. `feeField` returns the name of that field. */
   [field: string]: unknown;
 }

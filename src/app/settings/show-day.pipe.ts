@@ -3,7 +3,7 @@ import { type Moment, showDate } from '../core/language/dates';
 import { isolateDirection } from '../core/language/language';
 import { Store } from './store.service';
 
-/** A day on which the shop does something: the same one for everybody, wherever their phones are. */
+/** Shows a day as it is in the store's time zone, so that everybody sees the same one. */
 @Pipe({ name: 'showDay', pure: false })
 export class ShowDayPipe implements PipeTransform {
   private readonly shop = inject(Store);

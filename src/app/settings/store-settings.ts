@@ -1,6 +1,6 @@
 import type { StoreRecord } from '../../../common/records.ts';
 
-/** The store itself, `settings/store`. The first group is edited in the app, the second is kept by the store's owner. */
+/** The store's settings, `settings/store`. The first group of fields is edited in the app, the second outside it by the owner. */
 export interface StoreSettings extends StoreRecord {
   allowComment?: boolean;
   commentMsg?: string;
@@ -14,15 +14,15 @@ export interface StoreSettings extends StoreRecord {
   /** Without country code. */
   whatsappNumber?: string;
   notificationMessage?: string;
-  /** On unless it is false: a cash order may still be paid online. */
+  /** Whether cash orders can still be paid online. True by default. */
   doPaymentInCod?: boolean;
 }
 
-/** `settings/app`: where the phones' stores list this app. */
+/** The app's pages in the app stores, `settings/app`. */
 export interface AppLinks {
   appStoreUrl?: string;
   playstoreUrl?: string;
-  /** Apps below this version ask to be updated; set outside the app. */
+  /** The oldest version that the store accepts. Older apps ask to be updated. This is set outside the app. */
   requiredVersion?: string;
 }
 
@@ -31,7 +31,7 @@ export interface StateCode {
   code: string;
 }
 
-/** `settings/policies`, each an HTML text. */
+/** The store's policies, `settings/policies`. Each contains HTML. */
 export interface StorePolicies {
   terms?: string;
   privacy?: string;

@@ -15,7 +15,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { Language } from '../../language';
 import { LanguageService } from '../../language.service';
 
-/** Every language that the app knows; the switches say which of them customers may choose. */
+/** Lists all languages of the app. The switches decide which ones customers can choose. */
 @Component({
   selector: 'app-add-languages',
   templateUrl: './add-languages.page.html',
@@ -39,7 +39,7 @@ export default class AddLanguagesPage {
 
   protected readonly list = new AsyncValue(() => this.service.getAvaialbleLanguages());
   protected readonly languages = this.list.value;
-  /** Of the languages whose switch was moved here. */
+  /** Ids of the languages whose switch was changed here. */
   private readonly toggled = new Set<string>();
 
   ionViewWillEnter(): void {

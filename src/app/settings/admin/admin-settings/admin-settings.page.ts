@@ -40,7 +40,7 @@ const noAddress: AddressRecord = {
   lng: null,
 };
 
-/** A store that was never set up. */
+/** The form of a store that was never set up. */
 const newStore = {
   storeName: '',
   storePhone: '',
@@ -62,7 +62,7 @@ const noApp = { appStoreUrl: '', playstoreUrl: '' };
 
 const logged = loggedAs('admin-settings-page');
 
-/** Here the administrator says who the store is, what it tells its customers and whether it takes orders. */
+/** Lets the administrator edit the store's contact details and messages, and whether it takes orders. */
 @Component({
   selector: 'app-admin-settings',
   templateUrl: './admin-settings.page.html',
@@ -95,11 +95,11 @@ export default class AdminSettingsPage {
 
   protected readonly environment = inject(ConfigService).environment;
 
-  // Three documents in one form.
+  // This form edits three documents.
   protected readonly storeForm = new SettingsForm(
     async () => this.formOf(await this.settings.getSettingsData()),
     undefined,
-    // The old town's position must not stay with the new town.
+    // Merge the address as a whole: the coordinates of the old town must not stay with a new one.
     { whole: ['storeAddress', 'externalContact'] },
   );
   protected readonly invoiceForm = new SettingsForm(async () =>
@@ -139,7 +139,7 @@ export default class AdminSettingsPage {
     this.store.update((store) => store && { ...store, storeAddress });
   }
 
-  /** Both pictures are kept in their record, so they have to be small. */
+  /** Both pictures are stored inside their record, so they have to be small. */
   @logged()
   async uploadImg(kind: 'shopLogo' | 'signature'): Promise<void> {
     const picture = await this.pictures.pick(undefined, 25);
@@ -154,7 +154,7 @@ export default class AdminSettingsPage {
       return this.shared.presentAlert(this.labels.text('ADMIN_SETTINGS.please_fill_in_the_store'));
 
     const save = async () => {
-      // Customers abroad call it too. A short number of a service stays as it is.
+      // Add the country code, because customers abroad call this number too. Short service numbers stay unchanged.
       const storePhone = await accountNumber(store.storePhone, this.environment.defaultCountryCode);
       if (storePhone) this.store.set({ ...store, storePhone });
       await this.settings.saveSettingsData(this.storeForm, this.invoiceForm, this.appForm);

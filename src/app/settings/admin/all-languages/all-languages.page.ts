@@ -23,7 +23,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { Language } from '../../language';
 import { LanguageService } from '../../language.service';
 
-/** The languages that customers may choose, in the store's own order. */
+/** Lists the languages that customers can choose, in the store's sort order. */
 @Component({
   selector: 'app-all-languages',
   templateUrl: './all-languages.page.html',

@@ -11,7 +11,7 @@ import { PhoneMemory } from '../../../core/phone-memory';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { LanguageService } from '../../language.service';
 
-/** Here the customer chooses the app's language, among those that the store offers. */
+/** Lets the customer choose the app's language. */
 @Component({
   selector: 'app-select-language',
   templateUrl: './select-language.page.html',
@@ -43,7 +43,7 @@ export default class SelectLanguagePage {
     }
     await this.memory.set('appLang', code);
     this.labels.intializeSubscriptions();
-    // Screens that took their texts before are made anew.
+    // Rebuild all screens: some keep texts in the previous language.
     await this.nav.navigateRoot('tabs');
   }
 }
