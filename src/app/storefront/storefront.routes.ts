@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const storefrontRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'shop',
     ...requireRouteParam('vendorId brandId categoryId', 'tabs/tabs/all-categories'),

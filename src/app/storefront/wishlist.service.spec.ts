@@ -5,7 +5,7 @@ import { PhoneMemory } from '../core/phone-memory';
 import { Session } from '../core/session';
 import { WishlistService } from './wishlist.service';
 
-/** What the store has, and whether it was asked for all of that. */
+/** The ids on the stored wishlist, and whether all entries were read. */
 const store = vi.hoisted(() => ({ marked: [] as string[], isRead: false }));
 
 vi.mock('firebase/firestore', async (original) =>

@@ -8,7 +8,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { CategoryGridComponent } from '../../../widgets/category-grid/category-grid.component';
 import { WidgetRecords } from '../../../page-records/widget-records.service';
 
-/** The tab with all categories of the store. */
+/** Lists all categories of the store. */
 @Component({
   selector: 'app-all-categories',
   template: `
@@ -41,7 +41,10 @@ export default class AllCategoriesPage {
 
   protected readonly categories = new AsyncValue(() => this.service.getAllCategoriesForSideMenu());
 
-  /** Reads the categories once for each region, and again if there were none or that has failed. */
+  /**
+   * Loads the categories once, and again if the store's data was refreshed (for example for another region), there were none, or
+   * loading failed.
+   */
   ionViewWillEnter(): void {
     const { hasFailed, value } = this.categories;
     if (value()?.length && !hasFailed() && this.readFor === this.renewed()) return;

@@ -57,7 +57,7 @@ import { WidgetsService } from '../../../widgets/widgets.service';
 import { Store } from '../../../settings/store.service';
 import { EntryCheck } from './entry-check';
 
-/** The store's front window, where every run of the app begins. */
+/** The store's home page, on which the app starts. */
 @Component({
   selector: 'app-shop-categories',
   templateUrl: './shop-categories.page.html',
@@ -98,7 +98,7 @@ export default class ShopCategoriesPage {
   private readonly promo = inject(PromoPopupService);
   private readonly records = inject(WidgetRecords);
   private readonly regions = inject(MultiRegionService);
-  // Only a store that shows its prices on request needs these two.
+  // Loaded on demand, because not every store uses price requests or regions.
   private readonly priceRequests = injectAsync(() =>
     import('../../../product/price-request.service').then((file) => file.PriceRequestService),
   );
@@ -111,13 +111,13 @@ export default class ShopCategoriesPage {
   private readonly widgets = inject(WidgetsService);
 
   protected readonly shop = inject(Store);
-  /** Undefined: not here yet. */
+  /** Undefined until they are loaded. */
   protected readonly sections = signal<PageSection[] | undefined>(undefined);
   protected readonly drawnSections = new RenderedRows(() => this.sections() ?? [], 1);
   protected readonly isUnreachable = signal(false);
   protected readonly promoVideo = signal<PromoVideo | undefined>(undefined);
   protected readonly regionId = signal('');
-  /** Where the customer shops, in a store with regions. */
+  /** The customer's region, if the store uses regions. */
   protected readonly region = signal<SelectedRegion | null | undefined>(undefined);
   protected readonly regionType = signal<MultiRegionSettings['regionType']>(undefined);
   protected readonly showProductPrices = signal(true);
@@ -140,7 +140,7 @@ export default class ShopCategoriesPage {
     });
     subscribeUntilDestroyed({
       'auth:logoutSuccess': (reason) => void this.logoutAlert(reason !== undefined),
-      // A sign-in that an earlier run left has brought the server's present word on this customer.
+      // The server has sent the user's account, after a start or a sign-in. Until then, the phone's copy was used.
       'auth:roleOnAuthState': (role) => {
         void this.readCustomer();
         this.entry.checkAccess(role);
@@ -156,13 +156,13 @@ export default class ShopCategoriesPage {
     void this.readCustomer();
     void this.firstScreen.stands.then(() => this.askStore());
     if (!this.shared.sharedLinkRouted) void this.sharing.handleProductSharing();
-    // Wherever the customer is by then.
+    // Runs even if the customer has left this page by then.
     if (this.environment.appAccessOnApproval) {
       setTimeout(() => void this.shared.checkForAppAccesss(), 2000);
     }
   }
 
-  /** The goods come first. */
+  /** Loads what can wait until the first screen is shown. */
   private askStore(): void {
     void this.delivery.deliverySettingsDataInStorage();
     void this.vendors.getMultiVendorSettings();
@@ -184,7 +184,7 @@ export default class ShopCategoriesPage {
       this.widgets.getSections(),
       this.display.checkRegionIdForApi(),
     ]);
-    // What is on the screen stays.
+    // Keep the sections that are already on the screen.
     if (!sections) return this.isUnreachable.set(true);
     this.regionId.set(regionId);
     this.sections.set(sections);
@@ -196,18 +196,18 @@ export default class ShopCategoriesPage {
     this.promoVideo.set(video?.active && video.videoId ? video : undefined);
   }
 
-  /** The store's greeting opens once a run, and the questions for the place wait until it is closed. */
+  /** Shows the store's pop-up once per start of the app, and asks for the customer's location or region after it is closed. */
   private async openPromoPopup(): Promise<void> {
-    // The sign-in screen asks too, but its answer may come before this page hears it.
+    // The pop-up was shown before. Since then, somebody may have signed in who still needs a region.
     if (this.shared.isPromoPopupViewed) return this.askForPlace();
     const popup = await this.promo.getPopupData().catch(() => undefined);
     const picture = popup?.active && (popup.banner?.mob || popup.banner?.url);
     const page = picture
       ? import('../../../promotions/customer/promo-popup/promo-popup.page')
       : undefined;
-    // Without its picture it would be an empty box, which grows under the finger once that comes.
+    // Wait for the picture: without it, the pop-up would open as an empty box and grow while the user tries to tap it.
     const [isReady] = await Promise.all([picture && isLoaded(picture), page]);
-    // On a slow network the person may have gone on meanwhile: then the next visit greets.
+    // If the user has left the page meanwhile, the pop-up is shown at the next visit.
     if (this.shared.isPromoPopupViewed || !this.isEntered) return;
     if (page && isReady) {
       this.shared.isPromoPopupViewed = true;
@@ -218,17 +218,17 @@ export default class ShopCategoriesPage {
     await this.askForPlace();
   }
 
-  /** A link into the app, or the way to the sign-in, has led on from it. */
+  /** Closes the pop-up when the customer is taken to another screen, by a deep link or to sign in. */
   private endGreeting(): void {
     void this.greeting?.dismiss();
   }
 
-  // ---- who looks at it
+  // ---- the customer
 
   private async readCustomer(): Promise<void> {
     const showsPrices = await this.sharedNew.showPrices();
     this.showProductPrices.set(showsPrices);
-    // Retailers and some customers have prices of their own.
+    // Retailers and some customers have their own prices: refresh the page if another user has signed in.
     const person = [this.session.uid(), await this.memory.get('userSubRole'), showsPrices];
     const pricesFor = person.join();
     const isOther = this.pricesFor !== undefined && this.pricesFor !== pricesFor;
@@ -236,7 +236,7 @@ export default class ShopCategoriesPage {
     if (isOther) this.records.renewed.update((count) => count + 1);
   }
 
-  /** Where near vendors or regions count, a customer says where the goods go before shopping. */
+  /** Asks for the customer's location or region, if the store's products depend on it. */
   private async askForPlace(): Promise<void> {
     await this.vendors.getMultiVendorSettings();
     if (!this.isEntered) return;
@@ -261,7 +261,7 @@ export default class ShopCategoriesPage {
     else await this.shared.showAlert(this.labels.text('SHOP_CATEGORIES.logged_out'), read);
   }
 
-  // ---- where it leads
+  // ---- navigation
 
   protected async onClickCart(): Promise<void> {
     if (await this.shared.checkCartAvailability()) await this.nav.navigateForward('user-cart');

@@ -16,7 +16,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { WaitingComponent } from '../../../core/ui/waiting.component';
 import { CategoryGridComponent } from '../../../widgets/category-grid/category-grid.component';
 
-/** A category that is shown through its subcategories. */
+/** Lists the subcategories of a category. */
 @Component({
   selector: 'app-shop-subcategories',
   templateUrl: './shop-subcategories.page.html',
@@ -38,12 +38,12 @@ export default class ShopSubcategoriesPage {
   private readonly nav = inject(NavController);
   private readonly shared = inject(SharedService);
 
-  /** An address that is opened by itself has the id only. */
+  /** If the page is opened by its URL, only the id is known. */
   private readonly state: Params =
     inject(Router).currentNavigation()?.extras.state ?? inject(ActivatedRoute).snapshot.params;
   protected readonly categoryId: string = this.state['categoryId'];
 
-  /** Both undefined until they are read; they show together, so that nothing is pushed down later. */
+  /** Undefined until it is loaded. Shown together with the subcategories, so that these don't move down later. */
   private readonly category = signal<Partial<Category> | undefined>(undefined);
   protected readonly subcategories = this.categories.getSubcategoriesForUser(this.categoryId);
   protected readonly shown = computed(() => {

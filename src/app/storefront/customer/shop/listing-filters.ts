@@ -11,7 +11,7 @@ const noFilters: AppliedFilters = {
   adminFilters: [],
 };
 
-/** What a listing is narrowed by. */
+/** The filters of a product list. */
 export class ListingFilters {
   private readonly dialogs = inject(Dialogs);
 
@@ -19,7 +19,7 @@ export class ListingFilters {
 
   constructor(private readonly listing: { categoryId?: string; brandId?: string }) {}
 
-  /** Lets the customer choose; whether the listing has to be read again. */
+  /** Lets the customer choose filters. Returns whether the list has to be loaded again. */
   async choose(): Promise<boolean> {
     const { categoryId, brandId } = this.listing;
     const { active: _, parentFilterObj, ...chosen } = this.applied();

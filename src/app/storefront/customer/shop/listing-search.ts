@@ -5,8 +5,8 @@ import { ProductSearch } from '../../../search/product-search';
 import { SearchEngineService } from '../../../search/search-engine.service';
 
 /**
- * The search within a listing: a category's within the category, every other one in the whole store. Of products with one name
- * only the first is shown. For a field.
+ * The search on the page of a product list. Searches the list's category or, if it has none, the whole store. Of several products
+ * with the same name, only the first is shown. Call it in a field: it needs an injection context.
  */
 export function listingSearch(categoryId?: string): ProductSearch<CardProduct> {
   const engine = inject(SearchEngineService);

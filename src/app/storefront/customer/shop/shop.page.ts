@@ -47,17 +47,17 @@ import { listingSearch } from './listing-search';
 
 declare global {
   interface StoredValues {
-    /** How this customer wants to see listings. */
+    /** How this customer prefers to see product lists. */
     defaultProductView: 'list' | 'grid';
   }
 }
 
 /** What to list: a category, a subcategory, a brand or a vendor. */
 interface ShopState {
-  /** In a subcategory's listing the subcategory's. */
+  /** In the list of a subcategory, this is the subcategory's id. */
   categoryId?: string;
   categoryName?: string;
-  /** The category that holds the subcategory. */
+  /** Id of the category that contains the subcategory. */
   subcatParentId?: string;
   brandId?: string;
   brandName?: string;
@@ -70,10 +70,10 @@ interface Listing {
   type: ListingType;
 }
 
-/** The orders to choose from. The store's own has no field. */
+/** The sort orders to choose from. The store's own comes first, and has no field to sort by. */
 const sorts = [{ label: 'sort_popularity' }, ...PRODUCT_SORTINGS] as const;
 
-/** The goods of one category, brand or vendor. */
+/** Lists the products of a category, brand or vendor. */
 @Component({
   selector: 'app-shop',
   templateUrl: './shop.page.html',
@@ -113,10 +113,10 @@ export default class ShopPage {
   private readonly session = inject(Session);
   private readonly memory = inject(PhoneMemory);
 
-  /** An address that is opened by itself has the id only. */
+  /** If the page is opened by its URL, only the id is known. */
   private readonly state: ShopState =
     inject(Router).currentNavigation()?.extras.state ?? inject(ActivatedRoute).snapshot.params;
-  /** Undefined until it is read, so that it doesn't push the goods down later. */
+  /** Undefined until it is loaded. The products are shown together with it, so that they don't move down later. */
   protected readonly header = signal<
     Partial<Pick<Subcategory, 'name' | 'banner' | 'description'>> | undefined
   >(undefined);
@@ -143,7 +143,7 @@ export default class ShopPage {
     () => !this.search.isActive() && this.listing().isPaused(),
   );
 
-  /** Brings the next page, as long as there is one. */
+  /** Loads the next page; undefined if there is none. */
   protected readonly more = computed(() => {
     const isAtEnd = this.search.isActive()
       ? this.search.isComplete()
@@ -184,7 +184,7 @@ export default class ShopPage {
     if (!this.listing().value()) this.getProducts();
     const before = this.customerKind;
     this.customerKind = (await this.memory.get('userSubRole')) ?? '';
-    // A retailer who has signed in from here has prices of their own.
+    // Retailers have their own prices: load the list again if one has signed in meanwhile.
     if (before !== undefined && before !== this.customerKind) this.startOver();
   }
 
@@ -193,7 +193,7 @@ export default class ShopPage {
     this.minOrderAmount.set(wholeAmount(info?.minOrderAmount));
   }
 
-  // ---- the listing
+  // ---- the product list
 
   private chosenListing(): CustomerListing {
     const { id, type } = listingOf(this.state);

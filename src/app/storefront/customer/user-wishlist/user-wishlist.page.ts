@@ -18,7 +18,7 @@ import { WishlistService } from '../../wishlist.service';
 
 const pageSize = 20;
 
-/** The products that the customer marked with a heart. */
+/** Lists the products on the customer's wishlist. */
 @Component({
   selector: 'app-user-wishlist',
   templateUrl: './user-wishlist.page.html',
@@ -39,7 +39,7 @@ export default class UserWishlistPage {
   protected readonly session = inject(Session);
   private readonly wishlist = inject(WishlistService);
 
-  /** A guest has no wishlist. Who comes back from a product finds as many as before, and the same place. */
+  /** Empty for guests. When the customer returns, as many products are loaded as before, so that the scroll position is kept. */
   protected readonly list: PartedList<CardProduct> = new PartedList(async () => {
     if (!this.session.uid()) return { found: [] };
     const shown = this.list.value()?.length ?? 0;
