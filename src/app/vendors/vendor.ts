@@ -5,20 +5,20 @@ import type { Moment } from '../core/language/dates';
 
 export interface Vendor extends VendorRecord {
   details?: string;
-  /** Of the last save. */
+  /** Time of the last save. */
   createdAt: Moment;
   image?: Partial<StoredImage>;
-  /** The vendor's own page; without sections customers get the vendor's goods. */
+  /** The vendor's own page. If there are no sections, customers see a list of the vendor's products instead. */
   sections?: PageSection[];
   regionId?: string;
   vendorAddress?: { lat?: number; lng?: number; address?: string; city?: string };
-  /** The vendor's goods are ordered alone. */
+  /** Whether the vendor's products can't be ordered together with others. */
   isExclusive?: boolean;
 
   // what the vendor may do
-  /** New products are on sale at once. */
+  /** Whether new products are sold without the store's approval. */
   approveAllProducts?: boolean;
-  /** Ids of categories and subcategories, and of brands. */
+  /** Ids of the categories, subcategories and brands that the vendor's products may have. */
   categories?: string[];
   brands?: string[];
   showUserDetails?: boolean;
@@ -26,30 +26,30 @@ export interface Vendor extends VendorRecord {
 
 export type StoredVendor = Vendor & { id: string };
 
-/** Where a customer's tap on a vendor leads: to the vendor's own page or, without one, to the vendor's goods. */
+/** Returns what a tap on a vendor opens: the vendor's own page or, without one, the list of their products. */
 export function vendorRoute(vendorId?: string, vendor?: Vendor, name?: string) {
   const screen = vendor?.sections?.length ? 'vendor-info' : 'shop';
   const vendorName = vendor?.displayName || vendor?.name || name;
-  // The id makes it another address than that of the screen where the vendor may stand.
+  // The id makes the URL unique, so that one vendor's page can open another's.
   return { route: [screen, { vendorId }], state: { vendorId, vendorName } };
 }
 
-/** What the editor shows. */
+/** The fields of a vendor's form. */
 export type EditedVendor = Pick<Vendor, 'active' | 'details' | 'email' | 'name' | 'phone'>;
 
-/** What holds for this run. */
+/** The settings for vendors, as they were at the start of the app. */
 export interface VendorSettings {
   isMultiVendorAvailable: boolean;
   showVendorInfo: boolean;
   multipleVendorInvoices: boolean;
   vendorBasedOnKm: boolean;
-  /** In kilometres. */
+  /** The largest distance of vendors to show, in kilometres. */
   vendorDistance?: number;
 }
 
-/** Where the customer wants the goods, for vendors by distance. */
+/** The location that a customer has chosen, to find vendors nearby. */
 export interface UserPlace {
-  /** Its name; empty when none is chosen. */
+  /** Name of the place; empty if none is chosen. */
   place: string;
   lat?: number;
   lng?: number;

@@ -35,7 +35,7 @@ const shown = ({ active, details, email, name, phone }: StoredVendor): EditedVen
   phone,
 });
 
-/** The editor of one vendor. */
+/** Creates or changes a vendor. */
 @Component({
   selector: 'app-add-vendor',
   templateUrl: './add-vendor.page.html',
@@ -71,12 +71,12 @@ export default class AddVendorPage {
     const name = vendor.name.trim();
     if (!name || !vendor.phone.trim())
       return this.shared.presentAlert(this.labels.text('ADD_VENDOR.add_vendor_name_msg'));
-    // The vendor signs in with it.
+    // The vendor signs in with this number.
     const phone = await accountNumber(vendor.phone, this.environment.defaultCountryCode);
     if (!phone) return this.shared.presentAlert(this.labels.text('HOME.phone_no_not_valid'));
     const saved = { ...vendor, name, phone };
     if (!(await this.busy.save(() => this.vendors.saveVendor(this.edit, saved)))) return;
-    // The form is ready for the next one.
+    // Empty the form, so that another vendor can be added.
     if (!this.vendorData) {
       this.vendor.set(newVendor());
       this.edit = new RecordEdit();

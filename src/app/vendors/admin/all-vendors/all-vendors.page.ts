@@ -25,7 +25,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { StoredVendor } from '../../vendor';
 import { VendorService } from '../../vendor.service';
 
-/** Who sells through the store, and whether anybody does. */
+/** Lists the vendors, and turns selling by vendors on or off. */
 @Component({
   selector: 'app-all-vendors',
   templateUrl: './all-vendors.page.html',

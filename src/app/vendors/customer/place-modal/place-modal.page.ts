@@ -22,7 +22,7 @@ import type { UserPlace } from '../../vendor';
 import { VendorService } from '../../vendor.service';
 import { suggestPlaces } from './place-search';
 
-/** Asks where the goods shall go, in a store that shows near vendors only. */
+/** Asks for the customer's location, if the store shows only vendors nearby. */
 @Component({
   selector: 'app-place-modal',
   templateUrl: './place-modal.page.html',
@@ -63,7 +63,7 @@ export default class PlaceModalPage {
     );
   }
 
-  /** For a place that no list knows. */
+  /** Uses the phone's location, for places that the search doesn't find. */
   protected async takeOwnPosition(): Promise<void> {
     const refusal = this.labels.text('DELIVERY_NAVIGATION.error_getting_location');
     const place = this.labels.text('PLACE_MODAL.my_position');

@@ -1,6 +1,6 @@
 import { suggestPlaces } from './place-search';
 
-/** As Google's papers say. */
+/** Has the format of Google's documentation. */
 const suggestion = {
   placeId: 'cp',
   text: { text: 'Connaught Place, New Delhi' },

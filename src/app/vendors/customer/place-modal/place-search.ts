@@ -1,13 +1,15 @@
 import type { UserPlace } from '../../vendor';
 
 interface Places {
-  /** The names of what fits the text. */
+  /** Returns the names of places that match the text. */
   suggest(text: string): Promise<string[]>;
-  /** Without a position when the map doesn't know it. */
+  /** Returns the place; without coordinates if the map doesn't know it. */
   find(name: string): Promise<UserPlace>;
 }
 
-/** Offers places under the field while the person types: Google's when the store has a key for them, else our own few. */
+/**
+ * Suggests places below the field while the user types: from Google if the store has a key, otherwise from our own short list.
+ */
 export async function suggestPlaces(
   field: HTMLInputElement,
   picked: (place: UserPlace) => void,
@@ -22,7 +24,7 @@ export async function suggestPlaces(
 
   async function offer(): Promise<void> {
     const text = field.value;
-    // What is wrong shows when a place is picked, not at each letter.
+    // Ignore errors here, at every keystroke. They are reported when a place is picked.
     const names = await places.suggest(text).catch(() => []);
     if (text === field.value) list.replaceChildren(...names.map((name) => new Option(name)));
   }
@@ -67,11 +69,11 @@ const SUGGESTED = ['placeId', 'text.text', 'structuredFormat.mainText.text']
 async function googlePlaces(key: string): Promise<Places> {
   const { callGoogleMaps } = await import('../../../../../common/google-maps.ts');
   const known = new Map<string, Prediction>();
-  // What is typed until a place is picked costs as one search.
+  // With this token, Google charges all suggestions up to the picked place as one search.
   const sessionToken = crypto.randomUUID();
 
   async function suggest(input: string): Promise<string[]> {
-    // A picked name arrives as if it were typed.
+    // Picking a suggestion triggers the same event as typing it.
     if (!input || known.has(input)) return [];
     const question = { input, sessionToken };
     const answer = await callGoogleMaps<Suggestions>(

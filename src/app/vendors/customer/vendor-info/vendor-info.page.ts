@@ -20,7 +20,7 @@ export default class VendorInfoPage {
   private readonly display = inject(ProductDisplayService);
   private readonly vendors = inject(VendorService);
 
-  /** Without one it is the signed-in vendor's page. */
+  /** Undefined for the signed-in vendor's own page. */
   private readonly vendorId = inject(ActivatedRoute).snapshot.paramMap.get('vendorId') ?? undefined;
   protected readonly vendorName: string =
     inject(Router).currentNavigation()?.extras.state?.['vendorName'] ?? '';
@@ -34,7 +34,7 @@ export default class VendorInfoPage {
       this.vendors.getVendorData(this.vendorId),
       this.display.checkRegionIdForApi(),
     ]);
-    // What is on the screen stays.
+    // Keep what is already on the screen.
     if (!vendor) return this.isUnreachable.set(true);
     this.regionId.set(regionId);
     this.vendorData.set(vendor);

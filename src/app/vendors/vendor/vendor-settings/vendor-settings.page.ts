@@ -11,7 +11,7 @@ import { SharedService } from '../../../core/dialogs/shared.service';
 import { SwitchFieldComponent } from '../../../core/forms/switch-field.component';
 import { VendorService } from '../../vendor.service';
 
-/** Here a vendor stops selling for a while, and begins again. */
+/** Lets a vendor pause selling, and resume it. */
 @Component({
   selector: 'app-vendor-settings',
   templateUrl: './vendor-settings.page.html',
@@ -31,14 +31,14 @@ export default class VendorSettingsPage {
   private readonly session = inject(Session);
   private readonly vendors = inject(VendorService);
 
-  /** Whoever never touched the switch sells. */
+  /** Vendors sell unless they have turned this off. */
   protected readonly activeByVendor = signal(true);
 
   constructor() {
     void this.read();
   }
 
-  /** Once: what was changed stays when the person comes back. */
+  /** Called only once, so that an unsaved change is still there when the vendor returns to this screen. */
   private async read(): Promise<void> {
     const { activeByVendor } = (await this.vendors.getVendorData(this.session.uid())) ?? {};
     if (activeByVendor !== undefined) this.activeByVendor.set(activeByVendor);
