@@ -2,7 +2,7 @@ import { Component, computed, input } from '@angular/core';
 import { IonSkeletonText } from '@ionic/angular/ion-skeleton-text';
 import { CardsSkeletonComponent } from '../product-cards/cards-skeleton.component';
 
-/** Keeps a section's place until it is there. */
+/** Placeholder for a section that is still loading. */
 @Component({
   selector: 'app-section-skeleton',
   template: `
@@ -39,7 +39,7 @@ import { CardsSkeletonComponent } from '../product-cards/cards-skeleton.componen
 })
 export class SectionSkeletonComponent {
   readonly shape = input<'banner' | 'tiles' | 'shelf' | 'goods'>('tiles');
-  /** How many tiles will come. */
+  /** How many tiles are expected. */
   readonly count = input(6);
   protected readonly tiles = computed(() => Array.from({ length: this.count() }));
 }

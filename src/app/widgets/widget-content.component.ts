@@ -8,7 +8,7 @@ import { WidgetTextBlockComponent } from './widget-text-block/widget-text-block.
 import { WidgetVendorsComponent } from './widget-vendors/widget-vendors.component';
 import { WidgetVideoBlockComponent } from './widget-video-block/widget-video-block.component';
 
-/** Draws the sections that seldom stand on a first screen. */
+/** Shows the kinds of sections that are rarely visible at the start, so that their code can be loaded later. */
 @Component({
   selector: 'app-widget-content',
   template: `

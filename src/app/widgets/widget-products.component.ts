@@ -10,7 +10,7 @@ import { SectionSkeletonComponent } from './section-skeleton.component';
 import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import { WidgetsService } from './widgets.service';
 
-/** The products of a widget, in a row to swipe through or as a grid. Without any, not even the heading shows. */
+/** Shows the products of a widget, in a row to swipe through or as a grid. Without products, the heading is hidden too. */
 @Component({
   selector: 'app-widget-products',
   template: `

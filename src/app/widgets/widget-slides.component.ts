@@ -6,7 +6,7 @@ import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import { Links } from '../page-records/links.service';
 import { WidgetsService } from './widgets.service';
 
-/** The pictures of a widget: one at a time, or all side by side. Each leads somewhere. */
+/** Shows the pictures of a widget, one at a time or side by side. Each has a link. */
 @Component({
   selector: 'app-widget-slides',
   template: `

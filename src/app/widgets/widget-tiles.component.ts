@@ -5,7 +5,7 @@ import { SectionSkeletonComponent } from './section-skeleton.component';
 import { readNowAndAfterChanges } from '../page-records/widget-records.service';
 import { WidgetsService } from './widgets.service';
 
-/** The categories, brands or services that a widget lists. Without any, not even the heading shows. */
+/** Shows the categories, brands or services of a widget. Without any, the heading is hidden too. */
 @Component({
   selector: 'app-widget-tiles',
   template: `
@@ -19,7 +19,7 @@ import { WidgetsService } from './widgets.service';
 })
 export class WidgetTilesComponent {
   readonly widgetID = input.required<string>();
-  /** Also the collection that holds them. */
+  /** Also the name of the collection that contains the records. */
   readonly listType = input.required<keyof typeof idListFields>();
   readonly widgetTitle = input('');
   readonly regionId = input('');

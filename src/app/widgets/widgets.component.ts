@@ -7,8 +7,8 @@ import { WidgetSlidesComponent } from './widget-slides.component';
 import { WidgetTilesComponent } from './widget-tiles.component';
 
 /**
- * Draws one section of a page. The kinds that stand on nearly every first screen come with the app's first file, the
- * others when someone scrolls to them.
+ * Shows one section of a page. Sections that are on nearly every first screen are part of the app's first file; the code of the
+ * others is loaded when the user scrolls to them.
  */
 @Component({
   selector: 'app-widgets',
@@ -66,8 +66,8 @@ import { WidgetTilesComponent } from './widget-tiles.component';
 })
 export class WidgetsComponent {
   readonly section = input.required<PageSection>();
-  /** Its place on the page. */
+  /** Position of the section on the page. */
   readonly index = input.required<number>();
-  /** The customer's region; empty when no region applies. */
+  /** Id of the customer's region; empty if the store doesn't use regions. */
   readonly regionId = input.required<string>();
 }

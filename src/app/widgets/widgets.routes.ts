@@ -2,7 +2,7 @@ import type { Routes } from '@angular/router';
 import { requireRouteParam } from '../core/navigation/route-param';
 
 export const widgetsRoutes: Routes = [
-  // One line a screen, by path.
+  // Sorted by path.
   {
     path: 'custom-page',
     ...requireRouteParam('values', 'tabs'),

@@ -18,7 +18,7 @@ const shownFor = 5000;
 
 type Slide = Pick<WidgetSlide, 'image' | 'link'>;
 
-/** Banners, one at a time. They move on by themselves, and after the last the first comes again. */
+/** Shows banners one at a time. It moves on automatically, and starts again after the last one. */
 @Component({
   selector: 'app-banner-slider',
   templateUrl: './banner-slider.component.html',
@@ -29,7 +29,7 @@ export class BannerSliderComponent {
   readonly banners = input.required<Slide[]>();
   readonly clicked = output<Slide>();
 
-  /** The first stands at the end once more: as soon as it fills the strip there, the strip goes back unseen. */
+  /** The first banner is repeated at the end. When that copy is fully visible, the strip jumps back to the start unnoticed. */
   protected readonly slides = computed(() => {
     const banners = this.banners();
     return banners.length > 1 ? [...banners, banners[0]] : banners;
@@ -43,7 +43,7 @@ export class BannerSliderComponent {
   constructor() {
     afterNextRender(() => {
       if (this.banners().length < 2) return;
-      // Not in the template, which would be checked at every pixel.
+      // A listener in the template would trigger change detection at every scroll event.
       this.strip().nativeElement.addEventListener('scroll', () => this.moved(), { passive: true });
       this.rest();
     });

@@ -9,14 +9,14 @@ import type { StoredImage } from '../../core/forms/image-upload';
 import { ListEndComponent } from '../../core/ui/list-end.component';
 import { Links } from '../../page-records/links.service';
 
-/** What a tile shows of a category, subcategory, brand or service. */
+/** The fields of a category, subcategory, brand or service that its tile shows. */
 export interface Tile {
   id: string;
   name?: string;
   image?: Partial<StoredImage>;
-  /** A service's picture. */
+  /** The picture of a service; the others have `image`. */
   banner?: Partial<StoredImage>;
-  /** A category that is shown through its subcategories. */
+  /** For a category: whether a tap opens the list of its subcategories instead of its products. */
   isSubcategories?: boolean;
 }
 
@@ -24,7 +24,7 @@ export type TileKind = 'categories' | 'subcategories' | 'brands' | 'services';
 
 const linkTypes = { categories: 'category', brands: 'brand', services: 'service' };
 
-/** Picture tiles that lead to the goods of a category or brand, or to the form of a service. */
+/** Tiles with pictures. A tap opens the products of a category or brand, or the form to request a service. */
 @Component({
   selector: 'app-category-grid',
   templateUrl: './category-grid.component.html',
@@ -35,7 +35,7 @@ export class CategoryGridComponent {
   readonly list = input.required<Tile[]>();
   readonly listType = input.required<TileKind>();
   readonly title = input('');
-  /** The category whose subcategories these are. */
+  /** Id of the category that contains these subcategories. */
   readonly subcatParentId = input<string>();
   readonly subcatParentName = input<string>();
 
@@ -68,7 +68,7 @@ export class CategoryGridComponent {
       subcatParentId: this.subcatParentId(),
       subcatParentName: this.subcatParentName(),
     };
-    // The id makes it another address than that of a listing opened before.
+    // The id makes the URL unique, so that one product list can open another.
     void this.nav.navigateForward(['shop', { categoryId: id }], { state });
   }
 }

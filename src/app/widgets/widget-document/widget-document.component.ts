@@ -4,7 +4,7 @@ import { LinkOpener } from '../../core/navigation/link-opener.service';
 import { SectionSkeletonComponent } from '../section-skeleton.component';
 import { loadWidget } from '../widget-data';
 
-/** A document of the store, with a picture and a few words on it. */
+/** Links to a document of the store, with a cover picture and a description. */
 @Component({
   selector: 'app-widget-document',
   template: `

@@ -25,7 +25,7 @@ import type { FormSubmission } from '../../page-records/widget';
 import { loadWidget } from '../widget-data';
 import { WidgetsService } from '../widgets.service';
 
-/** A form that the store made up. Who is signed in may answer it, once or as often as the form allows. */
+/** A form that the store has designed. Signed-in users can send it, once or as often as the form allows. */
 @Component({
   selector: 'app-widget-form',
   templateUrl: './widget-form.component.html',
@@ -45,7 +45,7 @@ import { WidgetsService } from '../widgets.service';
 })
 export class WidgetFormComponent {
   readonly widgetID = input.required<string>();
-  /** Where it stands. */
+  /** Whether the form is part of a page or in a dialog. */
   readonly source = input<'page' | 'modal'>('page');
 
   private readonly busy = inject(Busy);
@@ -58,16 +58,16 @@ export class WidgetFormComponent {
 
   protected readonly formData = loadWidget(this.widgetID);
   protected readonly fields = computed(() => this.formData()?.fields ?? []);
-  /** The answers, by field; a file's is its data URL. */
+  /** The answers by field name. A file is a data URL. */
   protected readonly dynamicForm = signal<Record<string, string>>({});
   protected readonly fileNames = signal<Record<string, string>>({});
 
-  /** Whether this person may answer; undefined until that is known. */
+  /** Whether this user can send the form; undefined until that is known. */
   protected readonly state = signal<'no_login' | 'not_submitted' | 'submitted' | undefined>(
     undefined,
   );
   private edit = new RecordEdit<FormSubmission>();
-  /** From the first try on, what is missing is marked. */
+  /** Whether the user has tried to send the form. From then on, missing answers are marked. */
   protected readonly hasTried = signal(false);
 
   constructor() {
@@ -75,7 +75,7 @@ export class WidgetFormComponent {
     effect(() => {
       if (this.formData()?.formTitle) void this.checkState();
     });
-    // The home page stays as it is while a guest signs in.
+    // Check again here, because the home page isn't reloaded when a guest signs in.
     subscribeUntilDestroyed({
       'auth:roleOnAuthState': () => {
         if (this.state() === 'no_login') void this.checkState();
@@ -88,7 +88,7 @@ export class WidgetFormComponent {
       this.formData()?.allowMultiple ?? false,
       this.widgetID(),
     );
-    // Sending will tell when the server can't be reached.
+    // If the server can't be reached, show the form anyway: sending it will report the problem.
     this.state.set(state === 'error' ? 'not_submitted' : state);
   }
 

@@ -3,7 +3,7 @@ import { SafeHtmlPipe } from '../../core/language/pipes/safe-html.pipe';
 import { SectionSkeletonComponent } from '../section-skeleton.component';
 import { loadWidget } from '../widget-data';
 
-/** A picture of the store with a text above it. */
+/** Shows a picture with a text above it. */
 @Component({
   selector: 'app-widget-image-block',
   template: `

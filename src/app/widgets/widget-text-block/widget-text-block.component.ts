@@ -3,7 +3,7 @@ import { SafeHtmlPipe } from '../../core/language/pipes/safe-html.pipe';
 import { SectionSkeletonComponent } from '../section-skeleton.component';
 import { loadWidget } from '../widget-data';
 
-/** A text of the store in a frame. Without one, not even the heading shows. */
+/** Shows a text in a frame. Without a text, the heading is hidden too. */
 @Component({
   selector: 'app-widget-text-block',
   template: `

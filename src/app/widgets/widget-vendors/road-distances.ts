@@ -1,6 +1,9 @@
 import type { LatLng } from '../../core/platform/position';
 
-/** In kilometres; nothing where no road leads. Measured by Google when the store has a key for it, else estimated. */
+/**
+ * Returns distances by road in kilometres; undefined if there is no road. They come from Google if the store has a key, otherwise
+ * they are estimated.
+ */
 export async function roadDistances(
   from: LatLng,
   destinations: LatLng[],

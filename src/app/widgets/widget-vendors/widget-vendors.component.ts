@@ -10,7 +10,7 @@ import { SectionSkeletonComponent } from '../section-skeleton.component';
 import { WidgetRecords } from '../../page-records/widget-records.service';
 import { WidgetsService } from '../widgets.service';
 
-/** The vendors that a widget lists; in a store of near vendors those near the customer's place, with their distance. */
+/** Shows the vendors of a widget. If the store shows only vendors nearby, shows those with their distance. */
 @Component({
   selector: 'app-widget-vendors',
   templateUrl: './widget-vendors.component.html',
@@ -27,17 +27,17 @@ export class WidgetVendorsComponent {
   private readonly vendorService = inject(VendorService);
   private readonly widgets = inject(WidgetsService);
 
-  /** Undefined until they are found. */
+  /** Undefined until they are loaded. */
   protected readonly vendors = signal<ShownVendor[] | undefined>(undefined);
 
   constructor() {
     effect((onCleanup) => {
-      // Another region has other vendors.
+      // Load the vendors again if the customer's region changes.
       this.records.renewed();
       const { place } = this.vendorService.userPlace();
       const { vendorBasedOnKm } = this.vendorService.vendorSettings();
       if (vendorBasedOnKm && !place) return this.vendors.set([]);
-      // An answer for the place before may come later than the one for this place.
+      // Ignore the result for a previous location, which may arrive late.
       let isPast = false;
       onCleanup(() => (isPast = true));
       untracked(() => void this.getVendors(() => isPast));

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ImagePreloader } from '../../core/ui/image-preloader.directive';
 import { LinkOpener } from '../../core/navigation/link-opener.service';
 
-/** The cover of a video on YouTube, which its play mark opens outside the app. */
+/** The cover of a YouTube video. Its play button opens the video outside the app. */
 @Component({
   selector: 'app-video-cover',
   template: `

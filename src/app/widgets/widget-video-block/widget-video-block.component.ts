@@ -4,7 +4,7 @@ import { SectionSkeletonComponent } from '../section-skeleton.component';
 import { loadWidget } from '../widget-data';
 import { VideoCoverComponent } from './video-cover.component';
 
-/** A video of the store with a text above it. */
+/** Shows a video with a text above it. */
 @Component({
   selector: 'app-widget-video-block',
   template: `

@@ -15,7 +15,7 @@ import { WidgetsService } from '../../widgets.service';
   imports: [IonContent, PageHeaderComponent, TranslatePipe, WaitingComponent, WidgetsComponent],
 })
 export default class CustomPagePage {
-  /** From the address: a JSON list that begins with the page's id. */
+  /** From the URL: a JSON array that begins with the page's id. */
   readonly values = input('');
 
   private readonly display = inject(ProductDisplayService);

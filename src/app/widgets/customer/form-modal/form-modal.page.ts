@@ -3,7 +3,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { ModalHeaderComponent } from '../../../core/ui/page-header/modal-header.component';
 import { WidgetFormComponent } from '../../widget-form/widget-form.component';
 
-/** One of the store's forms on its own. */
+/** A dialog with one of the store's forms. */
 @Component({
   selector: 'app-form-modal',
   template: `
