@@ -16,27 +16,27 @@ const coupon: CouponCode = {
 const others = [{ id: 'rahul' }];
 
 it.each<[string, Partial<CouponCode>, string, boolean]>([
-  ['on its last evening', {}, '2026-03-10T23:59:00', true],
-  ['the day after', {}, '2026-03-11T00:00:00', false],
-  ['used up', { usage: 5 }, '2026-03-01', false],
+  ['yes, on the evening of its last day', {}, '2026-03-10T23:59:00', true],
+  ['no, on the day after', {}, '2026-03-11T00:00:00', false],
+  ['no, if it is used up', { usage: 5 }, '2026-03-01', false],
   [
-    'that is for others',
+    'no, if it is only for other customers',
     { specificUsers: { isAllowed: true, users: others } },
     '2026-03-01',
     false,
   ],
   [
-    'once it is for everybody',
+    'yes, if it is no longer limited to some customers',
     { specificUsers: { isAllowed: false, users: others } },
     '2026-03-01',
     true,
   ],
   [
-    'that is for this customer',
+    'yes, if it is only for this customer',
     { specificUsers: { isAllowed: true, users: [{ id: 'meera' }] } },
     '2026-03-01',
     true,
   ],
-])('offers a coupon %s', (_case, changes, now, offered) => {
+])('decides whether a customer sees a coupon: %s', (_case, changes, now, offered) => {
   expect(isCouponListed({ ...coupon, ...changes }, 'meera', new Date(now))).toBe(offered);
 });

@@ -3,8 +3,8 @@ import { type LinkKind, linkKind, linkKindText } from './banner-link';
 const german = { none: 'Nichts', product: 'Produkt', refer_and_earn: 'Freunde einladen' };
 const kinds: LinkKind[] = ['none', 'product', 'category', 'search', 'refer_and_earn', 'page'];
 
-describe('a link', () => {
-  it.each(kinds)('to "%s" leads there in every language', (kind) => {
+describe('the kind of a link', () => {
+  it.each(kinds)('is recognised by the English text of "%s" in every language', (kind) => {
     expect(linkKind({ type: linkKindText(kind) }, german)).toBe(kind);
   });
 
@@ -12,7 +12,7 @@ describe('a link', () => {
     ['Produkt', 'product'],
     ['refer_and_earn', 'refer_and_earn'],
     ['Prodotto', 'none'],
-  ])('whose kind is stored as "%s" leads to "%s"', (type, kind) => {
+  ])('that is stored as "%s" is "%s"', (type, kind) => {
     expect(linkKind({ type }, german)).toBe(kind);
   });
 });

@@ -14,26 +14,34 @@ const rows = (...stock: string[]): Partial<CardProduct> => ({
 
 it.each<[string, Partial<CardProduct>, boolean]>([
   ['none left', { productQty: '0', stopWhenNoQty: true }, true],
-  ['none left, but it can be ordered', { productQty: '0', stopWhenNoQty: false }, false],
+  [
+    'none left, but it can be ordered without stock',
+    { productQty: '0', stopWhenNoQty: false },
+    false,
+  ],
   ['some left', { productQty: '3', stopWhenNoQty: true }, false],
-  ['stock not kept', { productQty: '', stopWhenNoQty: true }, false],
+  ['no stock entered', { productQty: '', stopWhenNoQty: true }, false],
   ['no variant left', { ...rows('0', '0'), stopWhenNoQty: true }, true],
   ['one variant left', { ...rows('0', '2'), stopWhenNoQty: true }, false],
-  ['no variant left, but they can be ordered', { ...rows('0', '0') }, false],
-])('a product is out of stock: %s', (_, product, expected) => {
+  ['no variant left, but they can be ordered without stock', { ...rows('0', '0') }, false],
+])('tells whether a product is out of stock: %s', (_, product, expected) => {
   expect(checkPdtStock({ id: 'tea', prodName: 'Tea', ...product })).toBe(expected);
 });
 
 it.each<[string, Partial<CardProduct>, string[]]>([
-  ['nothing', {}, []],
-  ['few, at a deal', { productQty: '2', dealActive: true }, ['qty_left_msg', 'limited_time_offer']],
+  ['none if there is nothing to tell', {}, []],
   [
-    'a closed vendor before all',
+    'low stock before a deal',
+    { productQty: '2', dealActive: true },
+    ['qty_left_msg', 'limited_time_offer'],
+  ],
+  [
+    'a paused vendor before a deal',
     { inactiveByVendor: true, dealActive: true },
     ['not_available', 'limited_time_offer'],
   ],
-  ['no stock of what is booked', { productType: 'booking', productQty: '2' }, []],
-])('a product tells of itself: %s', (_, product, expected) => {
+  ['no stock for a booking', { productType: 'booking', productQty: '2' }, []],
+])('shows labels on a product: %s', (_, product, expected) => {
   const badges = createBadges(
     { id: 'tea', prodName: 'Tea', ...product },
     Number(product.productQty ?? 0),
@@ -43,9 +51,9 @@ it.each<[string, Partial<CardProduct>, string[]]>([
 
 it.each([
   ['the first one', undefined, 25],
-  ['the one that it counts in the cart', '1 kg', 48],
-  ['the first one, when the other is gone', '2 kg', 25],
-])('of several packs a card shows %s', (_, weight, price) => {
+  ['the one in the cart', '1 kg', 48],
+  ['the first one if the one in the cart no longer exists', '2 kg', 25],
+])('shows one of several variants on a card: %s', (_, weight, price) => {
   const priceList = [
     { weight: '500 g', price: 25, totalQuantity: '' },
     { weight: '1 kg', price: 48, totalQuantity: '' },

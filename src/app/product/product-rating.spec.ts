@@ -6,11 +6,11 @@ const orders = [
 ];
 
 it.each([
-  ['a product', 'rice', true],
-  ['the colour that was bought', 'shirt-blue', true],
-  ['the product whose colour was bought', 'shirt', true],
-  ['another colour', 'shirt-green', false],
-  ['a product that was never bought', 'lamp', false],
-])('lets a buyer rate %s or not', (_case, productId, isBought) => {
+  ['yes, the product itself', 'rice', true],
+  ['yes, this colour of it', 'shirt-blue', true],
+  ['yes, one of its colours', 'shirt', true],
+  ['no, only another colour', 'shirt-green', false],
+  ['no, never', 'lamp', false],
+])('finds out whether a customer has ordered a product: %s', (_case, productId, isBought) => {
   expect(hasOrderedProduct(productId, orders)).toBe(isBought);
 });

@@ -34,7 +34,7 @@ vi.mock('firebase/firestore', async (original) =>
   }),
 );
 
-it('gives the banners that two people add numbers of their own, and each one number', async () => {
+it('gives different numbers to banners that two people add, and saves a retried banner only once', async () => {
   TestBed.configureTestingModule({
     providers: [
       { provide: Database, useValue: {} },

@@ -59,7 +59,7 @@ function listing(engine: object) {
   return TestBed.inject(FilteredListings).of(chosen, 'home', 'categories', cheapest);
 }
 
-it('has Algolia find what fits, page by page', async () => {
+it('loads the filtered products from Algolia page by page', async () => {
   const algolia = vi.fn(async ({ page }: { page: number }) => ({
     hits: [{ objectID: `p${page}`, ...goods }],
     nbPages: 2,
@@ -77,7 +77,7 @@ it('has Algolia find what fits, page by page', async () => {
   ]);
 });
 
-it('has Typesense find what fits, page by page', async () => {
+it('loads the filtered products from Typesense page by page', async () => {
   const search = vi.fn(async ({ page }: { page: number }) => ({
     hits: [{ document: { id: `p${page}`, ...goods, priceList: '[{"price":80}]' } }],
     found: 51,

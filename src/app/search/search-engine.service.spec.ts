@@ -84,7 +84,7 @@ it.each([
   },
 );
 
-it('reads an engine page by page, and takes a product that comes again once', async () => {
+it('loads results page by page, and lists a repeated product only once', async () => {
   const pages = [['a', 'b'], ['b', 'c'], ['d']];
   algolia.mockImplementation(async ({ page }: { page: number }) => ({
     nbPages: 3,
@@ -101,7 +101,7 @@ it('reads an engine page by page, and takes a product that comes again once', as
   expect(await idsOf(await search.alogoliaSearchProducts('lamp'))).toEqual(expected);
 });
 
-it('finds names by their beginning where there is no engine, part by part', async () => {
+it('finds products by the beginning of their names if there is no search engine, page by page', async () => {
   Object.assign(TestBed.inject(SearchClients), { hasNone: true });
   stored.push(...Array.from({ length: 60 }, (_, n) => ({ id: `tea${n}`, data: () => ({}) })));
   const parts = await idsOf(await search.alogoliaSearchProducts('te', 'drinks'));
@@ -110,14 +110,14 @@ it('finds names by their beginning where there is no engine, part by part', asyn
   expect(where).toHaveBeenCalledWith('categories', 'array-contains', 'drinks');
 });
 
-it('finds a product for the staff behind a page full of colours', async () => {
+it('loads the next page for the staff if the first one contains only options', async () => {
   const page = (ptype: string, objectID: string) => ({ nbPages: 2, hits: [{ objectID, ptype }] });
   algolia.mockResolvedValueOnce(page('child', 'red')).mockResolvedValueOnce(page('parent', 'mug'));
   const { found } = await search.alogoliaSearchProductsToCreateOrder('mug');
   expect(found).toMatchObject([{ id: 'mug' }]);
 });
 
-it('reads the lists that Typesense keeps as text, and nothing else', () => {
+it('parses only the lists of objects that Typesense stores as text', () => {
   const texts = { images: '[]', priceList: '[{"price":5}]', sizes: '[1,2]', prodName: '7', qty: 3 };
   const lists = { ...texts, images: [], priceList: [{ price: 5 }] };
   expect(parseArrayOfObjects(texts)).toEqual(lists);

@@ -9,7 +9,7 @@ describe('the days offered for a service', () => {
     { maxDays: 7, days: ['Monday'], offered: ['28'] },
     { maxDays: 6, days: ['Monday'], offered: [] },
     { maxDays: 7, days: [], offered: [] },
-  ])('$maxDays ahead on $days', ({ maxDays, days, offered }) => {
+  ])('are up to $maxDays days ahead and on these weekdays: $days', ({ maxDays, days, offered }) => {
     const found = selectableDays({ ...noSchedule, maxDays, days }, monday);
     expect(found.map((day) => `${day.getDate()}`)).toEqual(offered);
   });

@@ -70,7 +70,7 @@ async function save(providers: Record<string, { values: object; secrets: Fields 
   await service.savePaymentSettingsData(info, await Promise.all(gateways));
 }
 
-it('keeps the gateways’ secrets where no phone reads them, and through a save without them', async () => {
+it("stores gateway secrets where phones can't read them, and keeps them if none are entered", async () => {
   const paytm = { active: true, merchantId: 'merchant' };
   for (const key of ['typed', ''])
     await save({
@@ -83,7 +83,7 @@ it('keeps the gateways’ secrets where no phone reads them, and through a save 
   expect(JSON.stringify(documents['payment/info'])).not.toMatch(/typed|paytm|razorpay/);
 });
 
-it('keeps what the store’s owner set beside the saved settings', async () => {
+it("keeps stored payment settings that the form doesn't contain", async () => {
   documents['payment/info'] = { codPercentage: 40, minOrderAmount: '5' };
   await save({});
   expect(documents['payment/info']).toEqual({

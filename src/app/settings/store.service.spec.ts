@@ -13,7 +13,7 @@ vi.mock('firebase/firestore', async (original) =>
   }),
 );
 
-it('keeps what the phone remembers until the store itself has answered', async () => {
+it("uses the phone's copy of the settings until the server has answered", async () => {
   const memory = { get: async () => ({ storeName: 'Corner Shop' }), set: vi.fn() };
   TestBed.configureTestingModule({
     providers: [

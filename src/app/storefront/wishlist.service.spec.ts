@@ -26,12 +26,12 @@ vi.mock('firebase/firestore', async (original) =>
 const many = Array.from({ length: 70 }, (_, at) => `p${at}`);
 
 it.each([
-  ['as before', ['tea', 'milk'], ['milk', 'tea'], false],
-  ['one more', ['tea'], ['tea', 'milk'], true],
-  ['another in its place', ['tea'], ['milk'], true],
-  ['another in the place of one of many', many, [...many.slice(1), 'milk'], true],
-  ['none', [], [], false],
-])('hearts that another phone has set, %s', async (_what, known, marked, isRead) => {
+  ['no change', ['tea', 'milk'], ['milk', 'tea'], false],
+  ['one product added', ['tea'], ['tea', 'milk'], true],
+  ['one product replaced', ['tea'], ['milk'], true],
+  ['one of many products replaced', many, [...many.slice(1), 'milk'], true],
+  ['still empty', [], [], false],
+])('reads the wishlist only if it has changed: %s', async (_what, known, marked, isRead) => {
   Object.assign(store, { marked, isRead: false });
   const memory = { get: async () => known, set: vi.fn() };
   TestBed.configureTestingModule({

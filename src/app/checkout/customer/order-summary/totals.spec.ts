@@ -16,7 +16,7 @@ const order = (small: number, delivery: number, totalAmountToPaid: number) =>
     totalAmountToPaid,
   }) as PricedOrder;
 
-it('tells what has changed about the price, and nothing else', () => {
+it('returns only the amounts that have changed', () => {
   expect(priceDifferences(order(20, 40, 140), order(25, 0, 105))).toEqual([
     { name: 'Rice', from: 20, to: 25 },
     { label: 'ORDER_SUMMARY.delivery_charges', from: 40, to: 0 },

@@ -32,7 +32,7 @@ async function type(text: string, event: 'input' | 'change'): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, 10));
 }
 
-it('offers what Google suggests, and hands over where the picked place lies', async () => {
+it("shows Google's suggestions, and returns the location of the picked place", async () => {
   await type('conn', 'input');
   const { text } = suggestion.text;
   expect(Array.from(document.querySelectorAll('option'), ({ value }) => value)).toEqual([text]);
@@ -40,13 +40,13 @@ it('offers what Google suggests, and hands over where the picked place lies', as
   expect(picked).toHaveBeenCalledWith({ place: 'Connaught Place', lat: 28.6, lng: 77.2 });
 });
 
-it('knows some places without Google', async () => {
+it('suggests places without Google', async () => {
   document.body.replaceChildren(field);
   await suggestPlaces(field, picked, failed, '');
   expect(document.querySelectorAll('option').length).toBeGreaterThan(100);
 });
 
-it('tells once that the maps refuse', async () => {
+it('reports an error of Google Maps only when a place is picked', async () => {
   const refusal = { error: { message: 'Wrong key.' } };
   vi.stubGlobal('fetch', async () => Response.json(refusal, { status: 403 }));
   await type('conn', 'input');
