@@ -194,7 +194,7 @@ export class CardActions {
     void this.shared.presentToast(this.labels.text('SHARED.max_quantity_reach_msg'));
   }
 
-  /** Asks the server to notify the customer when the product is back in stock. */
+  /** Notes that the customer wants a notification when the product is back in stock. */
   async notifyMe({ id, ptype, parentId }: CardProduct): Promise<void> {
     if (!(await this.shared.checkLoginStatus(this.labels.text('SHARED.must_be_user_msg')))) return;
     void this.extras.notifyProduct({ id, parentId: ptype === 'child' ? parentId : '' });
