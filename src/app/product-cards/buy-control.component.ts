@@ -33,13 +33,13 @@ const captions = {
   selector: 'app-buy-control',
   templateUrl: './buy-control.component.html',
   styles: `
-    /* Room for the quantity, so that nothing moves when it takes the button's place. */
+    /* As wide as the quantity control, so that nothing moves when that replaces the button. */
     :host {
       display: flex;
       justify-content: flex-end;
       min-width: 108px;
     }
-    /* At the foot of a grid card, as wide as the card. */
+    /* At the bottom of a grid card, in its full width. */
     :host(.full) {
       order: 1;
       margin-top: auto;
@@ -48,7 +48,7 @@ const captions = {
     :host(.full) > * {
       flex: 1;
     }
-    /* Looks like the small pale button, which costs a slow phone too much fifty times over. */
+    /* Looks like a small Ionic button. Fifty of those would be too slow on a cheap phone. */
     .buy {
       position: relative;
       min-height: 36px;
@@ -64,7 +64,7 @@ const captions = {
     .buy:active {
       opacity: 0.7;
     }
-    /* 44px to the finger. */
+    /* Enlarges the area to tap to a height of 44px. */
     .buy::after {
       content: '';
       position: absolute;

@@ -13,7 +13,7 @@ import type { CardProduct } from './card-actions';
     }
   `,
   styles: `
-    /* Below the price, so that the prices of a shelf stay in line */
+    /* Below the price, so that the prices of a row of cards are aligned */
     :host {
       order: 1;
       font-size: 0.8125rem;

@@ -47,7 +47,7 @@ import { WrittenDatePipe } from '../core/language/pipes/written-date.pipe';
     .icon-btn.on {
       color: rgb(var(--bad));
     }
-    /* A card has everything below each other. */
+    /* On a grid card, everything is in one column. */
     :host(.good-card) div {
       display: contents;
     }

@@ -43,7 +43,7 @@ import { WidgetsService } from './widgets.service';
       background: var(--soft);
       overflow: hidden;
     }
-    /* The shape that most have keeps the place until a picture tells its own. */
+    /* Reserves space in the most common shape until the picture's own is known. */
     img {
       display: block;
       width: 100%;

@@ -31,11 +31,11 @@ export interface ProductClick {
     }
   `,
   styles: `
-    /* Two cards and half of the third, which tells that there are more. */
+    /* Shows two and a half cards, so that customers see that there are more. */
     .shelf > app-feature-card {
       width: clamp(6.5rem, (100% + var(--side) - 24px) / 2.5, 190px);
     }
-    /* No further gap. */
+    /* Cancels the gap before this element. */
     app-list-end {
       margin-inline-start: -12px;
     }

@@ -22,7 +22,7 @@ import { loadWidget } from '../widget-data';
     }
   `,
   styles: `
-    /* The shape that most have keeps the place until a picture tells its own. */
+    /* Reserves space in the most common shape until the picture's own is known. */
     img {
       display: block;
       width: calc(100% - 2 * var(--side));

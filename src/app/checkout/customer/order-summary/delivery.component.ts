@@ -26,16 +26,16 @@ const labels: Record<DeliveryType, string> = {
     :host {
       display: block;
     }
-    /* The last row has room of its own. */
+    /* The last row brings its own space below. */
     ion-radio-group {
       display: block;
       margin-bottom: -12px;
     }
-    /* When it comes, below the way's name */
+    /* The delivery time, below the name of the delivery type */
     .fine {
       display: block;
     }
-    /* With large letters, the price goes below. */
+    /* In large text sizes, moves the price to the next line. */
     .row > .grow {
       min-width: 8rem;
     }
@@ -56,7 +56,7 @@ const labels: Record<DeliveryType, string> = {
       font-size: 0.75rem;
       color: var(--ink-2);
     }
-    /* For the keyboard, all days are one stop, and all times another. */
+    /* Radio buttons under the visible labels, so that the Tab key stops once for all days and once for all time slots. */
     .pick {
       display: grid;
       align-content: center;
