@@ -24,6 +24,7 @@ import {
   isStorePickup,
   openStatuses,
 } from '../../order';
+import { OrderTimelineComponent } from '../../order-timeline/order-timeline.component';
 import { DeliveryCodeComponent } from './delivery-code.component';
 import { orderHeading, paidLabel, paymentLines } from './order-state-text';
 
@@ -39,6 +40,7 @@ import { orderHeading, paidLabel, paymentLines } from './order-state-text';
     IonCard,
     IonIcon,
     LinkedTextComponent,
+    OrderTimelineComponent,
     ShowAmountPipe,
     ShowDatePipe,
     StoredSentencePipe,

@@ -27,12 +27,11 @@ import {
 import { OrderRatingComponent } from '../../order-rating.component';
 import { OrderRecordsService } from '../../order-records.service';
 import { AdminSettingsService } from '../../../settings/admin-settings.service';
-import { OrderTimelineComponent } from '../../order-timeline/order-timeline.component';
 import { DeliveryCodeComponent } from './delivery-code.component';
 import { SignaturePadComponent } from '../../signature-pad/signature-pad.component';
 import { UploadedDocumentComponent } from '../../uploaded-document.component';
 
-/** An order's delivery address, timeline, documents and rating. */
+/** An order's delivery address, documents and rating. */
 @Component({
   selector: 'app-order-progress',
   templateUrl: './progress.component.html',
@@ -53,7 +52,6 @@ import { UploadedDocumentComponent } from '../../uploaded-document.component';
     IonList,
     LinkedTextComponent,
     OrderRatingComponent,
-    OrderTimelineComponent,
     SignaturePadComponent,
     TranslatePipe,
     UploadedDocumentComponent,
