@@ -14,7 +14,12 @@ import { paymentWayName } from '../payment-confirmation.service';
     <ion-list inset>
       @for (way of ways(); track way.choice; let last = $last) {
         <ion-item button detail [lines]="last ? 'none' : undefined" (click)="choose.emit(way)">
-          <img slot="start" class="pay" [src]="'assets/img/' + way.picture" alt="" />
+          <img
+            slot="start"
+            alt=""
+            [class.second]="way.choice === 'custom' || way.choice === 'upiManual'"
+            [src]="'assets/img/' + way.picture"
+          />
           <ion-label>
             <h3>
               {{ paymentWayName(way, labels, customName()) }}
@@ -31,10 +36,16 @@ import { paymentWayName } from '../payment-confirmation.service';
     </ion-list>
   `,
   styles: `
-    .pay {
+    img {
       width: 42px;
       height: 28px;
       margin-inline-end: 14px;
+      object-fit: cover;
+      object-position: left;
+    }
+    /* These payment methods share a file with another one. Their picture is its right half. */
+    .second {
+      object-position: right;
     }
   `,
   imports: [IonItem, IonLabel, IonList, TranslatePipe],
