@@ -26,6 +26,7 @@ import { StoredWordPipe } from '../../core/language/pipes/stored-word.pipe';
 @Component({
   selector: 'app-delivery-order',
   templateUrl: './delivery-order.component.html',
+  styles: '.choice { margin-top: 14px; }',
   imports: [
     StoredWordPipe,
     ImagePreloader,
