@@ -90,7 +90,7 @@ function next(): void {
   const { fresh, begun } = first;
   const goOn = (begun.length < MOST_BEGUN && fresh.shift()) || begun.shift();
   goOn!();
-  // By then the work is done, or waits for something.
+  // `end` runs when the work is done, or waits for something.
   setImmediate(end, first);
 }
 

@@ -58,7 +58,7 @@ export async function updateHomeRecord(host: Pick<Host, 'db' | 'now'>): Promise<
   const add = async (path: string): Promise<Found> => {
     paths.push(path);
     const kept = before.homeRecords?.[path];
-    // The record didn't fit last time: don't read it again until it changes.
+    // The record was too large last time, so don't read it again until it changes.
     if (isSame(path) && !kept) return [];
     const found = kept && isSame(path) ? kept : await find(db, path);
     const { length } = asText(found);

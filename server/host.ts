@@ -73,7 +73,7 @@ export interface GatewayPayment {
   raw: Record<string, unknown>;
   /** The payment's ID at the gateway, if it was looked up by another reference. */
   id?: string;
-  /** The store's own note of the started payment: its path, its customer, and the fee agreed on. */
+  /** The store's own record of the started payment: its path, its customer, and the fee agreed on. */
   begun?: { path: string; userId: string; fee?: ExtraCharge | null };
 }
 
@@ -98,8 +98,8 @@ export interface Gateway {
     name?: string;
   }): Promise<{ id: string; page?: string; token?: string }>;
   /**
-   * Asks the gateway for a payment. If the customer has only authorised it, the money is collected now, unless it is in another
-   * currency than the store's.
+   * Looks up a payment at the gateway. If the customer has only authorised it, this also collects the money, unless the payment
+   * is in another currency than the store's.
    */
   payment(reference: string, currency: string): Promise<GatewayPayment>;
 }

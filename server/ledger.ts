@@ -7,7 +7,10 @@ import { type ConfirmedPayment, paymentUsePath } from './gateways/confirmed-paym
 import type { Host } from './host.ts';
 import { type WalletChange, prepareWalletChanges } from './wallet.ts';
 
-/** The money that the store holds for one of these. A refund is subtracted in the transaction that makes it. */
+/**
+ * The money that the store holds for one order, booking, subscription or parcel. Each refund is subtracted in the same
+ * transaction.
+ */
 export interface Ledger {
   wallet?: number;
   cashback?: number;
@@ -15,24 +18,26 @@ export interface Ledger {
   online?: number;
   /** Cash and transfers that have arrived, as noted by the staff or an agent. */
   received?: number;
-  /** The uid of the person who noted them. */
+  /** The uid of the person who noted the amount in `received`. */
   receivedBy?: string;
-  /** The part of `received` that only an agent has noted. Until the staff confirm it, nothing of `received` is refunded. */
+  /**
+   * The part of `received` that only an agent has noted. Until the staff confirm this part, nothing of `received` is refunded.
+   */
   withAgent?: number;
   /** How often money has moved. The keys of wallet movements contain this number, so that each time has its own. */
   round?: number;
 }
 
 /**
- * Returns the path of the ledger of a booking, a subscription or a parcel. It differs from the path of any order's ledger,
- * because clients choose all these IDs.
+ * Returns the path of the ledger of a booking, a subscription or a parcel. The path contains the collection, because clients
+ * choose the IDs: a booking could otherwise share the ledger of an order.
  */
 export function ledgerPath(target: string): string {
   const [collection, id] = target.split('/');
   return `ledger/${id}/${collection}/payment`;
 }
 
-/** The sequence of refunds: customers who paid with money get that back before cashback. */
+/** The sequence in which money is refunded. Customers get back what they paid themselves before any cashback. */
 const KINDS = ['online', 'received', 'wallet', 'cashback'] as const;
 
 export const totalHeld = (ledger: Ledger): number =>
@@ -180,7 +185,7 @@ export const REFUND_NOTE = 'Payment returned to wallet';
 const inWallet = ({ mode, ref }: ConfirmedPayment) =>
   ({ key: `returned-${mode}-${ref}`, purse: 'balance', message: REFUND_NOTE }) as const;
 
-/** Puts a gateway's payment into the customer's wallet; safe to retry. Returns whether the money is there. */
+/** Puts a gateway's payment into the customer's wallet; safe to retry. Returns whether the wallet has got the money. */
 export function creditWallet(
   host: Host,
   uid: string,

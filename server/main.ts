@@ -132,7 +132,8 @@ async function start(port: number, folder?: string): Promise<LocalHost> {
 }
 
 function stopOnSignal(stop: () => Promise<void>): void {
-  // On Ctrl+C, the server gets the signal twice: from the terminal and from npm. Only a later one means that the user can't wait.
+  // On Ctrl+C, the server gets the signal twice: from the terminal and from npm. Only a signal after more than a second means
+  // that the user wants to quit at once.
   let stoppedAt = 0;
   const onSignal = () => {
     if (stoppedAt && Date.now() - stoppedAt > 1000) process.exit(1);
@@ -186,7 +187,7 @@ const readerOf = (host: LocalHost) => (path: string) => {
   return document && decode(document.fields);
 };
 const rulesOf = (host: LocalHost) => {
-  // The rules know this machine only as "localhost".
+  // The rules contain "localhost" for this machine, so replace it by all host names that the machine may have.
   const rules = source('firestore.rules').replaceAll('localhost', ownHostNames(host.publicAddress));
   return new AccessRules(rules, readerOf(host));
 };

@@ -35,7 +35,8 @@ export async function openStore(
   await publishStoreClock(host);
   await updateHomeRecord(host);
   const { phoneNo: phone } = await readFields<{ phoneNo: string }>(host.db, OWNER);
-  // Newly deployed functions may miss events in the first minutes, and so the owner's first sign-in. Make up for that here.
+  // In their first minutes, newly deployed functions may miss events, such as the owner's sign-up. So if the store has no
+  // administrator yet, give the owner that role now.
   const admins = await host.db.count('users', { where: [['role', '==', 'admin']] });
   if (phone && admins === 0) {
     await giveRole(host, { phone, role: 'admin', pages: [] }).catch((error: unknown) => {

@@ -11,8 +11,8 @@ sharp.unblock({
 });
 
 /**
- * Longest download URL of a picture, in characters. Records store three for each picture; those of the app's own uploads have
- * about 200.
+ * Longest download URL of a picture, in characters. It is limited because records store three URLs for each picture. Those of the
+ * app's own uploads have about 200 characters.
  */
 const LONGEST_ADDRESS = 1000;
 /** The largest picture, in pixels. Clients send pictures of 2 million pixels. */

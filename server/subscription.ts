@@ -61,8 +61,8 @@ export function subscriptionTermsOf({ subData = {} }: Pick<Line, 'subData'>): Su
 }
 
 /**
- * Returns the terms of an order line, or undefined if they are invalid or the store doesn't sell them. The staff (`isServed`) may
- * sell any valid terms.
+ * Returns the terms of an order line, or undefined if they are invalid or the store doesn't offer them. If the staff create the
+ * order (`isServed`), any valid terms are accepted.
  */
 export async function parseSubscriptionTerms(
   host: Host,
@@ -80,9 +80,9 @@ export async function parseSubscriptionTerms(
   if (!isWhole) return undefined;
   const isSold =
     isServed || isSubscriptionOffered(await readSubscriptionSettings(host), product, terms);
-  // Deliveries after the longest subscription would never come. Count them as local times, because converting each to a `Date`
-  // would take seconds for an order with many subscriptions.
   if (!isSold) return undefined;
+  // Refuse terms with deliveries after the longest subscription, because those would never come. Count the days in local time:
+  // converting each to a `Date` would take seconds for an order with many subscriptions.
   const noons = noonsOf(terms, host.now(), host.zone, await readDeliveryWeekdays(host));
   return noons.length === totalDeliveries ? terms : undefined;
 }
@@ -143,7 +143,7 @@ const forOne = ({ options = {}, totalPrice = 0 }: Partial<AddOns>, deliveries: n
 });
 
 interface Bought extends Pick<Subscription, 'user' | 'address' | 'billingAddress' | 'payment'> {
-  /** The price of all deliveries, after the order's discounts. */
+  /** The price of all deliveries together, after the order's discounts. */
   price: number;
   /** How many deliveries the store can supply, if fewer than the order line says. */
   deliveries?: number;

@@ -8,7 +8,7 @@ export type Requester = { uid: string; token: Record<string, unknown>; owner?: b
 
 export interface Verdict {
   allowed: boolean;
-  /** The lines of the rules that decided, or another reason; for the log. */
+  /** The lines of the access rules that decided, or another reason. Used for the log. */
   place: string;
 }
 
@@ -78,7 +78,7 @@ class Rules {
     };
   }
 
-  /** Returns the line of the first rule that allows the request. Adds the lines of rules that don't allow it to `refused`. */
+  /** Returns the line of the first rule that allows the request. Adds the lines of the rules that refused it to `refused`. */
   private allowing(
     block: Block,
     kind: Kind,

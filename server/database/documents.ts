@@ -32,7 +32,7 @@ import { type Write, applyWrite, checkPrecondition } from './writes.ts';
 
 export interface StoredDocument {
   path: string;
-  /** In the form in which clients send them. `decode` in values.ts converts them to plain values. */
+  /** The fields in the form in which clients send them. `decode` in values.ts converts them to plain values. */
   fields: Values;
   /** Timestamp in microseconds, like `updated`. */
   created: number;
@@ -53,7 +53,7 @@ export interface CommitResult {
 
 type CommitListener = (changes: DocumentChange[], by?: string) => void;
 
-/** How many documents are read at a time. Reading this many takes a few milliseconds. */
+/** How many documents are read in one batch. Reading this many takes a few milliseconds. */
 export const BATCH_SIZE = 200;
 
 const LARGEST_DOCUMENT = 1024 * 1024;

@@ -31,7 +31,7 @@ export interface QueryChange {
 
 export class LiveQueries {
   private readonly documents: Documents;
-  /** By the last part of the collection's path, then by the query as JSON. */
+  /** All live queries, by the last part of the collection's path, then by the query as JSON. */
   private readonly queries = new Map<string, Map<string, LiveQuery>>();
   private readonly singles = new Map<string, Set<(document?: StoredDocument) => void>>();
 
@@ -51,8 +51,8 @@ export class LiveQueries {
   }
 
   /**
-   * Tells `listener` how the result changes from now on. `answer` returns the result itself in batches. Changes to batches that
-   * were already read are reported in between.
+   * Calls `listener` with each later change of the result. `answer` returns the current result in batches; while it is read,
+   * changes to the earlier batches are already reported.
    */
   watchQuery(
     query: Query,
@@ -105,9 +105,12 @@ class LiveQuery {
   readonly listeners = new Set<(difference: QueryChange) => void>();
   private readonly documents: Documents;
   private readonly query: Query;
-  /** The documents that a query with a limit shows now. Not used without a limit: each document can then be checked by itself. */
+  /**
+   * For a query with a limit: the documents that it finds now. Without a limit, this list isn't needed, because each document can
+   * be checked by itself.
+   */
   private page: Place[] = [];
-  /** Whether more documents may follow after the page. */
+  /** Whether the collection may have more matching documents after the page. */
   private goesOn = true;
 
   constructor(documents: Documents, query: Query) {

@@ -138,7 +138,7 @@ export function keyFor(field: string, value: Value): string {
 
 export interface Bound {
   key: string;
-  /** Whether the key itself is excluded. */
+  /** Whether the range excludes the key itself. */
   isOpen?: boolean;
 }
 

@@ -13,7 +13,7 @@ import {
   readMember,
 } from './rules-values.ts';
 
-/** What an expression can use while it runs. */
+/** The variables and functions that an expression can use. */
 export interface Scope {
   /** `request`, `resource`, and the placeholders in the path, such as `uid`. */
   names: Record<string, unknown>;
@@ -40,7 +40,9 @@ const GROUPS: Record<string, string[]> = {
   write: ['create', 'update', 'delete'],
 };
 
-/** From the lowest precedence to the highest. `||` and `&&` are parsed separately, since one side may decide alone. */
+/**
+ * From the lowest precedence to the highest. `||` and `&&` are parsed separately, because the result may depend on one side only.
+ */
 const OPERATORS: [RegExp, Record<string, (a: unknown, b: unknown) => unknown>][] = [
   [/==|!=/y, { '==': isSame, '!=': (a, b) => !isSame(a, b) }],
   [/in\b/y, { in: isIn }],

@@ -1,11 +1,11 @@
-// What access rules can do with values. Invalid operations throw, and a rule that throws allows nothing.
+// The operators and methods of the access rules. Invalid operations throw, and a rule that throws allows nothing.
 import { formatFieldPath, parseFieldPath } from './field-path.ts';
 import { keyOf } from './keys.ts';
 import { encodeValue } from './values.ts';
 
 export class RuleError extends Error {}
 
-/** A condition of a query: all documents that the query finds fulfil it. */
+/** A condition of a query. All documents that the query finds meet it. */
 export interface QueryConstraints {
   field: string;
   op: string;
@@ -13,8 +13,8 @@ export interface QueryConstraints {
 }
 
 /**
- * Stands for the data of any document that a query could find. Only what the query's conditions fix is known; using anything else
- * throws. So a rule allows a query only if it would allow every document found.
+ * Stands for the data of any document that a query could find. Only fields that the query's conditions determine can be used; all
+ * others throw. So the rules allow a query only if they would allow reading every document that it could find.
  */
 export class UnreadData {
   private readonly fixed: QueryConstraints[];

@@ -29,7 +29,7 @@ export class Reference {
 
 export const NULL: Value = { nullValue: 'NULL_VALUE' };
 
-/** What clients put before a document's path. The name of the project only matters in the hosted database. */
+/** The part of a reference before the document's path. The project's name in it only matters in the hosted database. */
 const DATABASE = 'projects/corner-shop/databases/(default)/documents/';
 export const parseReference = (name: string) =>
   name.replace(/^projects\/[^/]+\/databases\/[^/]+\/documents\/?/, '');

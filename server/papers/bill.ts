@@ -21,7 +21,9 @@ export interface Bill {
 }
 
 const MARGIN = 40;
-/** Greatest height of the signature. It is beside the totals, so both need a page with that much room. */
+/**
+ * Greatest height of the signature, which is beside the totals. If the page has less room than this, both go to the next page.
+ */
 const SIGNATURE = 60;
 /** Smallest width of the column with the product names. */
 const NAMES = 90;

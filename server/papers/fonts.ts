@@ -56,7 +56,8 @@ const fonts: [letters: RegExp, files: Files][] = [
   ]),
   [/[\p{Script=Hiragana}\p{Script=Katakana}]/u, eastAsian('jp', 'JP')],
   [/\p{Script=Hangul}/u, eastAsian('kr', 'KR')],
-  // After Japanese and Korean: if a text contains those scripts too, their fonts draw its Chinese characters.
+  // Must come after Japanese and Korean, so that Chinese characters in a Japanese or Korean text are drawn with the font of that
+  // language.
   [/\p{Script=Han}/u, eastAsian('sc', 'Hans')],
 ];
 

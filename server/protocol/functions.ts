@@ -82,7 +82,7 @@ export function functionsHandler(
       };
     }
     if (error instanceof CallError && error.status !== 'internal') return error;
-    // Clients don't need to know what is broken.
+    // Clients get no details of an internal error. The log has them.
     host.log(error, name);
     return { status: 'internal', message: 'INTERNAL' };
   }

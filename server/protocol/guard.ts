@@ -11,8 +11,8 @@ export type Access = Pick<AccessRules, 'get' | 'list' | 'write'>;
 
 /**
  * Largest record below `users` and `forms`, such as an item in a cart, in characters. Access rules can't limit the size of
- * records. The hosted database can cope with that, but here, reading hundreds of the largest ones would block everybody for
- * seconds.
+ * records. The hosted database copes with large records, but in the local server, reading hundreds of them would block everybody
+ * for seconds.
  */
 const LARGEST_OWN = 250_000;
 

@@ -21,7 +21,7 @@ interface Target {
   targetId: number;
   query?: { parent: string; structuredQuery?: SentQuery };
   documents?: { documents: string[] };
-  /** Set if the client still has an earlier result: the time of that result. */
+  /** Set if the client still has an earlier result. Contains the time of that result. */
   resumeToken?: string;
 }
 

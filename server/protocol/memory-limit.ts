@@ -2,26 +2,29 @@
 // queries, and messages that arrive too early. Otherwise one client could fill the memory, and stop the store for everybody.
 
 export interface Kept {
-  /** Returns whom it is kept for: an account, or the address of a guest. */
+  /** Returns the person for whom the memory is used: a user's id, or a guest's address. */
   person(): string;
-  /** Returns how much memory it takes, in bytes or characters. */
+  /** Returns the size of the used memory, in bytes or characters. */
   size(): number;
-  /** Frees the memory. The client can ask again. */
+  /** Frees the memory by ending the request or the channel. The client can send its request again. */
   close(): void;
 }
 
-/** Limit for everything together, in bytes or characters. The process takes up to five times as much. */
+/** Most memory that all clients together may use, in bytes or characters. The process itself takes up to five times as much. */
 const MOST_KEPT = 100_000_000;
 
 /** Everything that counts towards the limit, by the request, response or channel that it belongs to. */
 export const kept = new Map<object, Kept>();
 
-/** Closes what takes up too much memory. Called every 50 ms. */
+/** Ends requests and channels if they use too much memory. Called every 50 ms. */
 export function freeMemory(): void {
   for (const one of toClose(kept.values())) one.close();
 }
 
-/** Returns what is kept for the person who takes up most, if the limit is reached. Small things stay: they may be on their way. */
+/**
+ * If the limit is reached, returns the largest entries of the person who uses most memory. Small entries stay, because they may
+ * be about to finish.
+ */
 export function toClose<T extends Pick<Kept, 'person' | 'size'>>(all: Iterable<T>): T[] {
   const total = (list: T[]) => list.reduce((sum, one) => sum + one.size(), 0);
   const some = [...all].filter((one) => one.size() > 0);

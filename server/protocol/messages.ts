@@ -133,7 +133,10 @@ export interface SentWrite {
   currentDocument?: { exists?: boolean; updateTime?: string };
 }
 
-/** Most documents in one request. Others have to wait while the access rules are checked for all. No cart has more lines. */
+/**
+ * Most documents in one request, because other requests have to wait while the access rules are checked for all of them. No cart
+ * has more lines.
+ */
 const MOST_AT_ONCE = 500;
 
 export function expectFewWrites<T>(sent: T[]): T[] {

@@ -32,7 +32,7 @@ export const ownerHandler =
 /** Returns the hash of the owner's key. The cloud stores only this, so people who see its settings can't use the key. */
 export const hashOf = (key: string) => createHash('sha256').update(key).digest('hex');
 
-/** What the scripts store to reach a server as its owner. */
+/** The address and the key with which scripts reach a server as its owner. */
 export interface Owner {
   /** The URL of a command is this address, a slash and the command's name. */
   address: string;

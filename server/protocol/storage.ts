@@ -125,8 +125,8 @@ export function storageHandler(
       if (Number(request.headers['x-goog-upload-offset'] ?? 0) !== upload.size) {
         throw new RequestError(400, 'This piece does not follow the last one.');
       }
-      // The upload is unknown while a piece is being written. So it ends if the same piece arrives twice at once, or can't be
-      // stored.
+      // Remove the upload from the list while the piece is being written. If the same piece arrives again meanwhile, it is
+      // refused; if writing fails, the upload ends.
       uploads.delete(id);
       await files.append(id, piece);
       upload.size += piece.length;

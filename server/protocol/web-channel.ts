@@ -11,7 +11,7 @@ import { kept } from './memory-limit.ts';
 export interface Conversation {
   receive(message: object): void;
   closed?(): void;
-  /** Returns how much memory the client's queries take, in characters. */
+  /** Returns how much memory the client's queries take, in bytes. */
   size?(): number;
 }
 
@@ -92,8 +92,8 @@ export class Channel {
   }
 
   private async handleWaiting(): Promise<void> {
-    // Responses need an open request. Its first bytes must not wait for a long piece of work either: the client measures how long
-    // they take, and would otherwise assume that the network holds data back.
+    // Wait until the client has received the first bytes of a response. It measures how long they take: after a long piece of
+    // work, it would assume that the network holds data back.
     if (!this.isProven || this.isHandling) return;
     this.isHandling = true;
     let text;
@@ -134,7 +134,10 @@ export class Channel {
     return lengthOf(this.unconfirmed);
   }
 
-  /** Returns how much memory the channel takes, in characters: for responses, queries and messages that arrived too early. */
+  /**
+   * Returns how much memory the channel takes, in bytes or characters: for responses, queries and messages that arrived too
+   * early.
+   */
   size(): number {
     const early = [...this.waiting.values()].reduce(
       (size, text) => size + MESSAGE + text.length,
@@ -251,7 +254,7 @@ export class Channels {
     }
 
     const channel = this.channels.get(id);
-    // This also happens after a restart. The client then opens a new channel, and continues where it was.
+    // The channel is also unknown after a restart of the server. The client then opens a new channel, and continues where it was.
     if (!channel) return void reply('Unknown SID', 400);
     if (parameters.get('TYPE') === 'terminate') {
       this.drop(channel);

@@ -153,7 +153,7 @@ const listOptions: Reaction = {
 const isGone = (product: Product, stock?: string) =>
   isStockEmpty(stock) || isSoldOut(product, stock);
 
-/** Whether the product, or one of its variants, is available again. */
+/** Whether the product, or one of its variants, was sold out before this write and is available now. */
 function isBack({ before, after }: Change): boolean {
   if (!before || !after) return false;
   const [old, now] = [before.data, after.data] as unknown as [Product, Product];

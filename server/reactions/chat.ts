@@ -37,7 +37,7 @@ const reads = (isActive?: boolean, unread = 0): boolean => isActive === true && 
 /** Notifies the recipient of a new message, unless they are reading the chat now. */
 const announce: Reaction = {
   on: 'chats/{uid}/messages/{id}',
-  // Otherwise, other messages would wait for hours behind one to all customers.
+  // If messages were handled one at a time, they would wait for hours behind a message to all customers.
   isParallel: true,
   async run(host, { before, after, params: { uid = '' } }) {
     if (before || !after) return;

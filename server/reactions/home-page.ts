@@ -21,21 +21,24 @@ const noted = (on: string): Reaction => ({
 });
 
 /**
- * Notes a change for the whole collection. It may have thousands of records that seldom change, and the list of changes has to
- * stay short.
+ * Notes changes of any record under the collection's name, not for each record: there may be thousands that seldom change, and
+ * the list in `settings/changes` has to stay short.
  */
 const notedTogether = (collection: string): Reaction => ({
   on: `${collection}/{id}`,
   run: (host, change) => noteChange(host, collection, change),
 });
 
-/** Notes a change for a widget's whole list. */
+/**
+ * Notes a change of a widget's products or slides under the name of the whole list, because phones load the list again as a
+ * whole.
+ */
 const listed = (list: 'products' | 'slides'): Reaction => ({
   on: `widgets/{id}/${list}/{entry}`,
   run: (host, change) => noteChange(host, `widgets/${change.params['id']}/${list}`, change),
 });
 
-/** Updates the copy of a product in a widget or in the best sellers. */
+/** Updates the copy of a product in a widget or in the best sellers. Deletes the copy if the product was deleted. */
 const renewCopy = (host: Host, path: string, product = ''): Promise<void> =>
   host.db.transaction(async (documents) => {
     const [copy, now] = await Promise.all([

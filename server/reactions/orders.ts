@@ -28,7 +28,10 @@ const onOrder = (
     id: string,
     order: Order,
     before: Order | undefined,
-    /** `written` is the order as this write left it. Use it for what must not be missed if the order has changed again since. */
+    /**
+     * `written` is the order as this write left it, while `order` may already contain later changes. Use `written` to notice a
+     * status that the order had only for a moment.
+     */
     write: { written?: Order },
   ) => Promise<void>,
 ): Reaction => ({
@@ -65,7 +68,8 @@ const status = onOrder(async (host, id, order, before, { written }) => {
   if (reached && reached !== before?.status && isStatus(reached)) await noteTime(host, id, reached);
   if (isOpenToAgents(before) && !isOpenToAgents(order)) await withdrawOffers(host, id);
   if (isOpenToAgents(order) && !isOpenToAgents(before)) {
-    // An order of subscriptions alone needs an agent only if its customer pays in cash, which they have just chosen.
+    // An order that contains only subscriptions needs an agent only if it is paid in cash. Its customer has just chosen cash, so
+    // register the order again: that assigns the customer's usual agent.
     if (before && !needsDelivery(before)) await registerOrder(host, id, true);
     const numbered = await host.db.get<Order>(`orders/${id}`);
     if (numbered) await offerToNearbyAgents(host, id, numbered.data);
@@ -94,13 +98,13 @@ const bought = onOrder(async (host, id, order, before) => {
 const isBillable = (order?: Order) => order?.orderId && isBinding(order);
 
 const drawn = onOrder(async (host, id, order, before, { written }) => {
-  // Check the order as this write left it: it may have been returned since.
+  // Check `written`, because the order may have been returned since.
   if (isBillable(written) && !isBillable(before)) {
     const { generateInvoice } = await readFields<PaymentSettings>(host.db, 'payment/info');
     if (generateInvoice) await makeInvoice(host, id);
   }
   if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
-  // If a phone didn't get the response, it writes `resale` again, without the bill.
+  // `makeResaleBill` does nothing if the bill exists. If it has failed before, the next change of the order makes up for that.
   if (order.resale) await makeResaleBill(host, id);
   // Compare `unavailable` too: a missing gift changes the invoice, but not the total.
   const amounts = ({ totalAmountToPaid, unavailable = {} }: Order) =>
@@ -136,7 +140,7 @@ const earned = onOrder(async (host, id, order, before) => {
 const limits: Reaction = {
   on: 'features/delivery/manageSlots/{day}',
   async run(host, { before, after, by }) {
-    // Only people change the limits. Writes by the server itself just count orders.
+    // Count the orders again only if a person has changed the limits. The server's own writes just count another order.
     if (after && by)
       await countEarlierOrders(
         host,

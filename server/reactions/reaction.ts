@@ -18,20 +18,20 @@ export interface Change {
 }
 
 /**
- * What the server does after a document was written. A reaction writes too, so it must change nothing if there is nothing left to
- * do.
+ * Something that the server does after a document was written. A reaction's own writes trigger reactions too, so it must write
+ * nothing if nothing is left to do.
  */
 export interface Reaction {
   /** The path of the documents, such as `orders/{id}`. */
   on: string;
   /**
-   * Whether it takes long, because it draws documents or goes through all users. Other reactions don't wait for it, so the
-   * document may have changed since.
+   * Whether the reaction takes long, because it draws documents or goes through all users. Other reactions don't wait for it, so
+   * the document may have changed before it runs.
    */
   isLong?: boolean;
   /**
-   * Whether the cloud may run this reaction for many documents at once. It must then use transactions to change what these share,
-   * such as a counter. Writes of the same document are still handled one at a time.
+   * Whether the cloud may run this reaction for many documents at once. The reaction must then use transactions to change shared
+   * data, such as a counter. Writes of the same document are still handled one at a time.
    */
   isParallel?: boolean;
   run(host: Host, change: Change): Promise<void>;

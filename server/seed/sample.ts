@@ -6,10 +6,10 @@ export type Records = Record<string, Fields>;
 
 export const REGIONS = ['centre', 'south'];
 
-/** For a section of a page: shows it in the app and on the web, in all regions. */
+/** Fields that show a page's section in the app and on the web, in all regions. */
 export const EVERYWHERE = { location: 'all', regionId: REGIONS };
 
-/** A placeholder for the download URL of a file in `art`. `seed` stores the file and puts in the URL. */
+/** A placeholder for the download URL of a file in `art`. `seed` stores the file, and replaces the placeholder by the URL. */
 export class Drawing {
   readonly path: string;
   /** The file's name. Without an extension, it is an SVG. */
@@ -26,7 +26,7 @@ export function picture(path: string, art: string) {
   return { url: address, mob: address, thumb: address };
 }
 
-/** Returns the same for records that call the full-size picture `org`. */
+/** Like `picture`, but for records that call the full-size picture `org`. */
 export function widePicture(path: string, art: string) {
   const address = new Drawing(path, art);
   return { org: address, mob: address };

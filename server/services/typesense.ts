@@ -33,7 +33,7 @@ export function typesense(
   const name = `${project}-products`;
   const documents = `/collections/${name}/documents`;
 
-  /** `known` is an error status that is accepted, because it means that there is nothing to do. */
+  /** Sends a request to Typesense. Accepts the error status `known`, which means that there is nothing to do. */
   async function ask(method: string, path: string, body?: string, known?: number): Promise<string> {
     const reply = await fetch(`${origin}${path}`, {
       method,

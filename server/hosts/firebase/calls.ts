@@ -38,7 +38,10 @@ const originOf = ({ headers }: IncomingMessage): string =>
     .at(-1)!
     .trim();
 
-/** Whether the store's own app sent the request. A GET request can't prove that, so only its user's sign-in counts. */
+/**
+ * Whether the store's own app sent the request. GET requests can't prove that, so they are always accepted. Their user's token is
+ * checked all the same.
+ */
 async function isOwnApp({ headers, method }: IncomingMessage): Promise<boolean> {
   if (!appCheck.value() || method === 'GET') return true;
   try {

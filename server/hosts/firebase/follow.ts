@@ -14,7 +14,7 @@ import { docFrom } from './db.ts';
 const HOUR = 3_600_000;
 
 /**
- * Throws a failure, so that the cloud repeats the event, but only for an hour: an event that always fails would otherwise block
+ * Throws the failure, so that the cloud repeats the event, but only for an hour: an event that always fails would otherwise block
  * the others all day. Each event is tried at least once, even if it had to wait for more than an hour, for instance behind a
  * message to every customer.
  */

@@ -23,7 +23,7 @@ type Queue = (typeof QUEUES)[number];
 const queueOf = (reaction: Reaction | FileReaction): Queue =>
   'onFile' in reaction ? 'files' : reaction.isLong ? 'long' : 'quick';
 
-/** What is stored together with an event. */
+/** The fields that are stored together with an event. */
 interface Kept {
   tries?: number;
   queue: Queue;
@@ -90,7 +90,7 @@ export class Background {
     const rows = this.sqlite.prepare(`SELECT ${kept} FROM news ORDER BY id`).all();
     for (const { id, queue, person } of rows as { id: number; queue: Queue; person?: string }[]) {
       this.follow(id, queue, person ?? '', async () => {
-        // This event may be what stops the server, so the number of tries is limited.
+        // This event may be the reason why the server stopped, so limit how often it is tried.
         const { tries = 0 } = this.read(id)!;
         if (tries >= mostTries) return;
         this.sqlite

@@ -153,13 +153,13 @@ class Attempt implements Transaction {
   }
 
   isUpToDate(): boolean {
-    // Usually, nobody has written anything since the transaction began.
+    // Skip the comparison if nobody has written anything since the transaction began, which is the usual case.
     if (this.documents.time === this.begun) return true;
     return this.reads.every(({ again, seen }) => stateOf(again()) === seen);
   }
 
   private read(again: () => (StoredDocument | undefined)[]): (StoredDocument | undefined)[] {
-    // The hosted database doesn't allow it either.
+    // The hosted database doesn't allow reads after writes either.
     if (this.writes.length) throw new Error('A transaction reads before it writes.');
     const found = again();
     this.reads.push({ again, seen: stateOf(found) });
@@ -221,7 +221,7 @@ class Parts {
     return { fields: this.fields, mask: this.mask, transforms: this.transforms };
   }
 
-  /** Sets a value. Fields that a map doesn't name are kept. */
+  /** Sets a value. If it is a map, only the fields that it contains are changed. */
   merge(path: FieldPath, value: unknown): void {
     const isWhole = !isPlainObject(value) || (path.length > 0 && !Object.keys(value).length);
     if (isWhole) return this.put(path, value);

@@ -32,7 +32,7 @@ export function localGateways(db: Db, publicAddress: string, sandbox: Sandbox): 
   });
 }
 
-/** Returns the id of a card's charge. Each card source can be charged only once. */
+/** Returns the ID of the charge that belongs to a card source. Each source can be charged only once. */
 const chargeOf = (card: string) => card.replace(/^src/, 'ch');
 
 /** Plays the payment gateways. Nothing is charged, and the responses have the same form as those of the gateways. */
@@ -107,7 +107,7 @@ export class Sandbox {
         return { ...(await this.answer(name, id)), id };
       },
       createOrder: async ({ amount, currency, name: chosen }) => {
-        // The server has already named the payment. The gateway's page creates it under this name.
+        // The server has already chosen the payment's ID. The gateway's page creates the payment under this ID.
         if (chosen) return { id: chosen };
         const id = await this.open(name, { amount, currency });
         return { id, page: `${this.address}/sandbox/${name}?reference=${id}` };

@@ -19,7 +19,7 @@ import { LocalPush } from './push.ts';
 import { LocalSearch } from './search.ts';
 import { Tokens } from './tokens.ts';
 
-/** Returns the address of a service. The services use the ports after the app's own. */
+/** Returns the URL of one of the local services. They use the four ports after the app's own. */
 export function servicePortAddress(publicAddress: string, port: 1 | 2 | 3 | 4): string {
   const address = new URL(publicAddress);
   address.port = String(Number(address.port) + port);
