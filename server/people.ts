@@ -70,7 +70,7 @@ export async function forEveryCustomer(
   const progress = users.length < atOnce ? { isDone: true } : { reached: users.at(-1)!.id };
   await host.db.transaction(async (documents) => {
     const now = await documents.get<Progress>(path);
-    // The same event may arrive twice.
+    // Save the progress only once, because the same event may arrive twice.
     if (now && now.data.reached === reached) documents.update(path, progress);
   });
 }

@@ -188,8 +188,8 @@ export class Documents {
   }
 
   /**
-   * Registers a function that runs in the transaction of each commit. What it writes to the same database is stored together with
-   * the documents, or not at all.
+   * Registers a function that runs in the transaction of each commit. Its own writes to the same database are stored together
+   * with the documents, or not at all.
    */
   storeWith(companion: CommitListener): void {
     this.companions.push(companion);

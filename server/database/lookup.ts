@@ -230,8 +230,8 @@ export class Lookup {
   }
 
   /**
-   * Returns the name of the index for a query, which is created if necessary: first the `fixed` fields, then those of the sort
-   * order.
+   * Returns the name of the index for a query, and creates the index if there is none. It contains the `fixed` fields, then those
+   * of the sort order.
    */
   private index(collection: string, fixed: Set<string>, order: SortField[]): string {
     // SQLite can read an index backwards, so a sort order and its reverse share one index.

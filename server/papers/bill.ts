@@ -109,7 +109,7 @@ function drawPerson(
 interface Table {
   columns: readonly { width: number | '*'; right?: boolean }[];
   rows: string[][];
-  /** Repeated at the top of each page. */
+  /** The titles of the columns. They are repeated at the top of each page. */
   heading?: string[];
   isLastBold?: boolean;
   /** The colour of the lines between the rows. */

@@ -138,7 +138,8 @@ export function splitIntoRuns(text: string, isBold: boolean): Run[] {
   const runs: (Run & { file: string })[] = [];
   for (const { segment } of splitIntoCharacters.segment(text)) {
     const isLetter = own.some(([known]) => known.test(segment));
-    // Some punctuation is used by many scripts but is only in their own fonts, such as "。" or "।".
+    // For punctuation, try the fonts of all scripts: "。" and "।", for example, are used by many scripts, but aren't in all their
+    // fonts.
     const order = isLetter ? [...files(own), latin] : [latin, ...files(own), ...files(fonts)];
     const found = order.find((one) => has(one, segment));
     const file = found ?? latin;

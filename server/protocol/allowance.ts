@@ -12,7 +12,10 @@ const RECORDS_IN_A_DAY = 256 * MB;
 
 export class Allowance {
   private readonly most: number;
-  /** By user id, or by address for guests: one guest can't use up the limit of the others. */
+  /**
+   * How much each person has stored today, by user id, or by address for guests. So one guest can't use up the limit of all
+   * others.
+   */
   private readonly used = new Map<string, number>();
 
   constructor(most = RECORDS_IN_A_DAY) {

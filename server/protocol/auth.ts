@@ -13,7 +13,7 @@ import { RequestError, addressOf, allowOrigin, isFromThisMachine, readText, send
 /** A refused request. Its message is an error code that the SDK knows. */
 class Refused extends Error {}
 
-/** What clients send; each call has some of these fields. */
+/** The fields that clients can send. Each call has some of them. */
 interface Call {
   phoneNumber?: string;
   sessionInfo?: string;

@@ -55,7 +55,7 @@ export function functionsHandler(
     } catch (error) {
       throw new CallError('unauthenticated', (error as Error).message);
     }
-    // The machine's owner has no account in the store.
+    // Treat the machine's owner as a guest, because they have no account in the store.
     if (!who || who.owner) return null;
     return { uid: who.uid, phoneNo: who.token['phone_number'] as string | undefined };
   }

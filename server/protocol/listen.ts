@@ -173,7 +173,8 @@ export class ListenConversation implements Conversation {
       await this.channel.waitForClient();
       if (!this.isFollowed(followed)) return;
     }
-    // If documents have left the result since then, the client notices the wrong number, and requests the complete result.
+    // Send the number of documents. If some have left the result since then, the client notices the difference, and requests the
+    // complete result.
     if (since !== undefined) {
       this.send({ filter: { targetId, count: this.documents.count(query) } });
     }
@@ -215,9 +216,9 @@ export class ListenConversation implements Conversation {
   }
 
   /**
-   * Collects messages, and sends them together when the current work is done. Clients show nothing before they are told that all
-   * their results are complete as of the same time. That is the case if no result is still being sent, because each commit is
-   * reported to all queries before anything else happens.
+   * Collects messages, and sends them together when the current work is done. If the results of all queries are complete, it also
+   * sends their common time, because clients show nothing before that. All results are as of the same time, because each commit
+   * is reported to all queries at once.
    */
   private send(message: object): void {
     this.outbox.push(message);

@@ -203,7 +203,7 @@ export class Channel {
     this.length += text.length;
     this.answer.write(text);
     if (!this.isPolled && this.length < LONGEST_ANSWER) return;
-    // The client opens a new request at once, and says which message it received last.
+    // End the response. The client opens a new request at once, and says which message it received last.
     this.answer.end();
     this.answer = undefined;
   }

@@ -3,8 +3,9 @@ import { gatewayNames, isGateway } from '../gateways/all.ts';
 import type { Reaction } from './reaction.ts';
 
 /**
- * Notes for each gateway which keys it still lacks, because phones can't read the secret ones. Phones offer only gateways with
- * all keys. A key for one gateway can change this for all, because it ends the sandbox.
+ * Writes into each gateway's public record which keys are still missing, because phones can't read the secret keys. Phones offer
+ * only gateways with all keys. Checks all gateways after each change, because the first real key ends the sandbox for all of
+ * them.
  */
 const noteMissing = (on: string): Reaction => ({
   on,

@@ -13,7 +13,10 @@ export interface Change {
   after?: Doc<Fields>;
   /** The time of the write. */
   at: Date;
-  /** The uid of the person who wrote, or undefined for the server itself. */
+  /**
+   * The uid of the user who wrote the document. Undefined for the server itself. For guests, it is "guest" in the cloud, but
+   * undefined on the local server.
+   */
   by?: string;
 }
 

@@ -60,7 +60,7 @@ const newUser: Reaction = {
     const account = await host.accounts.find(after.id);
     if (!account) return;
     if (!(await isFirstWelcome(host, account))) {
-      // Somebody who had an account before can't have been invited.
+      // Remove the inviter, because somebody who had an account before can't have been invited.
       if (user.referrer) await host.db.update(after.path, { referrer: {} });
       return;
     }

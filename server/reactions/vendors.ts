@@ -16,7 +16,7 @@ export interface Vendor extends Partial<VendorRecord> {
 /** Returns the fields that a vendor's products copy from the vendor. */
 export const vendorFieldsOfProduct = ({ name, displayName, active, activeByVendor }: Vendor) => ({
   vendorName: displayName || name || '',
-  // Vendors whom the staff have switched off can't open the app, so they can't prepare orders.
+  // Also true if the staff have switched off the vendor, who then can't open the app to prepare orders.
   inactiveByVendor: active === false || activeByVendor === false,
 });
 

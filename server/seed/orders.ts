@@ -230,7 +230,7 @@ export function orders(calendar: Calendar): Records {
       createdAt: order.createdAt,
       status: order.status,
       autoConfirmOrder: false,
-      // Don't take these products out of stock: the sample stock was counted after these orders.
+      // `inventoryManaged` says that the stock was already reduced. The sample stock was counted after these orders.
       metaData: { source: 'app', device: 'android', inventoryManaged: true },
       discount: 0,
       address: { ...order.address, createdAt: order.createdAt },

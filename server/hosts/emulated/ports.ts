@@ -70,7 +70,7 @@ class Writers {
    * this port.
    */
   async find(moment: number | string): Promise<string | undefined> {
-    // The function may run before the response with the time of the write has passed here.
+    // Wait a little: the function may run before this port has seen the response with the time of the write.
     for (let tries = 0; tries < 5 && !this.writers.has(moment); tries++) await setTimeout(20);
     return this.writers.get(moment);
   }

@@ -91,7 +91,7 @@ export class FirebaseFiles implements Files {
     }
   }
 
-  /** Returns the URL of a file in the same form as the SDK. */
+  /** Returns the URL of a file in the form that the SDK uses. */
   private addressOf(path: string, token: string): string {
     const address = `/v0/b/${this.bucket.name}/o/${encodeURIComponent(path)}`;
     return `${this.origin}${address}?alt=media&token=${token}`;

@@ -80,8 +80,8 @@ export class LocalFiles implements Files {
   }
 
   /**
-   * Stores a file, given as its bytes or as the name of a complete upload. What `along` writes to the database is stored in the
-   * same transaction: if the server stops now, it still knows what to do with the file.
+   * Stores a file, given as its bytes or as the name of a complete upload. Calls `along` in the same transaction. It stores the
+   * event for the reactions, so that no file is stored without its event, even if the server stops now.
    */
   async store(
     path: string,
@@ -148,7 +148,7 @@ export class LocalFiles implements Files {
     for (const path of await this.list('')) await this.delete(path);
   }
 
-  /** Returns the URL of a file in the same form as the SDK. */
+  /** Returns the URL of a file in the form that the SDK uses. */
   private addressOf({ path, token }: StoredFile): string {
     const address = `/v0/b/${BUCKET}/o/${encodeURIComponent(path)}`;
     return `${this.origin}${address}?alt=media&token=${token}`;

@@ -199,7 +199,7 @@ export class LocalSearch implements Search {
     const { terms, second } = entryOf(record);
     if (old) {
       const before = entryOf(old);
-      // Only other fields have changed, for instance the stock after a sale.
+      // Keep the index entry if only other fields have changed, for instance the stock after a sale.
       if (before.terms === terms && before.second === second) {
         this.sqlite
           .prepare('UPDATE search_records SET record = ? WHERE place = ?')
