@@ -26,7 +26,7 @@ it('gives the next turn to the person who has had the least time, and alternates
   expect(done.join(' ')).toBe('a1 m1 m2 m3 b1 m4 a2 b2 a3');
 });
 
-it('runs work without letting others in between', async () => {
+it('lets no other work run during `withoutYielding`', async () => {
   await Promise.all([
     runFor('dev', () => withoutYielding(parts('d1 d2 d3', 100))),
     runFor('rahul', parts('r1', 40)),

@@ -42,7 +42,7 @@ beforeEach(async () => {
 const text = async () => (await shop.read<{ text: string }>(homePath))!.text;
 const home = async () => JSON.parse(await text());
 
-it('contains the home page as phones cache it, without anything hidden', async () => {
+it('copies the home page as phones cache it, without hidden sections and products', async () => {
   const { homeRecords, homeChanges, ...settings } = await home();
   expect(Object.keys(homeRecords)).toEqual([
     'pages/homepage',
@@ -75,7 +75,7 @@ it.each<[what: string, path: string, fields: Fields, shown: string]>([
   ['a category', 'categories/drinks', { name: 'Juices' }, 'Juices'],
   ["the store's name", 'settings/store', { storeName: 'Pantry' }, 'Pantry'],
   ['the currency', 'settings/environment', { currencyCode: 'EUR' }, 'EUR'],
-])('is updated after a change of %s', async (_, path, fields, shown) => {
+])('updates the copy of the home page after a change of %s', async (_, path, fields, shown) => {
   // Changes are told apart by their time in milliseconds.
   await new Promise((resolve) => setTimeout(resolve, 2));
   await shop.db.set(path, fields, { merge: true });
@@ -83,7 +83,7 @@ it.each<[what: string, path: string, fields: Fields, shown: string]>([
   expect(await text()).toContain(shown);
 });
 
-it("leaves out only what is too large, and doesn't read that again after other changes", async () => {
+it("leaves out only records that are too large, and doesn't read them again after other changes", async () => {
   await shop.db.set('products/lamp', { description: 'Bright. '.repeat(30_000) }, { merge: true });
   await shop.settled();
   const asked = vi.spyOn(shop.db, 'query');
@@ -101,7 +101,7 @@ it("leaves out only what is too large, and doesn't read that again after other c
   expect(asked.mock.calls.filter(([path]) => path === 'widgets/shelf/products')).toEqual([]);
 });
 
-it('is updated once after a whole list was sorted, and not for changes of other pages', async () => {
+it('updates the copy once after a whole list was sorted, and not after changes of other pages', async () => {
   await new Promise((resolve) => setTimeout(resolve, 2));
   const [made, noted] = [vi.spyOn(shop.db, 'transaction'), vi.spyOn(shop.db, 'set')];
   await shop.db.transaction(async (documents) => {

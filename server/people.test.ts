@@ -4,7 +4,7 @@ import type { Doc } from './db.ts';
 import { forEveryCustomer } from './people.ts';
 import { openTestStore } from './test-store.ts';
 
-it('runs once for every customer, in batches, although events arrive twice', async () => {
+it('runs a function once for every customer, in batches, even if events arrive twice', async () => {
   const shop = await openTestStore();
   const work = () => shop.db.get('work/w');
   const told: string[] = [];

@@ -72,7 +72,7 @@ it("keeps the store's time zone on another machine, until the owner changes it",
   expect(host.zone).toBe('Europe/Berlin');
 });
 
-it("lists a collection by name, and refuses paths that don't exist", async () => {
+it("lists the names in a collection, and refuses paths that don't exist", async () => {
   const host = new TestHost();
   await host.db.set('products/p1', { prodName: 'Tea' });
   await host.db.set('users/u1', { name: 'Asha', phoneNo: '+919000000009' });

@@ -86,7 +86,7 @@ it('supports filters, sorting, paging and limits', async () => {
   expect(await db.count('c', { where: [['even', '==', true]] })).toBe(3);
 });
 
-it('repeats conflicting transactions until all have counted', async () => {
+it('repeats conflicting transactions until each has increased the counter', async () => {
   const db = store();
   await db.set('c/a', { n: 0 });
   const one = () =>

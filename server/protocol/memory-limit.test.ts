@@ -5,7 +5,7 @@ import { readBytes } from './http.ts';
 import { Ports } from './ports.ts';
 import { toClose } from './memory-limit.ts';
 
-it('closes what is kept for the person who takes up most, except small things', () => {
+it('closes the largest requests of the person who uses most memory, and keeps small ones', () => {
   const keep = (person: string, size: number) => ({ person: () => person, size: () => size });
   const anitas = Array.from({ length: 50 }, () => keep('anita', 2_000_000));
   const all = [...anitas, keep('anita', 9), keep('meera', 5_000_000)];

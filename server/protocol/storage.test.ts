@@ -31,7 +31,7 @@ beforeEach(async () => {
   files = `${await openPort(port)}/v0/b/corner-shop.local/o`;
 });
 
-it('limits how much one person can upload in a day, but not the uploads of others', async () => {
+it('limits how much each person can upload in a day', async () => {
   const port = storageHandler(
     host.files,
     new FileRules(RULES, () => undefined),

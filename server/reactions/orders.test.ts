@@ -132,7 +132,7 @@ it('takes the products of a quotation out of stock when it is confirmed', async 
   });
 });
 
-it('keeps the bill of a resale that is sent twice', async () => {
+it('keeps the bill of a resale that is written twice', async () => {
   const person = { name: 'Zoya', gstNo: '' };
   const priceDetails = { subtotal: 100, gst: 0, resaleAt: 100 };
   const invoice = { status: '', url: '' };
@@ -274,7 +274,7 @@ async function orderPlans(): Promise<void> {
   await shop.order('o1', { products }, { totalAmountToPaid: 140 });
 }
 
-it('starts what was paid for by a transfer once the staff have confirmed the money', async () => {
+it('starts subscriptions and memberships paid by transfer when the staff have confirmed the money', async () => {
   await orderPlans();
   await set({ payment: { completed: true, mode: 'upiManual' } });
   expect(await shop.read('orders/o1')).toMatchObject({ status: 'Confirmed' });
@@ -286,7 +286,7 @@ it('starts what was paid for by a transfer once the staff have confirmed the mon
   expect(await shop.read('users/meera')).toMatchObject({ membership: { isMember: true } });
 });
 
-it('asks for cash if an order is delivered unpaid, and starts its subscription once that is received', async () => {
+it('asks for cash if an order is delivered unpaid, and starts its subscription when the cash is received', async () => {
   await orderPlans();
   await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
   expect(await shop.read('orders/o1')).toMatchObject({

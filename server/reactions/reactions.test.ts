@@ -275,7 +275,7 @@ it("switches a product's colours off and on with the product, and deletes them w
   expect(await shop.db.query('products/tea/options')).toEqual([]);
 });
 
-it('finds a product in the regions of its categories, also after a sale', async () => {
+it('lets customers find a product in the regions of its categories, also after a sale', async () => {
   await shop.db.set('categories/drinks', { regionId: ['north'] });
   await shop.db.set('categories/gifts', { regionId: ['south'] });
   const found = async (changes: Fields) => {
@@ -296,7 +296,7 @@ it('finds a product in the regions of its categories, also after a sale', async 
   expect(await found({ categories: ['juices'] })).toMatchObject({ categoryRegions: ['north'] });
 });
 
-it('renames a filter in the products too', async () => {
+it('renames a filter in all products', async () => {
   const filter = 'features/filters/list/f';
   await shop.db.set(filter, { name: 'Orign', values: ['Hills', 'Coast'] });
   const filters = { Orign: ['Hills'], 'Made of': ['Leaves'] };

@@ -47,20 +47,20 @@ function brokenReferences(value: unknown, where: string): string[] {
   });
 }
 
-test('contains every record that another one refers to', () => {
+test('creates every sample record that another one refers to', () => {
   expect(
     Object.entries(records).flatMap(([path, fields]) => brokenReferences(fields, path)),
   ).toEqual([]);
 });
 
-test('has only product fields that vendors may write', () => {
+test('gives sample products only fields that vendors may write', () => {
   for (const [path, fields] of Object.entries(records).filter(([path]) => isGoods(path)))
     expect(limitFields(fields), path).toEqual(fields);
 });
 
 const isGoods = (path: string) => /^products\/[^/]+(\/options\/[^/]+)?$/.test(path);
 
-test('contains the target of every link', () => {
+test('creates the target of every link in the sample store', () => {
   const collections = { product: 'products', category: 'categories', brand: 'brands' };
   const links = JSON.stringify(records).matchAll(
     /"type":"(product|category|brand)","id":"([^"]*)"/g,
@@ -72,7 +72,7 @@ test('contains the target of every link', () => {
   expect(targets.filter((path) => !paths.includes(path))).toEqual([]);
 });
 
-test('has a file for every picture, and never writes two of them to the same path', () => {
+test('has a file for every sample picture, and stores no two pictures under the same path', () => {
   const drawings = drawingsIn(Object.values(records));
   const missing = drawings.filter(
     ({ art }) =>
@@ -84,12 +84,12 @@ test('has a file for every picture, and never writes two of them to the same pat
   expect(torn).toEqual([]);
 });
 
-test("uses the store's time zone, not the machine's", () => {
+test("uses the sample store's time zone, not the machine's", () => {
   // In the store's time zone, it is already half past one on 6 March.
   expect(paths).toContain('features/delivery/manageSlots/Sat Mar 07 2026');
 });
 
-test('gets order numbers, wallets and the search index from the reactions', async () => {
+test('lets the reactions create order numbers, wallets and the search index of the sample store', async () => {
   const host = new TestHost();
   await seed(host);
   await host.settled();

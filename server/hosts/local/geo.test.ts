@@ -11,7 +11,7 @@ test.each([
   expect((await firstOf(address))?.formatted_address).toMatch(place);
 });
 
-test('locates two addresses of a district differently, but always the same address alike', async () => {
+test('finds different locations for two addresses in a district, but always the same one for the same address', async () => {
   const [rose, lake, again] = await Promise.all(
     ['8 Rose Street 110001', '9 Lake View 110001', '8 Rose Street 110001'].map(firstOf),
   );
@@ -21,7 +21,7 @@ test('locates two addresses of a district differently, but always the same addre
   expect(await geo.distance(location, lake!.geometry.location)).toBeLessThan(2);
 });
 
-test('names the nearest place to a position, but none for the open sea', async () => {
+test('names the place that is nearest to a location, but none for the open sea', async () => {
   const { results } = await geo.name({ lat: 18.95, lng: 72.83 });
   expect(results[0]?.address_components.map((part) => part.long_name)).toEqual([
     'Mumbai',
