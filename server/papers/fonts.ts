@@ -138,8 +138,7 @@ export function splitIntoRuns(text: string, isBold: boolean): Run[] {
   const runs: (Run & { file: string })[] = [];
   for (const { segment } of splitIntoCharacters.segment(text)) {
     const isLetter = own.some(([known]) => known.test(segment));
-    // For punctuation, try the fonts of all scripts: "。" and "।", for example, are used by many scripts, but aren't in all their
-    // fonts.
+    // For punctuation, try all fonts: many scripts use "。" or "।", for example, but not all of their fonts contain them.
     const order = isLetter ? [...files(own), latin] : [latin, ...files(own), ...files(fonts)];
     const found = order.find((one) => has(one, segment));
     const file = found ?? latin;

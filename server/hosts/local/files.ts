@@ -80,8 +80,8 @@ export class LocalFiles implements Files {
   }
 
   /**
-   * Stores a file, given as its bytes or as the name of a complete upload. Calls `along` in the same transaction. It stores the
-   * event for the reactions, so that no file is stored without its event, even if the server stops now.
+   * Stores a file, given as its bytes or as the name of a complete upload. `along` runs in the same transaction: it stores the event
+   * for the reactions, so that no file is stored without its event.
    */
   async store(
     path: string,
