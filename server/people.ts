@@ -61,7 +61,7 @@ export async function forEveryCustomer(
   const isNext = !before || before.data['reached'] !== written?.data['reached'];
   if (!after || isDone || !isNext) return;
   const users = await host.db.query<User>('users', { behind: reached, limit: atOnce });
-  // New customers have no role yet.
+  // Include users without a role, because new customers have none yet.
   await forEachLoggingErrors(
     users.filter(({ data: { role = 'user' } }) => role === 'user'),
     host,

@@ -103,7 +103,7 @@ export async function deletePersonalData(host: Host, uid: string, role?: 'gone')
     }));
   }
   for (const { path, data } of await db.query(PARCELS, { where: [['user.id', '==', uid]] })) {
-    // A parcel that is still on its way needs its addresses.
+    // Keep the addresses of a parcel that is still on its way.
     const isOver = data['status'] === 'delivered' || data['status'] === 'cancelled';
     if (isOver) await keepOnly(db, path, PARCEL, () => ({ drop: {} }));
   }

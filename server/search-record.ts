@@ -73,7 +73,7 @@ export function searchRecord({ id, path, data }: Doc, regions?: PlaceRegions): S
   ];
   return {
     ...data,
-    // The engines sort by numbers only.
+    // A number instead of a date, because the engines sort by numbers only.
     sortedAt: data['sortedAt'] instanceof Date ? data['sortedAt'].getTime() : 0,
     objectID: id,
     id,

@@ -221,7 +221,7 @@ export class Documents {
       ON CONFLICT DO UPDATE SET data = excluded.data, keys = excluded.keys,
         created = excluded.created, updated = excluded.updated
     `);
-    // Prepared before the transaction begins, because this throws if a document is invalid.
+    // Prepare the rows before the transaction begins, because this throws if a document is invalid.
     const rows = changes.map(({ path, after }) => {
       const data = after && JSON.stringify(after.fields);
       if (data && Buffer.byteLength(data) > LARGEST_DOCUMENT && sizeOf(after) > LARGEST_DOCUMENT) {
@@ -249,7 +249,7 @@ export class Documents {
 
   private tell(changes: DocumentChange[], by?: string): void {
     this.news.push([changes, by]);
-    // A listener may commit too. That commit waits in `news`, so that all listeners are told of commits in the same order.
+    // If a listener commits too, its commit waits in `news`, so that all listeners are told of commits in the same order.
     if (this.news.length > 1) return;
     for (const news of this.news) {
       for (const listener of this.commitListeners) {

@@ -61,7 +61,8 @@ class StoreFile extends DatabaseSync {
       writeFileSync(this.note, state);
       this.noted = state;
     } catch {
-      // The commit is stored even if the note can't be, for instance on a full disk. The file is then checked at the next start.
+      // Ignore the error, because the commit is stored even if the note can't be, for instance on a full disk. The file is then
+      // checked at the next start.
     }
   }
 }

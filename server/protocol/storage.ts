@@ -170,8 +170,8 @@ export function storageHandler(
         'Content-Disposition': `${use}; filename*=UTF-8''${name}`,
         // A file that is replaced gets a new URL, so this one can be cached for ever.
         'Cache-Control': 'private, max-age=31536000, immutable',
-        // Browsers cache a picture without the permission that scripts need to read it. This makes them fetch it again for a
-        // script.
+        // Browsers cache a picture without the CORS permission that scripts need. With this header, they fetch the picture again
+        // for a script.
         Vary: 'Origin',
         // Clients can upload anything, so no script in a file may run when somebody opens it.
         'X-Content-Type-Options': 'nosniff',

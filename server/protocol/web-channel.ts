@@ -175,7 +175,7 @@ export class Channel {
   keepAlive(): boolean {
     const quiet = Date.now() - this.lastUse;
     if (this.answer && quiet >= QUIET) this.signal('noop');
-    // A slow client may still be receiving what was sent.
+    // Wait longer for a slow client, because it may still be receiving what was sent.
     return this.answer !== undefined || quiet < ABANDONED + this.outstanding() / SLOWEST;
   }
 
@@ -243,7 +243,7 @@ export class Channels {
       kept.set(channel, {
         person: () => channel.person,
         size: () => channel.size(),
-        // The client opens a new channel, and continues where it was.
+        // This loses no data, because the client opens a new channel, and continues where it was.
         close: () => this.drop(channel),
       });
       reply(chunk(JSON.stringify([[0, ['c', channel.id, '', 8, 12, KEEP_ALIVE]]])));

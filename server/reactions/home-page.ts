@@ -10,7 +10,7 @@ import type { Change, Reaction } from './reaction.ts';
 
 async function noteChange({ db }: Host, record: string, { at }: Change): Promise<void> {
   const noted = await readFields<Record<string, Date>>(db, changesPath);
-  // When a whole list is sorted, one note is enough for all its records.
+  // Skip writes from before the last note: when a whole list is sorted, one note is enough for all its records.
   if (noted[record] && noted[record] > at) return;
   await db.set(changesPath, { [record]: serverTime() }, { merge: true });
 }

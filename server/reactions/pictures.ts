@@ -81,7 +81,7 @@ const oneMore = (
         .reduce<unknown>((value, name) => (value as Fields)?.[name], data) as Fields[] | undefined;
       const entry = Object.fromEntries(names.map((name) => [name, picture[name]]));
       const pictures = added(list, entry).slice(0, MOST_PICTURES);
-      // The event of a file may arrive twice.
+      // Apply `more` only once, because the event of a file may arrive twice.
       const isNew = pictures.length > (list?.length ?? 0);
       return { [field]: pictures, ...(isNew && more) };
     }),

@@ -29,7 +29,7 @@ export async function settleUnreportedPayments(host: Host): Promise<void> {
 async function settle(host: Host, { path, data }: Doc<StartedPayment>): Promise<void> {
   const { mode, ref, userId, createdAt, purpose = {} } = data;
   const age = host.now().getTime() - createdAt.getTime();
-  // The phone may still report the payment.
+  // Wait for an hour, because the phone may still report the payment.
   if (age < HOUR) return;
   const details = { [gatewayDefinitions[mode].reference]: ref };
   const proof = await findConfirmedPayment(host, userId, mode, details, [ref]);

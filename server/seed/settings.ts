@@ -191,7 +191,7 @@ function payment(): Records {
     'payment/stripe': { active: true, publishableKey: 'sandbox_stripe' },
     'payment/paypal': { active: true, client_id: 'sandbox_paypal' },
     'payment/cashfree': { active: true, appId: 'sandbox_cashfree' },
-    // The sandbox accepts these public keys. They can pay only with play money.
+    // Everybody can read these secret keys in the source code, but they only work in the sandbox, with play money.
     'paymentSecrets/razorpay': { keySecret: 'sandbox_key' },
     'paymentSecrets/paytm': { key: 'sandbox_paytm_16' },
     'paymentSecrets/stripe': { keySecret: 'sandbox_key' },

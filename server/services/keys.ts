@@ -6,7 +6,7 @@ export interface ServiceKeys {
   /** The key for Google Maps. */
   maps: string;
   algolia: { appId: string; adminKey: string; searchKey: string };
-  /** Such as `https://host:port`; the port is optional. */
+  /** The `address` has the form `https://host:port`; the port is optional. */
   typesense: { address: string; adminKey: string; searchKey: string };
 }
 

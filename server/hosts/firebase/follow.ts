@@ -43,8 +43,8 @@ function nameOf({ on, isLong }: Reaction): string {
 
 function writeTrigger(host: () => Host, group: Reaction[], writer: FindWriter) {
   const [{ on: document, isLong }] = group as [Reaction];
-  // The writes of one document are always handled one at a time. So are those of all documents of a kind, unless all its
-  // reactions are parallel.
+  // Handle the writes of one document one at a time. If one of the reactions isn't parallel, do the same with the writes of all
+  // documents.
   const inTurn = createQueues();
   const isParallel = group.every((reaction) => reaction.isParallel);
   // How many events the machine gets at once. Creating PDFs takes memory.

@@ -40,7 +40,7 @@ export class LocalFiles implements Files {
     this.folder = folder;
     this.arriving = join(folder, 'arriving');
     this.origin = origin;
-    // Clients can't continue uploads that were incomplete when the server stopped.
+    // Delete incomplete uploads, because clients can't continue them after a restart of the server.
     rmSync(this.arriving, { recursive: true, force: true });
     mkdirSync(this.arriving, { recursive: true });
     sqlite.exec(`

@@ -35,7 +35,7 @@ export async function existingStoreWarning(db: Db, folder: string): Promise<stri
 /** Returns what the server prints at its start: how to sign in, and the store's time zone. */
 export async function signInHint({ db, zone }: Pick<Host, 'db' | 'zone'>): Promise<string> {
   if (!(await ownStoreName(db))) return SAMPLE;
-  // Rented machines usually have UTC as their time zone, wherever their users live.
+  // Say how to change a time zone such as UTC. Rented machines usually have that one, wherever their users live.
   const another = zone.includes('/')
     ? ''
     : `. To change it: npm run settings -- settings/environment timeZone=Europe/Berlin`;
