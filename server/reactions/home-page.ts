@@ -21,8 +21,8 @@ const noted = (on: string): Reaction => ({
 });
 
 /**
- * Notes changes of any record under the collection's name, not for each record: there may be thousands that seldom change, and
- * the list in `settings/changes` has to stay short.
+ * Notes a change of any record under the name of its collection. Categories, for instance, can be thousands of records that
+ * seldom change, and the list in `settings/changes` has to stay short.
  */
 const notedTogether = (collection: string): Reaction => ({
   on: `${collection}/{id}`,

@@ -64,7 +64,7 @@ export function bucketHandler(files: LocalFiles, uploaded: (file: NewFile) => vo
       send(response, 200, settings);
       return true;
     }
-    // Pages of other origins can't read files before the bucket's CORS settings allow it.
+    // Like a real bucket, don't let pages of other origins read files before the CORS settings allow it.
     if (!settings.cors && searchParams.get('alt') === 'media') delete request.headers.origin;
     const found = /^(?:\/upload\/storage\/v1)?\/b\/[^/]+\/o(?:\/(.+))?$/.exec(pathname);
     if (!found) return false;

@@ -62,8 +62,8 @@ export class FirebaseFiles implements Files {
   }
 
   /**
-   * Allows web pages to read files: the app has another origin than the bucket, and a new bucket allows no other. Returns false
-   * if the server isn't permitted to change that.
+   * Lets web pages of all origins read files, because the app has another origin than the bucket. Returns false if the server
+   * isn't permitted to change the bucket's settings.
    */
   async letPagesRead(): Promise<boolean> {
     const everywhere = { origin: ['*'], method: ['GET'], responseHeader: ['Content-Type'] };

@@ -17,9 +17,9 @@ export async function ownStoreName(db: Db): Promise<string | undefined> {
 }
 
 /**
- * Returns a warning for somebody who wants to create a store in a folder that already holds one. Throws the warning if that is
- * the sample store, which nobody wants to open then. It suggests renaming the folder: nothing is lost, and all commands find the
- * new store in the usual folder.
+ * Returns a warning for somebody who wants to create a store in a folder that already holds one. If that is the sample store,
+ * throws the warning instead, so that the server doesn't open it. The warning suggests renaming the folder: nothing is lost, and
+ * all commands find the new store in the usual folder.
  */
 export async function existingStoreWarning(db: Db, folder: string): Promise<string> {
   const name = await ownStoreName(db);
