@@ -195,7 +195,7 @@ async function live(): Promise<Figure[]> {
     const page = await browser.newPage();
     await page.goto(`http://127.0.0.1:${store.port + 9}`);
     await page.addScriptTag({ content: await bundled('pace.ts') });
-    const times = await page.evaluate(`program.measure(${store.port}, 300)`);
+    const times = await page.evaluate(`program.measureSpeed(${store.port}, 300)`);
     const { live: updates, call: calls } = times as Record<'live' | 'call', number[]>;
     return [compared('a live update against an empty function', updates, calls, 3)];
   } finally {

@@ -23,7 +23,7 @@ async function prove(run: (call: string, address: string) => Promise<Results>): 
   }).listen(store.port + 9, '127.0.0.1');
   try {
     const address = `http://127.0.0.1:${store.port + 9}`;
-    const results = await run(`program.prove(${store.port}, '${address}')`, address);
+    const results = await run(`program.checkStore(${store.port}, '${address}')`, address);
     const failures = Object.entries(results).filter(([, failure]) => failure);
     expect(failures, store.said).toEqual([]);
     expect(Object.keys(results).length).toBeGreaterThan(10);

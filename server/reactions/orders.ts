@@ -103,8 +103,9 @@ const drawn = onOrder(async (host, id, order, before, { written }) => {
     const { generateInvoice } = await readFields<PaymentSettings>(host.db, 'payment/info');
     if (generateInvoice) await makeInvoice(host, id);
   }
-  if (order.status === 'Returned' && before?.status !== 'Returned') await makeCreditNote(host, id);
-  // `makeResaleBill` does nothing if the bill exists. If it has failed before, the next change of the order makes up for that.
+  // These two do nothing if the document exists. Otherwise each change of the order tries again: the invoice, which a credit note
+  // needs, may be made after the return, and the last attempt may have failed.
+  if (order.status === 'Returned') await makeCreditNote(host, id);
   if (order.resale) await makeResaleBill(host, id);
   // Compare `unavailable` too: a missing gift changes the invoice, but not the total.
   const amounts = ({ totalAmountToPaid, unavailable = {} }: Order) =>
