@@ -1,5 +1,5 @@
-// The days and time slots in which the store delivers. Each screen where somebody chooses one uses these rules, and so does the
-// server before it accepts an order. Times come from `toLocalTime`, in the store's time zone.
+// The days and time slots in which the store delivers. Screens use these rules to offer delivery times, and the server to check
+// the chosen one before it accepts an order. Times come from `toLocalTime`, in the store's time zone.
 import {
   dayInMs,
   isSameSpan,
@@ -56,7 +56,10 @@ interface Wishes {
   estimatedDeliveryTime?: string;
 }
 
-/** Whether this order still needs a delivery time: it will be delivered, and neither at once nor at an estimated time. */
+/**
+ * Whether the customer has to choose a delivery time for this order. Not needed if the order is delivered at once or at an
+ * estimated time, or if nothing has to be delivered with it.
+ */
 export const mustChooseDeliveryTime = (rules: DeliveryTimes, order: Wishes): boolean =>
   isTimeRequired(rules) &&
   !isStorePickup(order) &&
@@ -69,7 +72,7 @@ const hasRoom = ({ active = true, orderLimit = Infinity, orderCreated = 0 }: Tim
 
 /**
  * Returns the time slots in which an order can still be delivered on a day. The array is empty if it is too late for all of them.
- * Returns undefined if the store doesn't deliver on that day, or all time slots are full.
+ * Returns undefined if that day can't be chosen at all, or all its time slots are full.
  */
 export function availableTimeSlots(
   rules: DeliveryTimes,

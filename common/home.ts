@@ -33,7 +33,10 @@ export interface WidgetPage {
   sections?: PageSection[];
 }
 
-/** Whether a record is shown in a region: only if it names that region. An empty `regionId` shows everything. */
+/**
+ * Whether a record is shown in a region: its own `regionId` has to list that region. If the region is empty, all records are
+ * shown.
+ */
 export const isForRegion = (record: { regionId?: string[] }, regionId: string): boolean =>
   !regionId || (record.regionId?.includes(regionId) ?? false);
 
@@ -90,7 +93,7 @@ type Time = Date | { toMillis(): number };
  * list of changes may have gaps.
  */
 export function lastChangeOf(changes: Record<string, Time>, path: string, now: Date): string {
-  // Some collections have one entry for all their records.
+  // Some collections have a single entry for all their records, under the collection's name.
   const time = changes[path] ?? changes[path.split('/')[0]!] ?? new Date(0);
   const week = Math.floor(now.getTime() / 6048e5);
   return `${'toMillis' in time ? time.toMillis() : time.getTime()} ${week}`;

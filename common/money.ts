@@ -127,7 +127,7 @@ export function orderCharges(
   settings: {
     taxed: boolean;
     extraCharge?: ExtraCharge;
-    /** Added to the extra charge, if the store charges for packaging. */
+    /** The charge for packaging, which is added to the extra charge. Missing if the store charges none. */
     packaging?: { label?: string; price?: number };
     delivery: DeliveryRules;
     destination?: Destination;
@@ -208,7 +208,10 @@ export function isDeliveryOptionAvailable(
   );
 }
 
-/** Whether the store delivers to a pincode at all. Ignores the `active` switch and the amounts of its entry. */
+/**
+ * Whether the store delivers to a pincode at all. An entry for the pincode is enough, whatever its `active` switch and its
+ * amounts say.
+ */
 export const servesPincode = (rules: DeliveryRules, pincode: string): boolean =>
   rules.isAllowAllPincodes ||
   (rules.deliveryPincodes ?? []).some((entry) => entry.pincode === pincode);

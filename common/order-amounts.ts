@@ -28,10 +28,10 @@ export interface AgreedTerms<Line extends LineRecord = LineRecord> {
   staffDiscount: number;
 }
 
-/** For orders that cost nothing besides their products. */
+/** The other charges of an order that costs nothing besides its products. */
 export const noOtherCharges = { carriage: 0, isPickup: false, extraCharge: 0, staffDiscount: 0 };
 
-/** What has changed since the terms were agreed. */
+/** The changes to an order since its terms were agreed. */
 export interface LaterChanges {
   missing: Units;
   /**

@@ -94,7 +94,7 @@ export type OrderState = Pick<
   };
 };
 
-/** What else decides whether a step can be taken. */
+/** Facts outside the order that also decide whether a step can be taken. */
 export interface OrderStepContext {
   /** Milliseconds since the order was placed, or since the staff named its price. */
   age?: number;
@@ -104,7 +104,7 @@ export interface OrderStepContext {
   takesCash?: boolean;
 }
 
-/** From which statuses each role can take a step, and what else may prevent it. */
+/** The statuses from which each role can take a step. `unless` returns what else prevents the step. */
 interface StepRule extends Partial<Record<OrderRole, readonly OrderStatus[]>> {
   unless?: (
     order: OrderState,
@@ -164,7 +164,10 @@ const rules = {
   Returned: { staff: ['Dispatched', 'Delivered'] },
 
   // ---- delivery
-  /** The agent sets out, and the app guides them to the customer. The staff may have dispatched the order before. */
+  /**
+   * The agent sets out, and the app guides them to the customer. Also possible if the staff have already marked the order as
+   * dispatched.
+   */
   start: { agent: openStatuses, unless: isOpenOffer },
   nameAgent: { staff: openStatuses, agent: openStatuses, unless: isNotBrought },
   /** Return the order to the store, so that it has no agent. */
@@ -177,7 +180,7 @@ const rules = {
     staff: openStatuses,
     agent: openStatuses,
     unless: (order, { role }) =>
-      // The delivery of a subscription is settled with the subscription.
+      // This order is a single delivery of a subscription, and its money is settled with the subscription.
       order.orderType === 'subscription'
         ? 'never'
         : role === 'agent' && isPaidInCash(order) && 'cashNoted',

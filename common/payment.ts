@@ -1,7 +1,9 @@
 // How an order's total is paid: wallet and cashback, the fee for a payment method, and a part in cash.
 import { calculateCharge, type ExtraCharge, roundToCents } from './money.ts';
 
-/** What a gateway payment is for. The server stores it, in case the phone never reports that the payment was made. */
+/**
+ * The purpose of a gateway's payment. The server stores it, so that it can use the payment even if the phone never reports it.
+ */
 export interface PaymentPurpose {
   /** The order, and the amounts that are paid from the wallet. */
   order?: {
@@ -21,7 +23,7 @@ export interface PaymentNote {
   subscriptionId?: string;
   /** "cash", "wallet", "upiManual", "custom" or a gateway. */
   mode: string;
-  /** What the customer wants to pay from the wallet. */
+  /** The amount that the customer wants to pay from the wallet. */
   walletAmount?: number;
   cashbackAmount?: number;
   /** Whether a part will be paid in cash. */
@@ -30,7 +32,7 @@ export interface PaymentNote {
   fee?: number;
   /** The gateway's own record of the payment. */
   details?: object;
-  /** For transfers: what the customer enters as proof. */
+  /** These three fields are the customer's proof of a transfer. */
   screenshot?: string;
   optionName?: string;
   textDetails?: string;
@@ -168,7 +170,7 @@ export interface PaymentRules {
   custom?: { active?: boolean };
 }
 
-/** What is being paid for. */
+/** The fields of a purchase that decide how it can be paid. */
 export interface Payable {
   lines: { orderType?: string; isCod?: boolean }[];
   /** False if a coupon doesn't allow cash. */

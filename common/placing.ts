@@ -28,8 +28,9 @@ export interface OrderProblem {
     /** The store hasn't yet allowed this customer to see prices. */
     | 'hidden'
     | 'address'
-    /** The delivery option or store pickup isn't available any more. "time" means the time slot. */
+    /** The delivery option or store pickup isn't available any more. */
     | 'delivery'
+    /** The time slot isn't available any more. */
     | 'time'
     | 'least'
     | 'most'

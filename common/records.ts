@@ -85,9 +85,9 @@ export interface MembershipProgramme extends MemberBenefits {
 /** A picture. The server adds the smaller copies some seconds after the upload. */
 export interface Picture {
   url: string;
-  /** For cards. */
+  /** The URL of a copy that is at most 1000 pixels wide, for cards. */
   mob?: string;
-  /** For rows and narrow screens. */
+  /** The URL of a copy that is at most 400 pixels wide, for rows and narrow screens. */
   thumb?: string;
 }
 
@@ -141,7 +141,7 @@ export interface ProductRecord extends CatalogPrices {
   /** The URL of a picture, or empty. */
   barcode?: string;
   barcodeNo?: string;
-  /** The picture on the product's cards. If the picture is removed, the editor empties the fields. */
+  /** The picture on the product's cards. If the picture was removed, these fields are empty. */
   coverPic?: Partial<Picture> & { imageId?: string | null };
   color?: ProductColor;
   /** The product's other colours. Each is a record of its own, stored below this one. */
@@ -451,7 +451,7 @@ export interface BookedItem {
   /** The label of the chosen variant (`weight`), if the product has a price list. */
   variant?: string;
 
-  // only for services
+  // only in bookings, not in appointments
   totalGst?: number;
   gst?: BookingPrice['gst'];
   addOns?: { selectedOptions: AddonSet; totalPrice: number; totalGst: number };
@@ -473,9 +473,9 @@ export interface BookingRecord<Time> {
   status: BookingStatus;
   createdAt: Time;
 
-  // only for services
+  // only in bookings, not in appointments
   payment?: BookingPayment;
-  /** Includes the customer's own input. */
+  /** The product's `additionalInfo`, with the customer's answer to the store's question. */
   additionalInfo?: ProductRecord['additionalInfo'] | null;
   /** The number that people see. */
   bookingId?: string;
@@ -568,9 +568,14 @@ export interface StoreRecord {
   allowImageUpload?: { isActive?: boolean; name?: string };
 }
 
-/** How the store takes orders and payments, `payment/info`. The staff have no screen for the last group: the owner sets it. */
+/**
+ * How the store takes orders and payments, `payment/info`. The app has no screen for the fields from `codPercentage` on, so the
+ * owner sets them with `npm run settings`.
+ */
 export interface PaymentSettings {
-  /** If true, an order counts when it is paid. If false, the store confirms it first. */
+  /**
+   * If true, customers pay when they order, and the payment confirms the order. If false, the store confirms each order first.
+   */
   autoConfirmOrder?: boolean;
   gstNo?: string;
   defaultGst?: number;
@@ -633,7 +638,7 @@ export interface ReferralSettings {
 export interface CashbackRule {
   orderAmount: number;
   cashback: number;
-  /** How often one customer can get it. */
+  /** How often one customer can get this cashback. */
   perUser: number;
 }
 

@@ -57,7 +57,7 @@ interface Bought extends Pick<PricedLine, 'gst' | 'gstExclusive' | 'price'> {
   gstObj?: LineTax;
 }
 
-/** Prefers `gstObj`, the tax that the store charged for the order: it may charge none. */
+/** Prefers `gstObj`, the tax that the store really charged for the order, because some stores charge none. */
 const taxRate = ({ gst = 0, gstObj }: Bought): number => gstObj?.value ?? gst;
 
 /** Returns what the customer paid for one unit, including tax. */

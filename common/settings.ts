@@ -158,7 +158,7 @@ function valueOf(name: string, value: unknown): unknown {
     return digits ? `+${digits}` : undefined;
   }
   if (typeof value === 'number') {
-    // A plain number is in minutes: add the seconds.
+    // A plain number is in minutes, but the setting has the form "minutes:seconds".
     if (name === 'cancelTimeForUser') return `${value}:0`;
     if (TEXTS.has(name)) return String(value);
   }

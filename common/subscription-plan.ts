@@ -31,7 +31,7 @@ export interface SubscriptionTerms {
   deliverySlot: { start?: string; end?: string };
 }
 
-/** Without settings, any number of deliveries is possible. */
+/** Returns how many deliveries, weeks or months customers can choose: any number, unless the store has set limits. */
 export function deliveryCountLimits(
   settings: SubscriptionSettings | undefined,
   type: PlanType,
@@ -39,7 +39,9 @@ export function deliveryCountLimits(
   return settings?.[`${type}Deliveries`] ?? { min: 1, max: Infinity };
 }
 
-/** Whether the store offers this subscription now. The owner may have changed something since the customer chose it. */
+/**
+ * Whether the store still offers a subscription on these terms. The owner may have changed the settings since the customer chose.
+ */
 export function isSubscriptionOffered(
   settings: SubscriptionSettings | undefined,
   { subscription }: CatalogPrices,

@@ -74,7 +74,7 @@ test('a customer orders, the store confirms, and an agent delivers', async ({ ph
     .getByRole('alertdialog')
     .getByRole('button', { name: en.DELIVERY_NAVIGATION.finish })
     .click();
-  // The question names the amount that the agent has to collect.
+  // The confirmation names the amount that the agent has to collect.
   await confirm(
     agent,
     en.DELIVERY_ORDER_DETAILS.cash_received_sure_alert_msg.split(' {{')[0]!,

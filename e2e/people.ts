@@ -29,14 +29,14 @@ export const openTab = (page: Page, name: string) =>
 /** Returns a label as the screen shows it, with `value` instead of its placeholder. */
 export const filled = (label: string, value: string) => label.replace(/\{\{\w+\}\}/, value);
 
-/** Waits for a message or a question of the app, and taps a button in it. */
+/** Waits for a message or a confirmation of the app, and taps a button in it. */
 export async function confirm(page: Page, message: string, answer = en.SHARED.ok): Promise<void> {
   const alert = page.getByRole('alertdialog').filter({ hasText: message });
   await alert.getByRole('button', { name: answer, exact: true }).click();
   await expect(alert).toBeHidden();
 }
 
-/** Confirms a payment. The app asks first, and names the amount and the payment method. */
+/** Agrees to a payment in the app's confirmation, which names the amount and the payment method. */
 export const agreeToPay = (page: Page, question = 'Pay ₹') =>
   confirm(page, question, en.SHARED.yes);
 

@@ -20,7 +20,7 @@ interface List {
   name: string;
   path: string;
   rows: string;
-  /** The tab to choose first. */
+  /** The label of the tab with the list, if it isn't the screen's first tab. */
   tab?: string;
   /** The page size, if it isn't `usualPage`. */
   page?: number;
@@ -74,9 +74,9 @@ const LISTS: Record<'admin' | 'customer', List[]> = {
 export interface Opened {
   /** From opening the app until the first row is visible, in milliseconds. */
   time: number;
-  /** How many records the server has sent by then, without those of every start. */
+  /** How many records the server has sent by then, without those that every start reads. */
   records: number;
-  /** The same after scrolling down, with the number of rows that are shown then. */
+  /** How many records it has sent after scrolling down, and how many rows are shown then. */
   recordsInAll: number;
   rows: number;
 }

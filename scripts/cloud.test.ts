@@ -159,7 +159,7 @@ test('opens the store, and asks no questions the next time', async () => {
 
   await host.db.update('settings/store', { storeName: 'Hill & Dale' });
   await host.db.set('payment/razorpay', { active: true, id: 'rzp_1' });
-  // The new store hasn't heard of its owner's first sign-in.
+  // The new store doesn't know its owner's account yet.
   await host.accounts.create({ uid: 'asha', phoneNo: '+919000000009' });
   await host.db.set('users/asha', { role: 'user' });
   await host.settled();

@@ -91,7 +91,7 @@ const emulators = spawn(
   {
     env: {
       ...process.env,
-      // Otherwise, the tool downloads its own.
+      // Use the installed Firestore emulator. Otherwise, the tool downloads one.
       ...(hasFirestore() && {
         FIRESTORE_EMULATOR_BINARY_PATH: resolve(launcher(`${folder}/${functions}`)),
       }),

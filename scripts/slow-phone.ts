@@ -1,5 +1,5 @@
-// Simulates a phone with a slow processor on a slow network. It asks the browser only for the time: watching its network or
-// console would make it parse the whole program again, which no phone does.
+// Simulates a phone with a slow processor on a slow network. Asks the browser for nothing but the time: if the network or the
+// console were watched too, the browser would parse the whole program again, unlike a real phone's.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type Server, type Socket, connect, createServer } from 'node:net';
@@ -16,12 +16,12 @@ const packet = 4000;
 export class SlowLine {
   /** How many bytes the phone has loaded. */
   bytes = 0;
-  /** How many records were among them. */
+  /** How many of the database's records the phone has loaded. */
   records = 0;
   private readonly servers: Server[] = [];
   private freeAt = 0;
 
-  /** Forwards `count` consecutive ports from `port` on to those from `to` on. */
+  /** Forwards `count` consecutive ports: `port` to `to`, the next port to the one after `to`, and so on. */
   async open(port: number, to: number, count: number): Promise<void> {
     for (let n = 0; n < count; n++) {
       const server = createServer((phone) => this.carry(phone, connect(to + n, '127.0.0.1')));

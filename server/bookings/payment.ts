@@ -32,9 +32,9 @@ import type { User } from '../records.ts';
 import { walletBalancesOf } from '../wallet.ts';
 import { type BookingWithSeat, hasSeat } from './seats.ts';
 
-/** A booking, or a subscription. */
+/** The booking or the subscription that is paid for. */
 export interface PaidRecord extends Partial<BookingRecord<Date>> {
-  /** Only in subscriptions. */
+  /** The price of a subscription; missing in bookings. */
   amountPayable?: number;
   /** When the booking's seat was last reserved. */
   keptAt?: Date;

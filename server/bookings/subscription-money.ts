@@ -25,7 +25,7 @@ import type { Subscription } from '../subscription.ts';
 interface SubscriptionBook extends Ledger, Progress {
   /** The order that the subscription was bought with. The money is in that order's ledger. */
   order?: string;
-  /** The money that has moved to the ledgers of its deliveries. */
+  /** The money that has moved to the ledgers of the subscription's deliveries. */
   onDays?: number;
 }
 
@@ -50,7 +50,7 @@ export async function prepareDeliveryPayment(
   const account = own.order ? await readOrderAccount(documents, own.order) : undefined;
   const payer = account?.ledger ?? own;
   const path = own.order ? orderLedgerPath(own.order) : ledgerPath(`subscriptions/${id}`);
-  // With the discounts of the order that the subscription was bought with.
+  // This price includes the discounts of the order that the subscription was bought with.
   const plan = account?.plans.find((one) => one.path === `subscriptions/${id}`);
   const price = plan?.price ?? amountPayable;
   // Rounded so that all deliveries together cost exactly what was agreed on.
@@ -89,7 +89,8 @@ export function subscriptionRefund(host: Host, id: string): Promise<number> {
     const plans = account.plans.map((plan) =>
       plan.path === found.path ? { ...plan, isOver: true } : plan,
     );
-    // Compared with what is due anyway: some of the order's money may already be held back.
+    // Subtract what is due even without removing the subscription: some of the order's money may already be held back for a
+    // refund.
     const due = (worth: number) => {
       const { back, heldBack } = calculateRefund(account.ledger, worth);
       return back.balance + back.cashback + heldBack;
@@ -114,7 +115,7 @@ export async function refundSubscription(
     const rest = own.order ? undefined : await prepareRest(documents, id, removed, own);
     const ledger: Fields = { ...(rest?.write() ?? own), ...progressOf(removed) };
     documents.set(ledgerPath(`subscriptions/${id}`), ledger);
-    // If the order was cancelled or returned before, all its money has been settled.
+    // If the order was cancelled or returned before, all its money has been settled, so don't settle it again.
     return boughtWith && boughtWith.data.had === undefined ? own.order : undefined;
   });
   if (order) await settleOrder(host, order);

@@ -12,7 +12,7 @@ import {
 } from '../subscription.ts';
 import { prepareDeliveryPayment } from './subscription-money.ts';
 
-/** Whether a delivery is due today, or has been missed. Most subscriptions have none on most days, and are skipped. */
+/** Whether the subscription has a delivery that is due today or was missed. On most days, most subscriptions have none. */
 function isDue(host: Host, { ordersAt, orderCreated }: Subscription): boolean {
   const next = ordersAt[orderCreated];
   return next !== undefined && isoDay(next, host.zone) <= isoDay(host.now(), host.zone);

@@ -62,7 +62,8 @@ export async function getOrderPaymentDetails(host: Host, argument: unknown, call
 }
 
 /**
- * Returns whether the order already has the coupon. That is so if the customer returns to the checkout after a failed payment.
+ * Returns the id of the order, and whether the coupon's `usage` already counts it. That is the case if the customer returns to
+ * the checkout after a failed payment.
  */
 async function knownOrder({ db }: Host, { msgId, couponId }: Partial<Order>) {
   if (!isId(msgId)) return undefined;

@@ -373,7 +373,7 @@ it.each([
   await shop.order('o1', { products: [{ ...TEA, isCod: true }], couponId: 'c1' });
   const answer = await shop.call('payments-paymentWithCash', { id: 'o1' }, 'meera');
   expect(answer).toEqual({ status: 'failed' });
-  // Agents can't read the coupon's rules for each order, so the order says it.
+  // Agents can't read the coupon's rules, so the order says whether it can be paid in cash.
   const forbids = path.includes('coupons') ? false : undefined;
   expect((await shop.read<Order>('orders/o1'))!.codAvailable).toBe(forbids);
 });

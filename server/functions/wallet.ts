@@ -10,7 +10,7 @@ import { expectId, expectNumber, expectRecord, expectText, isId } from '../calls
 import { expectSelf, expectStaff, permissionDenied, type Person } from '../calls/callers.ts';
 import { isOwnCustomer } from '../../common/people.ts';
 
-/** Clients use this name for orders that are paid when they are placed. */
+/** The same function under a second name, which clients use for orders that are paid when they are placed. */
 export { completePaymentWithWallet as orderPaymentWithWallet } from './payments.ts';
 
 /** Tops up the caller's wallet with the amount that the gateway confirms, whatever the client says. */
@@ -21,7 +21,8 @@ export async function addMoneyToWalletByUser(host: Host, argument: unknown, call
   const [mode, details] = parseClaim(asked['mode'], asked['txnDetails']);
   const proof = await findConfirmedPayment(host, uid, mode, details, possibleReferences(txnId));
   if (!proof) return { status: 'failed' };
-  // Not the client's `txnId`: if two payments for one booking can't be used, both have the same one, and would count as one.
+  // Don't use the client's `txnId` as the key: if two payments for one booking can't be used, both have the same `txnId`, and
+  // only one would be credited.
   const credit = { key: `topup-${mode}-${proof.ref}`, message: 'Money added' };
   const arrived = await creditWallet(host, uid, proof, credit);
   return { status: arrived ? 'success' : 'failed' };

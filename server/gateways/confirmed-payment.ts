@@ -60,7 +60,10 @@ export async function findConfirmedPayment(
 export const possibleReferences = (id: string | undefined): string[] =>
   id === undefined || /^\d+(_|$)/.test(id) ? [] : [id];
 
-/** Gateways accept each id only once, so each attempt adds something to the name. */
+/**
+ * Whether `ref` is the id of a payment for `name`. Gateways accept each id only once, so each new attempt adds "_" and another
+ * ending.
+ */
 const isTryFor = (name: string, ref: string) => ref === name || ref.startsWith(`${name}_`);
 
 /** Returns where the server stores what a payment was used for, so that it counts only once. */

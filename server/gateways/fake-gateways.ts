@@ -82,7 +82,7 @@ export class FakeGateways {
     'sandbox.cashfree.com': (call) => this.cashfree(call),
     'secure.paytmpayments.com': (call) => this.paytm(call),
     'securestage.paytmpayments.com': (call) => this.paytm(call),
-    // Only the sandbox knows the keys of a test account.
+    // The keys belong to a test account, which only PayPal's sandbox knows.
     'api-m.paypal.com': () => stranger,
     'api-m.sandbox.paypal.com': (call) => this.paypal(call),
   };

@@ -23,7 +23,10 @@ async function settingsOf(db: Db): Promise<PaytmSettings> {
   return { ...usual, ...paytm };
 }
 
-/** Signs the parameters that the phone passes to Paytm's checkout, and starts the payment, which the token opens. */
+/**
+ * Starts a payment, and signs the parameters that the phone passes to Paytm's checkout. Also returns the token that opens the
+ * checkout.
+ */
 const getCheckSumApi: StoreFunction = async (host, argument, caller) => {
   const asked = expectRecord(argument);
   const { uid: userId } = await expectSelf(host, caller, asked['customerId']);

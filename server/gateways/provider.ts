@@ -7,9 +7,9 @@ import type { Sandbox, SandboxPayment } from '../hosts/local/gateways.ts';
 export interface GatewayDefinition<Key extends string = string> {
   /** The field that contains the payment's id in what the gateway's checkout returns. */
   reference: string;
-  /** Whether a payment's id follows from what it pays for, so that other people can guess it. */
+  /** Whether a payment's id contains the id of what it pays for, so that other people can guess it. */
   isGuessable?: true;
-  /** The server functions that phones call to pay with this gateway, as `payments-` and the name. */
+  /** The server functions that phones call to pay with this gateway. Phones put "payments-" before these names. */
   functions?: Record<string, StoreFunction>;
   /**
    * The settings that the store's owner enters, the public key first. They are stored in `payment/{name}` or, if phones may not
@@ -27,7 +27,7 @@ export interface GatewayStore {
   publicAddress: string;
 }
 
-/** A gateway only has the steps that its checkout needs. */
+/** A gateway that is called over the network. It has only those methods of `Gateway` that its checkout needs. */
 export interface RealGateway extends Partial<Gateway> {
   /** `order` is the id of the order that was paid, if the server has opened one and the payment has another id. */
   payment(...asked: Parameters<Gateway['payment']>): Promise<GatewayPayment & { order?: string }>;

@@ -255,7 +255,7 @@ function totals({ money }: Letterhead, order: Order, all: Billed[]): Bill['total
   ];
   const rows = amounts.map(([name, amount = 0]): [string, number] => [name, roundToCents(amount)]);
   const total = billedTotal(order);
-  // "Items" takes the rounding difference.
+  // The row "Items" takes the rounding difference.
   const items = roundToCents(rows.reduce((left, [, amount]) => left - amount, total));
   const shown: [string, number][] = [['Items', items], ...rows];
   return [

@@ -4,7 +4,7 @@ import type { Order } from '../records.ts';
 import type { ReservedStock } from './stock.ts';
 
 export interface Slot {
-  /** As in the ids of `features/delivery/manageSlots`: "Fri Mar 06 2026". */
+  /** The day, written like the ids of `features/delivery/manageSlots`: "Fri Mar 06 2026". */
   day: string;
   start: string;
   end: string;
@@ -49,7 +49,7 @@ export interface OrderLedger extends Ledger {
   offeredTo?: string[];
   /** The agents who have been notified of the offer. They aren't notified again if another agent gives the order back. */
   toldOf?: string[];
-  /** Of a subscription's delivery: the order whose cash or transfer has paid for it. */
+  /** Only for a subscription's delivery: the id of the order whose cash or transfer has paid for it. */
   paidWith?: string;
   /**
    * The money that has moved to the ledgers of deliveries, for subscriptions that were bought with the order. Each delivery is an

@@ -27,7 +27,7 @@ export type OrderDraft = Partial<Order> & { metaData: object; status: string; us
 export interface ParsedRequest extends PlaceOrderRequest {
   choices: OrderChoices;
   wished: OrderDraft;
-  /** Not part of `mark`: these pictures may still be uploading when the order is first sent. */
+  /** Excluded from `mark`, because these pictures may still be uploading when the order is first sent. */
   uploadedDoc: Order['uploadedDoc'];
   /** A hash of the request, to recognise retries. So it must not contain the time of the call. */
   mark: string;

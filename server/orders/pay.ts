@@ -256,7 +256,7 @@ async function prepareTransfer(
   if (isLate) {
     const { walletAmount = 0, cashbackAmount = 0 } = order.data;
     const total = outside + walletAmount + cashbackAmount;
-    // Without the fee for paying in cash: nobody collects cash for this order any more.
+    // Drop the fee for paying in cash, because nobody collects cash for this order any more.
     const parts = calculatePayment(total, { walletAmount, cashbackAmount });
     return { status, write: () => note(parts, { amount: outside }) };
   }

@@ -70,7 +70,7 @@ export function splitByChoice(
     balance: purse.balance + walletBefore,
     cashback: purse.cashback + cashbackBefore,
   };
-  // The order was worth more when the customer chose: units have gone missing since.
+  // The customer chose before units went missing, when the order was worth more. So lower the minimum order value for cashback.
   const minOrderAmnt = (rules.wallet.minOrderAmnt ?? 0) - (order.unavailablePrice ?? 0);
   const usable = usableWallet(price, held, { ...rules.wallet, minOrderAmnt });
 
@@ -98,7 +98,7 @@ export const isFeeAccepted = (
   { fee: read = 0 }: Pick<PaymentChoice, 'fee'>,
 ): boolean => isPriceAccepted(fee.charge, read);
 
-/** What the customer pays for. */
+/** The order, booking or subscription that the customer pays for. */
 export interface Purchase extends Pick<Payable, 'isPlanAlone'> {
   products: Payable['lines'];
   couponId?: string;
@@ -147,7 +147,7 @@ export async function canBePaid(host: Host, order: Order): Promise<boolean> {
   return roundToCents(total - walletAmount - cashbackAmount) <= 0;
 }
 
-/** Returns the payment methods that the store accepts for this now, apart from the wallet and the gateways. */
+/** Returns the payment methods that the store accepts for this purchase now, apart from the wallet and the gateways. */
 export async function availablePaymentMethods(
   host: Host,
   { couponId, products: lines, isPlanAlone }: Purchase,

@@ -47,8 +47,8 @@ const KEPT = [
 ] as const;
 
 /**
- * Returns what `placeOrder` would return now, without placing the order. It succeeds if the order exists: the client may have
- * missed the response.
+ * Returns what `placeOrder` would return now, without placing the order. Also succeeds if exactly this order exists already,
+ * because the client may have missed the response.
  */
 export async function checkNewOrder(
   host: Host,

@@ -26,7 +26,9 @@ export async function prepareNextNumber(
   return { number: last + 1, take: () => documents.set(path, { last: last + 1 }) };
 }
 
-/** Returns an order that has its number. Somebody may take a step before the reaction has registered the order. */
+/**
+ * Returns the order, and registers it first if it has no number yet: somebody may take a step before the reaction has done that.
+ */
 export async function ensureRegistered(host: Host, id: string): Promise<Doc<Order> | undefined> {
   const order = await host.db.get<Order>(`orders/${id}`);
   if (!order || order.data.orderId) return order;
@@ -51,7 +53,7 @@ export async function registerOrder(host: Host, id: string, isChanged = false): 
       vendorsOf(documents, order.products),
       prepareDeliveryCode(documents, id),
     ]);
-    // A quotation already has its number when it is agreed on, but no stock. It has to be registered again then.
+    // A quotation has its number before it is agreed on, but no stock. So it has to be registered again then.
     const isKnown = order.orderId && (isRequest || ledger?.data.stock);
     if (isKnown && !isChanged) return;
     const signUpField = await signUpAnswer(documents, customer?.data);

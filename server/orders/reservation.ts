@@ -14,7 +14,10 @@ export interface Reservation {
   take: () => Partial<OrderLedger>;
 }
 
-/** Checks whether an order can get what it needs. `take` then reserves that, and releases what the order had reserved before. */
+/**
+ * Checks whether an order's products are in stock. `take` then reserves them, the time slot and the coupon, and releases what the
+ * order had reserved before.
+ */
 export async function prepareReservation(
   host: Host,
   documents: Transaction,

@@ -11,7 +11,10 @@ import { refundFields } from './settlement.ts';
 import { orderLedgerPath } from './order-ledger.ts';
 import { type OrderAccount, elsewhere, readOrderAccount } from './worth.ts';
 
-/** Returns false if the order can't be returned, or if so much can't be refunded. */
+/**
+ * Marks an order as returned, and refunds the amount. Returns false if the order can't be returned, or this amount can't be
+ * refunded.
+ */
 export async function returnOrder(host: Host, id: string, refund: number): Promise<boolean> {
   const isReturned = await takeBack(host, id, refund);
   if (isReturned) await sendOrderMessage(host, id, 'Returned');
@@ -23,7 +26,7 @@ export async function returnOrder(host: Host, id: string, refund: number): Promi
  * otherwise they end, and only a full refund is possible.
  */
 export function calculateRefundable({ order, ledger, plans }: OrderAccount): Refundable {
-  // What is held back will be refunded anyway.
+  // Leave out the refund that is held back, because the customer will get it anyway.
   const amount = roundToCents(totalHeld(ledger) - (order.data.heldBack?.amount ?? 0));
   const toCome = plans
     .filter(({ isOver, made }) => !isOver && made < 1)
@@ -52,8 +55,8 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
     const end = isEnd ? await prepareEndOfSubscriptions(documents, host, account, true) : undefined;
     const money = await prepareRefund(documents, order.path, {
       uid,
-      // Refund this even if only an agent has noted the cash: the staff are responsible for the refund that they name. What was
-      // held back before still waits until they confirm the cash.
+      // Treat cash that only an agent has noted as if the store had it, because the staff are responsible for the refund that
+      // they name. Refunds that were held back before still wait until the staff confirm the cash.
       ledger: { ...ledger, withAgent: 0 },
       worth: totalHeld(ledger) - refund,
       message: `Refund of order ${orderId}`,
@@ -68,7 +71,8 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
       ...end?.ledger,
       withAgent: ledger.withAgent ?? 0,
       returned: refund,
-      // The price from now on. So a transfer that arrives later is refunded, and so is what a subscription doesn't deliver.
+      // The order's price from now on. Money above it is refunded, such as a transfer that arrives later, or the price of what a
+      // subscription doesn't deliver.
       agreed: roundToCents(amount - refund + elsewhere({ ...account, plans })),
     });
     return true;

@@ -11,7 +11,10 @@ import { type OrderAccount, priceNow, subscriptionsIn } from './worth.ts';
 export const canEarnRewards = (order: Order): boolean =>
   ['Delivered', 'Returned'].includes(order.status) && isPaymentReceived(order);
 
-/** Returns the part of the price that earns rewards. Subscriptions are excluded: each delivery is an order that earns its own. */
+/**
+ * Returns the part of the price that earns rewards. Subscriptions are excluded, because each of their deliveries is an order that
+ * earns its own rewards.
+ */
 export function rewardablePrice({ order, ledger }: Pick<OrderAccount, 'order' | 'ledger'>): number {
   if (!canEarnRewards(order.data)) return 0;
   const ofDays = subscriptionsIn(order).reduce((sum, { price }) => sum + price, 0);

@@ -116,8 +116,8 @@ async function circumstances(host: Host, order: Order): Promise<OrderStepContext
     host.db,
     'settings/store',
   );
-  // One minute less, because the customer's clock may be slow.
   const { createdAt, answeredAt = createdAt } = order;
+  // Subtract a minute, because the customer's clock may be slow.
   const age = host.now().getTime() - answeredAt.getTime() - 60_000;
   const { cash: takesCash } = await availablePaymentMethods(host, order);
   return { age, cancelTime, takesCash };
