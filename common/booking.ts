@@ -69,7 +69,7 @@ export interface BookingProblem {
     | 'closed'
     /** The service isn't offered any more, or can't be booked. */
     | 'goods'
-    /** It now costs `price`, which is more than the customer was shown. */
+    /** The service now costs `price`, which is more than the customer was shown. */
     | 'price'
     /** The time slot is full or over, or doesn't exist. */
     | 'time'

@@ -196,7 +196,10 @@ function weightCharge(
   return (rule.baseCost ?? 0) + Math.ceil(above / 100) * (rule.cost ?? 0);
 }
 
-/** Whether a delivery option is available at an address. The store's own delivery settings have no such limits. */
+/**
+ * Whether a delivery option is available at an address. Without `availableLocations`, as in the store's own delivery settings, it
+ * is available everywhere.
+ */
 export function isDeliveryOptionAvailable(
   { availableLocations: places }: Pick<DeliveryRules, 'availableLocations'>,
   { stateCode, pincode }: Destination,

@@ -8,7 +8,7 @@ const NEWS: Record<string, string> = {
 export const notificationText = (orderId: number | string | undefined, status = ''): string =>
   `Order ${orderId}: ${NEWS[status] ?? status}`;
 
-/** Returns the order number and the status from such a line, undefined for other texts. */
+/** Returns the order number and the status from a line that `notificationText` has written, undefined for other texts. */
 export function readNotice(line: string): { orderId: string; status: string } | undefined {
   const [, orderId, news] = /^Order (\d+): ([\w ]+)$/.exec(line) ?? [];
   if (!orderId || !news) return undefined;

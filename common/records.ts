@@ -557,7 +557,7 @@ export interface StoreRecord {
     gst?: boolean;
     custom?: { active?: boolean; name?: string };
   };
-  /** Only the server writes this. */
+  /** The store's time zone. Only the server writes this field. */
   clock?: StoreClock;
   /** How long customers can cancel an order, in minutes and seconds, such as "30:0". */
   cancelTimeForUser?: string;

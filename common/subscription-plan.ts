@@ -82,7 +82,7 @@ export interface SubscriptionResult {
       | 'goods'
       /** The subscription can't be paid in cash. */
       | 'payment'
-      /** It now costs `price`, which is more than the customer was shown. */
+      /** The subscription now costs `price`, which is more than the customer was shown. */
       | 'price';
     /** The store's own message about why it is closed. */
     text?: string;

@@ -29,7 +29,7 @@ interface List {
 /** The page size of most lists. If the rows are short, the second page loads at once, because the end of the first is near. */
 const usualPage = 20;
 
-/** The list that shows totals, for which it loads every open order. */
+/** The name of the list that shows totals. It loads every open order to add them up. */
 export const addedUp = 'goods to deliver';
 
 const LISTS: Record<'admin' | 'customer', List[]> = {

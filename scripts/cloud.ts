@@ -59,7 +59,7 @@ export async function openStore(
   install();
 
   console.log('Uploading the store: about ten minutes the first time…');
-  // This keeps indexes that somebody has created by hand.
+  // `--non-interactive` keeps indexes that somebody has created by hand.
   await tool.deploy('firestore', '--non-interactive');
   await deployStore(project, settings, tool, name.split('/').at(-1)!);
 

@@ -20,7 +20,7 @@ export const GROWN = {
   ordersOfOne: 628,
   customers: 4000,
   bookings: 5000,
-  /** This many of each: subscriptions, appointments, feedbacks and service requests. */
+  /** The number of subscriptions, and also of appointments, feedbacks and service requests. */
   others: 800,
   sections: 60,
   pincodes: 3000,

@@ -17,7 +17,7 @@ export async function getAddressFromLatLng(host: Host, argument: unknown, caller
   return ask(host, 'getAddressFromLatLng', () => host.geo.name(place));
 }
 
-/** Takes a text, or an address as the address book stores it. */
+/** Returns the location of an address, which can be a text or a record of the address book. */
 export async function getLatLngFromAddress(host: Host, argument: unknown, caller: Caller) {
   await expectSignedIn(host, caller);
   const address = isRecord(argument) ? written(expectRecord<Address>(argument)) : argument;

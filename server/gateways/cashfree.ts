@@ -57,7 +57,7 @@ export const cashfree: GatewayDefinition<'appId' | 'keySecret'> = {
         const json = {
           order_amount: amount,
           order_currency: currency,
-          // Otherwise the order could be paid for a month, long after the server has stopped checking it.
+          // By default, the order could be paid for a month, long after the server has stopped checking it.
           order_expiry_time: new Date(Date.now() + DAY).toISOString(),
           customer_details: { customer_id: userId, customer_phone: phoneNo },
           // Cashfree replaces `{order_id}`.

@@ -80,7 +80,7 @@ export const paypal: GatewayDefinition<'client_id' | 'keySecret'> = {
         if (captures.some(({ status }) => status === 'PENDING')) {
           throw new Error(`PayPal still looks into ${reference}.`);
         }
-        // All others were declined or refunded completely.
+        // Captures with another status were declined or refunded completely.
         const taken = captures.filter(({ status }) =>
           ['COMPLETED', 'PARTIALLY_REFUNDED'].includes(status),
         );

@@ -41,7 +41,7 @@ export function realGateways(db: Db, publicAddress: string): Host['gateways'] {
   });
 }
 
-/** Stores each payment that is started at a gateway, and accepts only payments that were stored like this. */
+/** Makes a gateway store each payment that it starts, and accept only payments that were stored. */
 function noting(db: Db, mode: GatewayName, gateway: RealGateway): RealGateway {
   const { createOrder } = gateway;
   return {

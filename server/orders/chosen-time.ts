@@ -24,7 +24,7 @@ export async function chooseTime(
       documents.get<Order>(order.path),
       documents.get<OrderLedger>(orderLedgerPath(order.id)),
     ]);
-    // Not an error here: the payment call that follows reports that the order can't be paid any more.
+    // Don't report this as an error: the payment call that follows does.
     if (!now || !isPayable(now.data)) return { status: 'success' };
     const time = parseSchedule(sent, host.zone);
     const changed = { ...now.data, ...time };

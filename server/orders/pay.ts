@@ -222,7 +222,7 @@ export async function payByTransfer(
   });
 }
 
-/** Checks whether the order can be paid like this. `write` then takes the wallet's part and stores the proof. */
+/** Checks whether the order can be paid by this transfer. `write` then takes the wallet's part and stores the proof. */
 async function prepareTransfer(
   documents: Transaction,
   { id, path, data: { userId: uid } }: Doc<Order>,

@@ -18,7 +18,7 @@ export function paymentChanges(
   order: Order,
   amounts: PayParts,
   means: Paid,
-  /** What the gateway took too much. It is in the customer's wallet. */
+  /** The amount that the gateway took in excess. It is credited to the customer's wallet. */
   returned = 0,
 ): Fields {
   const { walletAmount, cashbackAmount, fee } = amounts;

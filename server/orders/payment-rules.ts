@@ -64,7 +64,7 @@ export function splitByChoice(
   rules: StorePaymentRules,
 ): PayParts | undefined {
   const price = totalWithoutFee(order);
-  // What an earlier attempt took from the wallet stays with the order, so it counts as available.
+  // Money that an earlier attempt took from the wallet still belongs to the order, so it counts as available.
   const { wallet: walletBefore = 0, cashback: cashbackBefore = 0 } = ledger;
   const held = {
     balance: purse.balance + walletBefore,
@@ -117,7 +117,7 @@ export async function readPaymentRules(
     isOnline ? readFields<Record<string, ExtraCharge>>(host.db, `payment/${mode}`) : undefined,
     availablePaymentMethods(host, bought),
   ]);
-  // If a payment has been made, its fee is the one that applied when it was started.
+  // If the customer has already paid, the fee is the one that applied when the payment was started.
   const online = proof?.fee === undefined ? gateway?.[feeField(mode)] : (proof.fee ?? undefined);
   const fee = isOnline ? online : mode === 'cash' ? info.extraCharge : undefined;
   return {

@@ -68,7 +68,7 @@ export function findLimitProblem(
   const { products, totalAddonsPrice: addOns } = order;
   const least = Math.max(Math.trunc(minOrderAmount), isPickup ? 0 : (delivery.minAmount ?? 0));
   const most = Math.trunc(maxOrderAmount);
-  // Without tax, because the cart shows the maximum next to prices without tax.
+  // Compare the value without tax, because the cart shows the maximum next to prices without tax.
   if (most > 0 && goodsValue(products, false) + addOns > most) {
     return { reason: 'most', amount: most };
   }

@@ -55,8 +55,8 @@ const takeBack = (host: Host, id: string, refund: number): Promise<boolean> =>
     const end = isEnd ? await prepareEndOfSubscriptions(documents, host, account, true) : undefined;
     const money = await prepareRefund(documents, order.path, {
       uid,
-      // Treat cash that only an agent has noted as if the store had it, because the staff are responsible for the refund that
-      // they name. Refunds that were held back before still wait until the staff confirm the cash.
+      // Refund the money even if only an agent has noted the cash, because the staff are responsible for the amount that they
+      // name. Refunds that were held back before still wait until the staff confirm the cash.
       ledger: { ...ledger, withAgent: 0 },
       worth: totalHeld(ledger) - refund,
       message: `Refund of order ${orderId}`,

@@ -41,8 +41,8 @@ export const priceNow = (order: Order, ledger: OrderLedger): number =>
     : order.totalAmountToPaid - (order.stillInTotal ?? 0);
 
 /**
- * Returns the money that this order no longer accounts for: what moved to the ledgers of subscription deliveries, and what ended
- * subscriptions didn't deliver.
+ * Returns the part of the order's price that is accounted for elsewhere: money that has moved to the ledgers of subscription
+ * deliveries, and the price of what ended subscriptions didn't deliver.
  */
 export const elsewhere = ({
   ledger: { onDays = 0 },
