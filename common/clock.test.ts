@@ -46,7 +46,7 @@ it.each([
   // Late in the evening before the day with 23 hours, and after midnight before the one with 25.
   ['2026-03-27T22:30:00Z', ['2026-03-28', '2026-03-29', '2026-03-30']],
   ['2026-10-23T22:30:00Z', ['2026-10-25', '2026-10-26', '2026-10-27']],
-])('returns each day after %s once', (now, days) => {
+])('returns each of the days after %s once, even if the clocks change', (now, days) => {
   const found = [1, 2, 3].map((ahead) => addDays(new Date(now), ahead, berlin));
   expect(found.map((day) => day.toLocaleDateString('sv-SE', { timeZone: berlin }))).toEqual(days);
 });

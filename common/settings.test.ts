@@ -30,7 +30,7 @@ it.each([
   ['a text that was stored as a number', { pincode: 110001 }, { pincode: '110001' }],
   ['minutes as a number', { cancelTimeForUser: 30 }, { cancelTimeForUser: '30:0' }],
   ['a timestamp', { createdAt: placed }, { createdAt: placed }],
-])('reads %s', (_, stored, settings) => {
+])('converts stored settings: %s', (_, stored, settings) => {
   expect(normalizeSettings(stored)).toStrictEqual(settings);
 });
 

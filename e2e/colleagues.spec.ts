@@ -89,7 +89,9 @@ test('an agent can still record the cash for an order that the staff marked as d
   await expect(listed(agent, number)).toBeVisible();
 });
 
-test('a question closes if a colleague has already done what it asks about', async ({ phone }) => {
+test('the confirmation for cash closes if a colleague has already recorded the cash', async ({
+  phone,
+}) => {
   const [first, second] = [await phone(), await phone()];
   for (const page of [first, second]) {
     await signIn(page, people.admin);

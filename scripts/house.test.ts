@@ -13,7 +13,7 @@ const read = (files: string) =>
 
 const code = read('src/app/**/*.ts');
 
-it('every topic of the bus has a sender and a listener', () => {
+it("every topic of the app's message bus has a sender and a listener", () => {
   const isList = (file: string) => file.endsWith('.topics.ts');
   const lists = [...code].filter(([file]) => isList(file)).map(([, text]) => text);
   const rest = [...code]

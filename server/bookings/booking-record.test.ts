@@ -155,7 +155,7 @@ it.each([
   ['booking', 'the vendor is closed', vendor, 'activeByVendor'],
   ['appointment', 'the vendor is closed', vendor, 'activeByVendor'],
   ['appointment', 'the store offers none', 'settings/environment', 'appointmentFeature'],
-])('takes no %s while %s', async (kind, _, path, field) => {
+])('refuses a new %s if %s', async (kind, _, path, field) => {
   await shop.db.set(vendor, { name: 'Salon', activeByVendor: true });
   const { scheduleData: single } = (await shop.read('products/cut'))!;
   const appointment = { schedules: { single } };

@@ -66,7 +66,7 @@ it.each([
     'anita',
     'invalid-argument',
   ],
-])('%s is refused by %s', async (_, name, argument, uid, status) => {
+])('%s is refused by the function %s', async (_, name, argument, uid, status) => {
   await expect(shop.call(name, argument, uid)).rejects.toMatchObject({ status });
 });
 

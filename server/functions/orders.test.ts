@@ -172,7 +172,7 @@ it.each([
   ['not with a refund of money that nobody has received', 100, 'Delivered', false, false, 100],
   ['without a refund', 0, 'Delivered', false, true, 100],
   ['not before it is on its way', 100, 'Confirmed', true, false, 100],
-])('returns an order: %s', async (_, refundAmount, status, completed, accepted, balance) => {
+])('marks an order returned: %s', async (_, refundAmount, status, completed, accepted, balance) => {
   await shop.order('o1', {}, { status, payment: { completed, mode: 'cash', details: null } });
   const ask = { orderDocId: 'o1' };
   const amount = completed ? 140 : 0;

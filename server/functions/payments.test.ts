@@ -262,7 +262,7 @@ it('takes nothing from the wallet for a cancelled order, and refunds the transfe
   });
 });
 
-it('confirms a payment again after the price has risen', async () => {
+it('accepts a payment that is reported again after the price has risen', async () => {
   await shop.order('o1', waiting);
   const payment = await shop.paid(140);
   expect(await save('o1', payment)).toEqual({ status: 'success' });

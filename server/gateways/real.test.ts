@@ -103,7 +103,7 @@ test.each(
         },
       ] as const,
   ),
-)('$name: the bank $what', async ({ name, amount, bank, answer, wallet }) => {
+)('handles a $name payment if the bank $what', async ({ name, amount, bank, answer, wallet }) => {
   const paid = await checkouts[name](amount, bank);
   // A phone may report the payment twice at once, and again later.
   const answers = await Promise.all([tell(name, paid), tell(name, paid)]);

@@ -47,35 +47,38 @@ it.each<[bought: keyof typeof BOUGHT, refund: number, isTaken: boolean, goesOn: 
   ['a membership', 10, false, true],
   ['a membership', 100, true, false],
   ['a membership without its money', 0, true, false],
-])('returns %s, refunding %d: %s; still runs: %s', async (bought, refund, isTaken, goesOn) => {
-  const { products, ...refundable } = BOUGHT[bought];
-  const shop = await openTestStore();
-  await shop.db.set('features/membership', {
-    active: true,
-    name: 'Club',
-    plans: [{ months: 1, price: 90 }],
-  });
-  await shop.db.update('settings/store', { extraCharge: { type: 'flat', charge: 10 } });
-  if (refundable.amount > 0) {
-    await shop.order('o1', { products });
-    await pay(shop, refundable.amount);
-  } else {
-    const payment = { completed: true, mode: 'razorpay', details: null };
-    await shop.order('o1', { products }, { payment });
-  }
-  await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
-  const ask = { orderDocId: 'o1' };
-  expect(await shop.call('orders-getRefund', ask, 'anita')).toEqual(refundable);
-  const running = async () => {
-    const { membership } = (await shop.read<User>('users/meera'))!;
-    return [(await shop.read('subscriptions/o1-0')) !== undefined, membership?.isMember === true];
-  };
-  const begun = await running();
+])(
+  'returning %s with a refund of %d succeeds: %s; subscription and membership go on: %s',
+  async (bought, refund, isTaken, goesOn) => {
+    const { products, ...refundable } = BOUGHT[bought];
+    const shop = await openTestStore();
+    await shop.db.set('features/membership', {
+      active: true,
+      name: 'Club',
+      plans: [{ months: 1, price: 90 }],
+    });
+    await shop.db.update('settings/store', { extraCharge: { type: 'flat', charge: 10 } });
+    if (refundable.amount > 0) {
+      await shop.order('o1', { products });
+      await pay(shop, refundable.amount);
+    } else {
+      const payment = { completed: true, mode: 'razorpay', details: null };
+      await shop.order('o1', { products }, { payment });
+    }
+    await shop.call('orders-setStatus', { orderDocId: 'o1', status: 'Delivered' }, 'anita');
+    const ask = { orderDocId: 'o1' };
+    expect(await shop.call('orders-getRefund', ask, 'anita')).toEqual(refundable);
+    const running = async () => {
+      const { membership } = (await shop.read<User>('users/meera'))!;
+      return [(await shop.read('subscriptions/o1-0')) !== undefined, membership?.isMember === true];
+    };
+    const begun = await running();
 
-  expect(await takeBack(shop, refund)).toMatchObject({ status: isTaken });
-  expect(await balance(shop)).toBe(100 + (isTaken ? refund : 0));
-  expect(await running()).toEqual(goesOn ? begun : [false, false]);
-});
+    expect(await takeBack(shop, refund)).toMatchObject({ status: isTaken });
+    expect(await balance(shop)).toBe(100 + (isTaken ? refund : 0));
+    expect(await running()).toEqual(goesOn ? begun : [false, false]);
+  },
+);
 
 it('can refund any part of a completed subscription', async () => {
   const shop = await openTestStore();

@@ -134,7 +134,7 @@ it('reduces the rewards if a part of the price is refunded', async () => {
   expect(await earned()).toEqual([10, 19]);
 });
 
-it('gives no discount from the moment on at which a membership ends', async () => {
+it('gives no membership discount from the moment when the membership ends', async () => {
   const planConfig = { discount: 10, maxDiscount: 50, isDeliveryFree: true };
   const membership = { isMember: true, planConfig, endsAt: new Date('2026-04-05T06:30:00Z') };
   await shop.db.update('users/meera', { membership });
