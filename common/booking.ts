@@ -133,7 +133,7 @@ export function amountOutsideApp({ item, payment = {} }: Payable): number {
   return details?.amount ?? roundToCents(item.price - walletAmount - cashbackAmount);
 }
 
-/** In the order in which a booking goes through them. "rejected" is final. */
+/** The statuses of a booking, in the order in which it goes through them. "rejected" is final. */
 export type BookingStatus = 'pending' | 'accepted' | 'claimed' | 'completed' | 'rejected';
 
 /** Why a step can't be taken: the booking's current status, or one of these reasons. */

@@ -17,7 +17,7 @@ export interface OrderProblem {
   reason:
     /** The store is closed. */
     | 'closed'
-    /** The store has changed when orders are paid: with the order, or after the store has confirmed it. */
+    /** The store has changed when customers pay: when they order, or after the store has confirmed the order. */
     | 'flow'
     /** A product isn't in the cart any more. */
     | 'cart'

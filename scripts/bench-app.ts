@@ -15,8 +15,8 @@ import { chromium } from './chromium.mjs';
 import { SlowLine, SlowPhone, type SlowTab, rate, trip } from './slow-phone.ts';
 
 /**
- * The round trips that a start needs at least: for the page, for its program, and for the connection to each. The products load
- * at the same time as the program.
+ * The fewest round trips of a start: one to connect and one to load, both for the page and for its program. The products load at
+ * the same time as the program.
  */
 const trips = 4;
 const slowed = 4;

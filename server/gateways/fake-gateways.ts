@@ -177,7 +177,7 @@ export class FakeGateways {
     if (!body) return this.intent(payment);
     if (step !== 'confirm' || payment.state !== 'open') return wrong;
     const bank = this.cards.get(payment.card!);
-    // Without this option, the bank would ask on a page of its own, and need a URL to return to.
+    // Without `use_stripe_sdk`, the bank would ask on a page of its own, and need a URL to return to.
     if (bank === 'asks' && !(body as { use_stripe_sdk?: string }).use_stripe_sdk) return wrong;
     if (bank === 'pays') this.take(payment);
     else payment.state = bank === 'asks' ? 'asking' : 'refused';
