@@ -94,8 +94,9 @@ const bought = onOrder(async (host, id, order, before) => {
   await finishPaidSubscriptions(host, id);
 });
 
-/** Whether the invoice can be made. It contains the order's number. */
-const isBillable = (order?: Order) => order?.orderId && isBinding(order);
+/** Whether the invoice can be made. It contains the order's number, which an order may get after its return. */
+const isBillable = (order?: Order) =>
+  order?.orderId && (isBinding(order) || order.status === 'Returned');
 
 const drawn = onOrder(async (host, id, order, before, { written }) => {
   // Check `written`, because the order may have been returned since.
