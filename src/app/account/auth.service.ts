@@ -93,7 +93,7 @@ export class AuthService {
   @logged(rethrow)
   async login(phoneNo: string): Promise<void> {
     this.verificationId = await sendCode(this.auth, phoneNo);
-    // If an account is created after this, it gets this number.
+    // Keep the number for the account that may be created after this sign-in.
     this.users.addPhoneNo(phoneNo);
   }
 
@@ -104,8 +104,8 @@ export class AuthService {
   }
 
   /**
-   * Returns undefined if the user doesn't complete the provider's sign-in. Also if they have no account and `mayBeNew` is
-   * false: the account with this phone number may belong to somebody else, who only claimed it.
+   * Returns undefined if the user doesn't complete the provider's sign-in. If `mayBeNew` is false, also returns undefined for
+   * users without an account: somebody else may have entered this phone number in theirs.
    */
   @logged(rethrow)
   async socialLogin(
@@ -140,7 +140,7 @@ export class AuthService {
     try {
       return { uid: user.uid, newcomer: await findAccount(user) };
     } catch (error) {
-      // A session without an account is useless: end it, so that the user is a guest again.
+      // A session without an account is useless, so end it. The user is then a guest again.
       await this.endSession();
       void this.cart.setCartProducts();
       throw error;
@@ -179,7 +179,7 @@ export class AuthService {
       // The server ended the session: remove the user's data from the phone too. Publish this, because other services stop their
       // lists on this topic.
       if (this.session.uid()) return this.bus.publish('auth:logout', 'signed_out_by_store');
-      // Finish what a sign-out without a connection couldn't do.
+      // The last sign-out may have been offline, so this phone may still have a push token to delete.
       void this.endNotices();
       return this.cart.setCartProducts();
     }
@@ -193,7 +193,7 @@ export class AuthService {
       doc(this.db, `users/${uid}`),
       { includeMetadataChanges: true },
       (snap) => {
-        // The cached account may be older than this sign-in: a user who was blocked then may be unblocked by now.
+        // Ignore the cached account. It may be outdated, for example if a blocked user has been unblocked since.
         if (snap.metadata.fromCache) return;
         const user = { role: 'user', ...snap.data() } as User;
         // The account was blocked by the staff, or deleted from another phone.
@@ -201,7 +201,7 @@ export class AuthService {
           const reason = user.phoneNo ? 'admin_has_blocked_you' : 'account_is_gone';
           return this.bus.publish('auth:logout', reason);
         }
-        // The app's sign-up didn't write this record, and is about to replace it.
+        // Ignore records that the app's sign-up didn't write, because it is about to replace them.
         if (!user.setFromUI) return;
         // Ignore updates that only change `lastAccessAt`, which the app itself writes at each start, or only the metadata.
         if (before && isDeepEqual(before, user, ['lastAccessAt'])) return;
@@ -299,7 +299,7 @@ export class AuthService {
 
   @logged()
   async logout(reason?: LogoutReason): Promise<void> {
-    // Stop listening first: if the server ends the session meanwhile, that must not start a second sign-out.
+    // Stop listening to the account first, and set `loggedOut`, so that the end of the session doesn't start a second sign-out.
     this.leave();
     this.cart.leave();
     // Wait for two seconds at most, since the phone may be offline.

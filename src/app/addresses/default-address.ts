@@ -7,8 +7,8 @@ import {
 } from 'firebase/firestore';
 
 /**
- * Finds the other addresses that are marked as the default. The returned function removes their marks, since only one address can
- * have it.
+ * Finds the other addresses that are marked as the default. Returns a function that removes the mark from them, since only one
+ * address can have it.
  */
 export async function findOtherDefaults(
   addresses: CollectionReference,

@@ -23,7 +23,7 @@ export interface Booking extends BookingRecord<Moment> {
   payment: StoredPayment;
 }
 
-/** What the booking screen is opened with. It has no final price, since the server calculates that. */
+/** The input of the booking screen. It has no final price, since the server calculates that. */
 export interface BookingSetup {
   item: Omit<BookedItem, 'price' | 'totalGst' | 'gst' | 'addOns'> & { addOns: AddonSelection };
   scheduleData?: BookingSchedule;

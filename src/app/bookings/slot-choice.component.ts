@@ -94,7 +94,7 @@ export class SlotChoiceComponent {
   protected readonly getDate = (date: Date) => showDate(date, 'day');
 
   constructor() {
-    // Look for full slots again whenever the choice is cleared: the server may have refused the chosen one.
+    // Look for full slots again whenever the choice is cleared, because the server may have refused the chosen slot.
     effect(() => {
       const active = this.active();
       if (!this.chosen()) untracked(() => void this.findFull(active));

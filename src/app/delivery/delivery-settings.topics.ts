@@ -3,7 +3,7 @@ import type { DeliverySettings } from './delivery-settings';
 declare global {
   interface StoredValues {
     deliverySettings: Pick<DeliverySettings, 'isAllowAllPincodes'>;
-    /** Whether sign-in has found that the store delivers to the customer's pincode. */
+    /** Whether the store delivers to the customer's pincode, as checked at sign-in. */
     checkPincode: boolean;
   }
 }

@@ -168,7 +168,7 @@ export class DeliveryService {
     // Customers who haven't paid may still get their goods. But if there are no goods, the agent only came for the money.
     const isOver = cash === 'yes' || (cash === 'no' && hasGoodsToPack(order));
     const hasCash = isDue && cash === 'yes';
-    // Agents who have taken cash must be told if it has to be given back, so watch for conflicts with `noteCash`.
+    // If the agent has taken cash, the question belongs to the step `noteCash`. It then closes if that amount is no longer due.
     const code = isOver && (await this.askForCode(order, hasCash ? 'noteCash' : 'Delivered'));
     if (!code) return false;
     return this.busy.while(async () => {

@@ -11,7 +11,7 @@ export class LastItemConfirmation {
   private readonly labels = inject(LabelService);
   private readonly steps = inject(OrderSteps);
 
-  /** Returns whether to go on. `usual` is the question to ask if other items are left; without it, nothing is asked then. */
+  /** Returns whether to go on. `usual` is the question to ask if other items are left. Without it, returns true in that case. */
   async mayGo(
     order: StoredOrder,
     task: Parameters<OrderSteps['isSure']>[1],

@@ -24,7 +24,7 @@ export class OrderAgainService {
 
   /** Adds the products with the catalogue's current data. Products that are already in the cart stay as they are. */
   async fillCart(products: OrderLine[]): Promise<void> {
-    // Only the check runs behind "Please wait": adding a product may ask the customer something.
+    // Show "Please wait" only during the check, because adding a product may open a question.
     const checked = await this.busy.answer(() =>
       this.cartCheck.compareCartWithUpdatedCart(products),
     );

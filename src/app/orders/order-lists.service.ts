@@ -23,7 +23,10 @@ import { OrderRecordsService } from './order-records.service';
 
 const logged = loggedAs('user-service');
 
-/** The most customers that one query can contain, and the most queries for one search. */
+/**
+ * The most customers that one query can contain. The second number limits the queries of one search, and how many orders each of
+ * them reads at a time.
+ */
 const [inOneQuery, queriesAtOnce] = [30, 10];
 
 /**

@@ -61,7 +61,7 @@ export class OrderStatusService {
 
   /**
    * Assigns a delivery agent. An empty `agentId` means that the agent gives the order back. `instead` is the agent whom the user
-   * saw when choosing: if that has changed, the server refuses.
+   * saw when choosing. The server refuses if the order has another agent by now.
    */
   @logged(rethrow)
   async assignDeliveryAgent(agentId: string, orderDocId: string, instead?: string): Promise<void> {

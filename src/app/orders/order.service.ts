@@ -25,7 +25,7 @@ type Checkout = Omit<NewOrder, 'products' | 'address'>;
 /** The result of placing an order. */
 interface Placed {
   id: string;
-  /** Why the server refused the order. If missing, the order was placed, and only once however often it was sent. */
+  /** Why the server refused the order. Undefined if the order was placed. Retries don't place it again. */
   problem?: OrderProblem;
 }
 
@@ -60,7 +60,7 @@ export class OrderService {
     const problem = await this.write(order);
     if (problem) return { id, problem };
     await this.settled(id);
-    // The order is placed: if a picture fails now, the customer must not order again.
+    // The order is placed, so a picture that can't be uploaded must not make the customer order again.
     await this.addCommentImgs(listOfCommentImages, id);
     return { id };
   }

@@ -2,6 +2,8 @@ import { isPaymentReceived } from '../../../common/payment.ts';
 import { isSubscriptionOrMembership } from '../../../common/supplied-lines.ts';
 import type { Order, OrderLine } from './order';
 
-/** Whether the line is a paid subscription or membership. No units can be taken off it: it is refunded when it is ended. */
+/**
+ * Whether the line is a paid subscription or membership. No units can be taken off it, because it is refunded when it is ended.
+ */
 export const isRunning = (order: Order, line: OrderLine): boolean =>
   isSubscriptionOrMembership(line) && isPaymentReceived(order);

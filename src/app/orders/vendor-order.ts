@@ -29,6 +29,9 @@ export const withoutRemovedUnits = (order: VendorOrderView): VendorOrderView => 
     .filter(({ quantity }) => quantity > 0),
 });
 
-/** Returns how many units the vendor supplies. Staff also take off what the vendor lacks, so only the larger number counts. */
+/**
+ * Returns how many units the vendor supplies. Staff may have taken off the same units that the vendor reported as unavailable, so
+ * only the larger number is subtracted.
+ */
 export const acceptedQuantity = ({ quantity, takenOff, vendorStatus }: VendorOrderLine): number =>
   quantity - Math.max(takenOff, vendorStatus.unavailableQty);

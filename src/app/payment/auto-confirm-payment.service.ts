@@ -59,7 +59,10 @@ export class AutoConfirmPaymentService {
 
   // ---- without a gateway: the calling screen shows the success message
 
-  /** The server writes these orders itself. Returns whether the order is settled. */
+  /**
+   * Places an order that is paid in cash. Returns whether that succeeded. If an earlier payment is found, records that one
+   * instead, tells the customer and returns false.
+   */
   async ac_payWithCash(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     return this.outcome.attempt('ac_payWithCash', async () => {
@@ -69,7 +72,7 @@ export class AutoConfirmPaymentService {
     });
   }
 
-  /** For orders that wallet and cashback cover completely. Returns whether the order is settled. */
+  /** For orders that wallet and cashback cover completely. Returns the same as `ac_payWithCash`. */
   async ac_completePaymentWithWallet(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = (written: PayableOrder) =>
@@ -79,7 +82,7 @@ export class AutoConfirmPaymentService {
 
   /**
    * If a gateway took money for this order without the server knowing, records that payment instead of taking another. Returns
-   * whether there was one.
+   * whether there was such a payment.
    */
   private async isTaken(order: PayableOrder): Promise<boolean> {
     const taken = await this.gateways.taken(order);

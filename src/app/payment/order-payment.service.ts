@@ -32,14 +32,20 @@ export class OrderPaymentService {
     throw new UserFacingError(this.labels.text('ORDER_SERVICE.time_taken_msg'));
   }
 
-  /** Returns whether the order is settled. The calling screen then shows the success message. */
+  /**
+   * Returns whether the order is now to be paid in cash. The calling screen then shows the success message. If an earlier payment
+   * is found, records that one instead, tells the customer and returns false.
+   */
   async payWithCash(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = () => this.gateways.succeeds('payments-paymentWithCash', order);
     return this.outcome.attempt('payWithCash', steps, { mode: 'cash', order: () => order.id });
   }
 
-  /** For orders that wallet and cashback cover completely. Returns whether the order is settled. */
+  /**
+   * For orders that wallet and cashback cover completely. Returns whether they have paid. Handles an earlier payment as
+   * `payWithCash` does.
+   */
   async completePaymentWithWallet(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = () => this.gateways.succeeds('payments-completePaymentWithWallet', order);
@@ -51,7 +57,7 @@ export class OrderPaymentService {
 
   /**
    * If a gateway took money for this order without the server knowing, records that payment instead of taking another. Returns
-   * whether there was one.
+   * whether there was such a payment.
    */
   async isTaken(order: PayableOrder): Promise<boolean> {
     const taken = await this.gateways.taken(order);

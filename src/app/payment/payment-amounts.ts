@@ -73,7 +73,9 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   readonly paymentType = signal<'full' | 'partial'>('full');
   /** The payment method that the customer chose last on this screen. Its fee stays on the price card. */
   private readonly way = signal<PaymentMethod | undefined>(undefined);
-  /** The payment method whose fee is shown. If a part is left for cash, that is cash, even before the customer has chosen. */
+  /**
+   * The payment method whose fee is shown. Until the customer chooses one, this is cash if a part of the order is paid in cash.
+   */
   private readonly wayShown = computed(
     () => this.way() ?? (this.isInParts() ? cashPayment : undefined),
   );
@@ -118,14 +120,14 @@ export class PaymentAmounts<Due extends AmountDue = PayableOrder> {
   });
   /** The amount that is left to pay, with the payment fee if that is already known. */
   readonly toPay = computed(() => this.chosen(this.wayShown()).due);
-  /** How the amount left would be split. `status` is whether the store offers that for this order. */
+  /** How the amount left would be split. `status` is whether the store allows a split for this order. */
   readonly partialPayment = computed<PartialPayment>(() => {
     const { cod, online } = splitPayment(this.getFinalAmount(), this.codPercent());
     const status = this.allowed().cashPart !== undefined;
     return { status, cod, online: { amount: online, completed: false } };
   });
 
-  /** Pass false for bookings: some gateways only take money for orders. */
+  /** Pass false for bookings, because some gateways only take money for orders. */
   constructor(private readonly isForOrders = true) {}
 
   /**

@@ -30,8 +30,8 @@ export class PaymentOutcomeService {
   private isAsking = false;
   private isRunning = false;
   /**
-   * How many payments have begun on this phone. Screens compare it, so that they don't report the changes that such a payment
-   * causes: this service does.
+   * How many payments have begun on this phone. Screens that listen to an order compare this number, to ignore changes that come
+   * from a payment made here. This service reports the outcome of those.
    */
   begun = 0;
 
@@ -61,10 +61,10 @@ export class PaymentOutcomeService {
   }
 
   /**
-   * Runs a payment and returns whether `steps` succeeded. If not, the customer has been told. `undo` runs before that, unless the
-   * server didn't answer: the payment may have succeeded. `retry` is the message to show if the customer can try again at once.
-   * `order` returns the order's id once it is stored. Steps may hide the waiting indicator while a gateway's page is open.
-   * Returns false at once while another payment runs.
+   * Runs a payment and returns whether `steps` succeeded. If not, the customer has been told. Returns false at once while another
+   * payment runs. `undo` runs after a failure, unless the server didn't respond, because the payment may then have succeeded.
+   * `retry` is the message to show if the customer can try again at once. `order` returns the order's id once it is stored.
+   * `steps` may hide the waiting indicator while a gateway's page is open.
    */
   async attempt(
     operation: string,

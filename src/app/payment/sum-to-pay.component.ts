@@ -65,7 +65,7 @@ export class SumToPayComponent implements OnInit {
     // Ignore the change that comes from the proof sent on this screen.
     return order && this.outcome.begun === this.begun ? notPayableReason(order) : undefined;
   });
-  /** Whether to add that customers who have already sent the money get it back. */
+  /** Whether to tell customers that they get their money back if they have already sent it. */
   protected readonly hasEndedEarly = computed(() => hasEndedEarly(this.stored()!));
 
   ngOnInit(): void {

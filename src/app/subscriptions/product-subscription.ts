@@ -8,7 +8,7 @@ export const datesOfMonth = Array.from({ length: 31 }, (_, day) =>
   String(day + 1).padStart(2, '0'),
 );
 
-/** Returns the first delivery date after today. */
+/** Returns the first entry of `ordersAt` that is after today, even if a later entry has an earlier date. */
 export function getNextDate(
   { ordersAt }: Pick<ProductSubscription, 'ordersAt'>,
   now: Date,

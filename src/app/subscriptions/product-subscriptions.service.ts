@@ -66,8 +66,8 @@ export class ProductSubscriptionsService {
   // ---- a customer subscribes
 
   /**
-   * Returns the reason if the server refuses the subscription, else whether it is settled: paid, or to be paid in cash. Safe to
-   * retry: creates one subscription and charges once. "Please wait" is shown before and after.
+   * Returns `problem` if the server refuses the subscription. `isDone` is whether it is paid, or will be paid in cash. Safe to
+   * retry: creates one subscription and charges once. Call it while the waiting indicator is shown.
    */
   @logged(rethrow)
   async subscribe(

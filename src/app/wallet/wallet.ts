@@ -52,7 +52,7 @@ export interface TopUp {
   /** Identifies the payment, so that the server counts it only once. */
   txnId: string;
   /**
-   * Set if the payment is for something else, such as a booking: what to report to the server. `txnId` is then that record's id.
+   * What to report to the server if the payment is for another record, such as a booking. `txnId` is then that record's id.
    */
   note?: PaymentPurpose['note'];
   /** Whether the gateway's page was opened without a known result. The server then has to ask the gateway. */

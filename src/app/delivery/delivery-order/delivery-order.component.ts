@@ -59,12 +59,15 @@ export class DeliveryOrderComponent {
     return order && 'totalAmountToPaid' in order ? order.totalAmountToPaid : undefined;
   });
 
-  /** Undefined for an order that is only offered: the agent gets few details of it. */
+  /** Undefined for an order that is only offered, because the agent gets few details of it. */
   private readonly placed = computed(() => {
     const order = this.order();
     return order && 'payment' in order ? order : undefined;
   });
-  /** Noted here, because some lists don't listen to changes of their orders. */
+  /**
+   * Whether the agent has just given the order back. Kept in this card, because some lists don't listen to changes of their
+   * orders.
+   */
   private readonly isGivenBack = linkedSignal({ source: this.order, computation: () => false });
   protected readonly canReject = computed(() => {
     const order = this.placed();

@@ -104,7 +104,7 @@ function settled(order: Order, own: (key: string) => PriceRow['title']): PriceRo
   if (parts.length === 0 || (hasEndedEarly(order) && !hasPaid)) return parts;
   const rest = parts.reduce((sum, { amount = 0 }) => sum + amount, order.totalAmountToPaid);
   if (roundToCents(rest) === 0) return parts;
-  // Items were taken off after this part had been paid: the difference went back to the wallet.
+  // Items were taken off after this part had been paid, so the difference was refunded to the wallet.
   if (rest < 0) {
     return [
       ...parts,

@@ -94,7 +94,7 @@ export class DeliveryChoice {
       !this.isAgreed(),
   );
 
-  /** Create it in the constructor or a field of the screen that shows the order: it needs an injection context. */
+  /** Create it in the constructor or a field of the screen that shows the order, because it needs an injection context. */
   constructor(private readonly order: Signal<PayableOrder | undefined>) {}
 
   /** Loads the delivery times that the store offers. Does nothing if the order is known and needs no delivery. */

@@ -44,8 +44,8 @@ export interface GatewayForm<Settings = GatewaySettings> {
 }
 
 /**
- * A payment gateway: all that the app knows about it. `Gateways` lists them for every screen that takes money. The server has a
- * file for each gateway too, because it asks the gateway itself whether a payment was made.
+ * Everything that the app knows about a payment gateway. `Gateways` lists them for every screen that takes money. The server has
+ * a file for each gateway too, because it asks the gateway itself whether a payment was made.
  */
 export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
   /** The gateway's name in stored records. */
@@ -58,7 +58,7 @@ export interface Gateway<Settings extends GatewaySettings = GatewaySettings> {
   readonly mayHaveTaken?: boolean;
   /** Whether the order names the payment before the server has recorded it, so that staff can find it. */
   readonly isNotedInOrder?: boolean;
-  /** The settings that the administrator can edit beside the switch, with the keys of their labels. */
+  /** The settings that the administrator can edit, besides switching the gateway on, with the keys of their labels. */
   readonly fields: { name: string; label: KeyOf<'ADMIN_PAYMENT_SETTINGS'>; isSecret?: boolean }[];
   /** A screen that the customer fills in before the payment. Its input is `form`. */
   readonly form?: { page: () => Promise<{ default: Type<unknown> }>; cssClass?: string };

@@ -66,7 +66,7 @@ export class StripeCheckout implements Gateway<StripeSettings> {
 
   /** `token` is Stripe's id for the entered card. Returns undefined if the card was declined. */
   async pay({ amount, settings, purpose, token = '', keep }: Bill<StripeSettings>) {
-    // Save the card's token first: if the response gets lost, the server can find the charge by it.
+    // Save the card's token first, because the server can find the charge by it if the response gets lost.
     await keep?.({ id: token });
     const charge = () =>
       this.functions.call<Charge>('payments-payWithStripe', {

@@ -58,7 +58,7 @@ import { UserDirectoryService } from '../../user-directory.service';
 import { PersonActions, assignableRoles } from '../person-actions';
 import { MoneyComponent } from './money.component';
 
-/** The order matters: other screens open a section by its index (`activeTabIndex`). */
+/** Don't rearrange these, because other screens open a section by its index (`activeTabIndex`). */
 const sections = ['orders', 'addresses', 'wallet', 'settings'] as const;
 
 /** Shows the staff everything about one user, with their orders, addresses, wallet and settings. */
@@ -119,7 +119,7 @@ export default class AdminAllusersDetailsPage {
     const customer = this.wallet.customer();
     return customer?.id === this.uid ? customer : undefined;
   });
-  /** The user as the previous screen knew them, until the stored record has been read. */
+  /** The user's stored record. Until it has been read, the data that the previous screen passed on. */
   protected readonly user = computed<Partial<User>>(
     () => this.stored() ?? this.opened?.['udata'] ?? {},
   );

@@ -41,7 +41,7 @@ export class MoneyComponent {
   readonly uid = input.required<string>();
   /** Undefined until the balance has been read. */
   readonly balance = input.required<number | undefined>();
-  /** Emits after each attempt: the balance may have changed even if the response got lost. */
+  /** Emits after each attempt, because the balance may have changed even if the response got lost. */
   readonly moved = output();
 
   constructor() {

@@ -130,7 +130,7 @@ export default class HomePage {
     return Object.keys(loginPopup).length > 0 ? loginPopup : usualFields;
   });
 
-  /** While this is set, the button ignores taps: a second tap would send a second code. */
+  /** While this is set, the button ignores taps, because a second tap would send a second code. */
   protected readonly work = signal<Work | undefined>(undefined);
   protected readonly caption = computed(() => {
     const next = this.mayChoose() ? 'send_otp' : 'submit';
@@ -208,7 +208,7 @@ export default class HomePage {
       const mayBeNew = this.newUser() && this.environment.socialSigin;
       const person = await this.auth.socialLogin(provider, this.fullNumber, mayBeNew);
       if (person) await this.welcome(person);
-      // Somebody else may have entered this number in their own account, so offer to sign up.
+      // Offer to sign up, because the account with this phone number may belong to somebody else.
       else this.newUser.set(true);
     });
   }
@@ -342,7 +342,7 @@ export default class HomePage {
 
   /** After the sign-in, takes users back to where they were. Those who haven't accepted the store's terms see these first. */
   private async initializeSubs(): Promise<void> {
-    // Check the region again: this customer may need another one.
+    // Check the region again, because this customer may need another one.
     this.shared.regionEvSubscribed = false;
     const user = await this.users.getUserDetails(this.userId).catch(() => undefined);
     if (user) await this.auth.keep(this.userId, user);

@@ -18,7 +18,7 @@ export function phoneFieldCountries<C extends { iso2: string; dialCode: string; 
   const first =
     all.find((country) => country.iso2 === preferred && fits(country)) ??
     known.find(fits) ??
-    // Several countries can share a code, such as "+1": take the main one.
+    // Several countries can share a code, such as "+1". Take the main one.
     all.find((country) => fits(country) && country.priority === 0);
   const offered = new Set(known.map(({ iso2 }) => iso2));
   if (first) offered.add(first.iso2);

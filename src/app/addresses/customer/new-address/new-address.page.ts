@@ -59,7 +59,10 @@ interface Opening extends AddressRequest {
   routeFromSelectAddress?: boolean;
 }
 
-/** When edits from two phones are merged, these fields must come from the same edit: half of each address would be wrong. */
+/**
+ * When edits from two phones are merged, these fields must come from the same edit, because a mix of two addresses would be
+ * wrong.
+ */
 const whereabouts = [['address', 'city', 'state', 'stateCode', 'pincode', 'country', 'lat', 'lng']];
 
 const required = [

@@ -64,7 +64,7 @@ export default class SelectAddressPage {
   protected readonly addressesData = this.addressBook.addresses;
   protected readonly selected = linkedSignal<SavedAddress[] | undefined, SavedAddress | undefined>({
     source: this.addressesData,
-    // If the customer has just added an address, select it: it is the first one.
+    // If the customer has just added an address, select it. The newest address comes first.
     computation: (addresses, before) => {
       const isAdded = (addresses?.length ?? 0) > (before?.source?.length ?? 0);
       const same = addresses?.find(({ id }) => id === before?.value?.id);

@@ -38,7 +38,10 @@ export class OrderLinesComponent {
   protected readonly packText = packText;
   protected readonly notStartedReason = notStartedReason;
 
-  /** Despite its name, returns whether to show the line: false if no units are left, or if the agent doesn't come for it. */
+  /**
+   * Despite its name, returns whether to show the line. Hides lines without any available units, and those that the agent doesn't
+   * go to the customer for.
+   */
   protected hideUnavailableProduct(index: number, line: OrderLine): boolean {
     const order = this.order();
     return order.unavailable?.[index] !== line.quantity && linesToDeliver(order).includes(line);

@@ -23,7 +23,7 @@ export default class NearbyOrdersPage {
 
   protected readonly orders = this.nearby.nearbyOrders;
 
-  /** Listen again at each visit: the tab stays open after a sign-out, which stops the listener. */
+  /** Listen again at each visit, because a sign-out stops the listener but leaves the tab open. */
   ionViewWillEnter(): void {
     this.nearby.getNearbyOrders();
   }

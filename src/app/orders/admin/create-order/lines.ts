@@ -115,7 +115,7 @@ export class OrderLines {
     return orderAmounts(termsByStaff(lines, { isTaxed, delivery, discount }));
   });
 
-  /** `changed` is called with whether the order has any products. */
+  /** Calls `changed` with whether the order has any products. */
   constructor(
     private readonly customer: Signal<StoredUser | undefined>,
     private readonly changed: (hasLines: boolean) => void,
@@ -199,7 +199,7 @@ export class OrderLines {
   }
 
   async addProduct(product: ProductWithId): Promise<void> {
-    // Staff can't add a service that is booked: customers choose its time themselves.
+    // Staff can't add a service that has to be booked, because customers choose its time themselves.
     if (isBookedService(product)) {
       return this.shared.presentAlert(this.labels.text('CREATE_ORDER.needs_a_time'));
     }
@@ -255,7 +255,7 @@ export class OrderLines {
     if (subscription) this.addSubscription(subscription, product);
   }
 
-  /** Refuses products without a price: staff can't type one for a subscription. */
+  /** Refuses products without a price, because staff can't type one for a subscription. */
   private addSubscription(subscription: SubscriptionLine, product: ProductWithId): void {
     if (subscription.price) this.add([{ product, subscription }]);
     else void this.shared.presentAlert(this.labels.text('CREATE_ORDER.needs_a_price'));

@@ -105,7 +105,9 @@ export default class OrderDetailsPage {
   protected readonly agents = new LiveValue<DeliveryAgent[]>((hear) =>
     this.status.getAllDeliveryAgents(hear),
   );
-  /** Counts that aren't saved yet. They survive changes by others, and are saved when the order is confirmed. */
+  /**
+   * The counted pieces that aren't saved yet. They are kept when somebody else changes the order, and saved when it is confirmed.
+   */
   private readonly pieces = signal<PieceCounts>({});
   protected readonly orderData = computed(() => {
     const order = this.stored.value();

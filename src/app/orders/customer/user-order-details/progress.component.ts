@@ -78,7 +78,7 @@ export class ProgressComponent {
       this.environment.userSignature && (!hasEndedEarly(this.order()) || this.order().userSignUrl),
   );
   protected readonly isSigning = signal(false);
-  /** Orders without goods to pack can't be rated: subscriptions are rated with their deliveries. */
+  /** Orders without goods to pack can't be rated, because subscriptions are rated with their deliveries. */
   protected readonly hasGoodsToPack = hasGoodsToPack;
   protected readonly hasSchedule = hasSchedule;
   protected readonly isStorePickup = isStorePickup;

@@ -75,7 +75,8 @@ export default class LocationMapPage {
     this.records.followOrder(this.orderId, hear),
   );
   /**
-   * The order's status if no agent is delivering it, else undefined. Staff may also assign another agent, who hasn't set out yet.
+   * The label of the order's status if no agent is delivering it, else undefined. Also set after staff have assigned another
+   * agent, until that agent sets out.
    */
   protected readonly ended = computed(() => {
     const order = this.order.value();
@@ -84,7 +85,7 @@ export default class LocationMapPage {
       ? 'USER_ORDER_DETAILS.delivery_not_started'
       : statusLabel(order, order.status);
   });
-  /** Undefined unless the agent is delivering this order: at other times, customers can't see where agents are. */
+  /** Undefined unless the agent is delivering this order, because customers can't see where agents are at other times. */
   private readonly agentId = computed(() =>
     this.ended() ? undefined : this.order.value()?.deliveryAgentId,
   );

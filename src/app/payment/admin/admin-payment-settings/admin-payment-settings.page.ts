@@ -79,7 +79,7 @@ export default class AdminPaymentSettingsPage {
 
   // The form edits several documents, and is shown when all of them have loaded.
   private readonly infoForm = new SettingsForm(() => this.readInfo(), undefined, {
-    // Saved as one value: the QR code and the id must lead to the same account.
+    // Saved as one value, because the QR code and the id must lead to the same account.
     whole: ['upiManual'],
   });
   protected readonly info = this.infoForm.values;
@@ -124,7 +124,7 @@ export default class AdminPaymentSettingsPage {
         return { active: stored.active === true, texts: Object.fromEntries(texts) };
       },
       ({ active, texts }) => ({ active, ...trimmed(texts) }),
-      // If two administrators change these at once, the second one is warned: the secret only fits one account.
+      // If two administrators change these fields at once, warn the second one, because the secret only fits one account.
       { together: [open] },
     );
     return { form, secrets: signal(noneOf(secret)) };

@@ -93,7 +93,7 @@ export default class AutoConfirmPaymentPage {
         this.orders.refusal = problem.reason;
         return this.nav.back();
       };
-      // No message is needed: the checkout shows the new price and what has changed.
+      // No message is needed, because the checkout shows the new price and what has changed.
       if (problem.reason === 'price') {
         void leave();
         return undefined;

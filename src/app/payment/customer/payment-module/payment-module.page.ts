@@ -74,7 +74,7 @@ export default class PaymentModulePage {
     way?: PaymentMethod,
   ): Promise<void> {
     if (!(await this.mayPay(way))) return;
-    // Prevents a second payment: while a gateway's page opens, the payment methods can still be tapped.
+    // Prevents a second payment, because the payment methods can still be tapped while a gateway's page opens.
     await this.outcome.alone(async () => {
       const chosen = this.chosen(way);
       const result = (await this.payments.payEarlier(chosen)) ?? (await pay(chosen));

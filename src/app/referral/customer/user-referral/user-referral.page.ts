@@ -68,7 +68,10 @@ export default class UserReferralPage {
     void this.readLink();
   }
 
-  /** Shows the customer's link. If it can't be read, sharing requests it again: the server keeps one link per customer. */
+  /**
+   * Shows the customer's link. If it can't be read, sharing requests it again, which is safe because the server keeps one link
+   * per customer.
+   */
   private async readLink(): Promise<void> {
     const id = this.session.uid();
     const user = id && (await this.users.getUserDetails(id).catch(() => undefined));

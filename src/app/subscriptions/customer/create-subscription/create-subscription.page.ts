@@ -29,7 +29,7 @@ export default class CreateSubscriptionPage {
   readonly product = input.required<SubscribedProduct>();
   readonly subSettings = input<SubscriptionSettings>();
 
-  /** Opens the cart even if it refused the line: the customer has been told why, and sees there what to remove. */
+  /** Opens the cart even if it refused the line. The customer has been told why, and sees in the cart what to remove. */
   protected async finish(line: SubscriptionLine): Promise<void> {
     await this.memory.set('subData', line.subData);
     await this.cart.addProductToCart(line);
