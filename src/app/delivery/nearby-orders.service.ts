@@ -41,8 +41,8 @@ export class NearbyOrdersService {
 
   private readonly offers = signal<NearbyOrder[] | undefined>(undefined);
   /**
-   * Sorted by arrival; undefined until the server has answered. An offer that another agent has accepted stays until this agent
-   * answers it.
+   * Sorted by arrival; undefined until the server has responded. An offer that another agent has accepted stays until this agent
+   * accepts or rejects it.
    */
   readonly nearbyOrders = this.offers.asReadonly();
   private stopWatch: Unsubscribe = () => {};
@@ -72,7 +72,7 @@ export class NearbyOrdersService {
     );
   }
 
-  /** Accepts an offer. Throws if another agent was faster. The offer only stays in the list if the server didn't answer. */
+  /** Accepts an offer. Throws if another agent was faster. The offer only stays in the list if the server didn't respond. */
   @logged(rethrow)
   async acceptNearbyOrder(id: string): Promise<void> {
     const uid = this.session.uid();

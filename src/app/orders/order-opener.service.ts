@@ -23,7 +23,7 @@ export class OrderOpener {
   }
 
   async open(orderDocId?: string): Promise<void> {
-    // A gateway's form may still be open.
+    // Close the form of a gateway, which may still be open.
     await (await this.modals.getTop())?.dismiss();
     await this.nav.returnTo('tabs/tabs/user-order-history');
     if (!orderDocId) return;

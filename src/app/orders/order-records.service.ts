@@ -60,7 +60,7 @@ export class OrderRecordsService {
     orderId: number | null | undefined,
     hear: (order: StoredOrder | undefined) => void,
   ): Unsubscribe {
-    // The database client fails if the value to search for is undefined.
+    // Don't search without a number, because the database client would throw an error.
     if (!orderId) {
       hear(undefined);
       return () => {};

@@ -75,7 +75,7 @@ export class OrderStatusService {
     await this.functions.take('orders-noteReceived', cash);
   }
 
-  /** Notes whether a transfer has arrived. The server then refunds any part of it that the order doesn't cost any more. */
+  /** Notes whether a transfer has arrived. If it has, and the order costs less by now, the server refunds the difference. */
   @logged(rethrow)
   async noteTransfer(orderDocId: string, hasCome: boolean): Promise<void> {
     await this.functions.take('orders-noteReceived', { orderDocId, hasCome });

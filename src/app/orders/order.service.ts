@@ -149,7 +149,7 @@ export class OrderService {
     const whole = { ...order, uploadedDoc: { ...uploadedDoc, uploads } };
     let problem = await this.send(whole, by);
     if (problem?.reason === 'cart') {
-      // Products that were only just added may not have reached the server's copy of the cart yet.
+      // Products that were only just added may be missing in the server's copy of the cart, so wait for them and try again.
       await this.cart.isStoredNow();
       problem = await this.send(whole, by);
     }
@@ -171,12 +171,12 @@ export class OrderService {
     for (const key of ['cartCheckout', 'buyNowCheckout'] as const) {
       if ((await this.memory.get(key))?.orderId === id) await this.memory.remove(key);
     }
-    // Another checkout may be open: in a second tab, or while the customer pays an older order.
+    // Leave other checkouts open. There may be one in a second tab, or while the customer pays an older order.
     const open = await this.memory.get('productsInCart');
     if (this.orderId(this.session.uid(), open) !== id) return;
     this.request.answered();
     this.stored.clear();
-    // Customers who go back to the checkout find it empty.
+    // Empty the checkout, because the customer may go back to it.
     await this.memory.set('productsInCart', []);
   }
 

@@ -72,7 +72,10 @@ export class AutoConfirmPaymentService {
     });
   }
 
-  /** For orders that wallet and cashback cover completely. Returns the same as `ac_payWithCash`. */
+  /**
+   * For orders that wallet and cashback cover completely. Returns whether they have paid. Handles an earlier payment as
+   * `ac_payWithCash` does.
+   */
   async ac_completePaymentWithWallet(order: PayableOrder): Promise<boolean> {
     if (await this.isTaken(order)) return false;
     const steps = (written: PayableOrder) =>
@@ -240,7 +243,7 @@ export class AutoConfirmPaymentService {
   ): Promise<WrittenOrder> {
     const { listOfCommentImages = {}, ...rest } = order;
     const orderDocId = order.msgId;
-    // The server adds the payment fee itself.
+    // Send the total without the payment fee, because the server adds the fee itself.
     const totalAmountToPaid = totalWithoutFee(order);
     const problem = await this.orders.write({ ...rest, totalAmountToPaid }, by);
     if (problem) throw new PaymentRefused(this.orders.explain(problem));

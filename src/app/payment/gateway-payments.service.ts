@@ -143,7 +143,7 @@ export class GatewayPaymentsService {
       status: string;
       isInWallet?: boolean;
     }>(`payments-${name}`, payment);
-    // The server has answered, so it knows about the payment, whatever the result.
+    // Forget the payment. The server has responded, so it knows about the payment, whatever the result.
     await this.keep(order, undefined);
     // Tell customers that the money is in their wallet before they pay again.
     if (isInWallet) {

@@ -149,7 +149,7 @@ export class PaymentService {
       return undefined;
     }
     const taken = { ...noted, txnDetails };
-    // If the server never records the payment, the money goes to the customer's wallet.
+    // Keep the payment on the phone, so that it can still be recorded later, or credited to the customer's wallet.
     await this.topUps.keep(taken);
     return taken;
   }

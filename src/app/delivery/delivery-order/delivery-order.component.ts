@@ -108,7 +108,7 @@ export class DeliveryOrderComponent {
   }
 
   protected async onClickViewDetails(orderId: number | null): Promise<void> {
-    // The card may be shown in a modal, which would cover the order.
+    // Close the modal in which this card may be shown, because it would cover the order.
     await (await this.modals.getTop())?.dismiss();
     await this.nav.navigateForward('delivery-order-details', { state: { orderId } });
   }

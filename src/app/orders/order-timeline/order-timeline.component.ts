@@ -23,7 +23,7 @@ const ways: Partial<Record<OrderStatus, OrderStatus[]>> = {
 export class OrderTimelineComponent {
   readonly order = input.required<Order>();
 
-  /** The space inside dates. It is replaced here, since the dates of some languages need two lines. */
+  /** The no-break space inside dates. The template replaces it, because the dates of some languages need two lines. */
   protected readonly noBreak = '\u00a0';
 
   protected readonly steps = computed(() => {

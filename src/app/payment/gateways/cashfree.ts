@@ -40,7 +40,7 @@ export class CashfreeCheckout implements Gateway {
       payment_link: string;
       order_id: string;
     }>('payments-createOrderCashfree', { orderAmnt: amount, userId, source: 'app', purpose });
-    // The customer may close the app while that page is open.
+    // Save the order's id first, because the customer may close the app while the payment page is open.
     await keep?.({ order_id });
     await openOnTop(payment_link).catch(async () => {
       // Browsers only open a page right after a tap, so ask for one.

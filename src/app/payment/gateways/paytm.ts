@@ -60,7 +60,7 @@ export class PaytmCheckout implements Gateway {
   }
 
   async pay({ amount, name, purpose, keep }: Bill): Promise<PaytmAnswer | undefined> {
-    // After a declined card, Paytm refuses a second payment with the same id.
+    // Use a new id for each attempt, because Paytm refuses a second payment with the id of a declined one.
     const id = `${name}_${Date.now().toString(36)}`;
     const signed = await this.getCheckSum(amount, id, purpose);
     await keep?.({ ORDERID: signed.parameters['ORDER_ID'] });

@@ -88,7 +88,7 @@ export class RazorpayCheckout implements Gateway<RazorpaySettings> {
       'payments-createOrderRazorpay',
       { amount, purpose },
     );
-    // The server can also find the payment by the id of Razorpay's order.
+    // Save the id of Razorpay's order, by which the server can find the payment.
     await keep?.({ paymentId: order_id });
     const Razorpay = await loadScript<RazorpayScript>(
       'https://checkout.razorpay.com/v1/checkout.js',

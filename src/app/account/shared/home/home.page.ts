@@ -151,7 +151,7 @@ export default class HomePage {
     addIcons({ alertCircleOutline, closeOutline, logoApple, logoFacebook, logoGoogle });
     effect(() => {
       const code = this.code();
-      // The component draws its input fields in the next frame.
+      // Wait for the next frame, in which the component draws its input fields.
       if (code) requestAnimationFrame(() => setTimeout(() => void code.setFocus()));
     });
   }

@@ -246,7 +246,7 @@ export default class NewAddressPage {
     if (this.position && this.addressFromApi === address.address) {
       Object.assign(address, this.position);
     } else if (address.address !== this.edited()?.address) {
-      // The saved coordinates belong to the previous address.
+      // Remove the saved coordinates, because they belong to the previous address.
       Object.assign(address, { lat: null, lng: null });
     }
     const isSaved = await this.busy.save(async () => {

@@ -32,7 +32,7 @@ export class AddressFieldsComponent {
   }
 
   protected change(fields: Partial<UserAddress>): void {
-    // The coordinates were those of the previous address.
+    // Remove the coordinates, because they belong to the previous address.
     this.address.update((address) => ({ ...address, lat: null, lng: null, ...fields }));
   }
 

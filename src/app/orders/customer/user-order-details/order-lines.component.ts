@@ -114,7 +114,7 @@ export class OrderLinesComponent {
   protected async rate(rating: number, line: OrderLine, index: number): Promise<void> {
     this.picked.set({ rating, index });
     await this.logRatingChange(rating, line, index);
-    // By now the order contains the rating, or it wasn't saved.
+    // Clear the tapped stars. By now, the order contains the rating, or saving it has failed.
     this.picked.set(undefined);
   }
 

@@ -101,7 +101,7 @@ export default class AutoConfirmPaymentPage {
       await this.shared.showAlert(this.orders.explain(problem), leave);
       return undefined;
     }
-    // The order may have become cheaper since the checkout.
+    // Use the current total, because the order may have become cheaper since the checkout.
     const now = { ...order, totalAmountToPaid: total };
     this.amounts.order.set(now);
     return this.amounts.orderToPay(now, way);

@@ -66,7 +66,7 @@ export default class OrderPaymentPage {
   protected readonly orderData = computed(() => {
     const order = this.amounts.order();
     if (!order) return undefined;
-    // Before the wallet has paid its part, the stored wallet amounts are only left over from an earlier attempt.
+    // Until the wallet has paid its part, ignore the stored wallet amounts, which are left over from an earlier attempt.
     const due = order.walletDeducted ? order : { ...order, walletAmount: 0, cashbackAmount: 0 };
     return this.amounts.orderToShow(due);
   });

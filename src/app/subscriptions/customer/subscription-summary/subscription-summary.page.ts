@@ -107,7 +107,7 @@ export default class SubscriptionSummaryPage {
   protected async onClickPaymentMode(way: PaymentMethod): Promise<void> {
     const [schedule, address] = [this.subData(), this.address()];
     if (!schedule) return;
-    // Without an address, nothing could be delivered.
+    // Ask for a delivery address first if there is none.
     if (!address) return this.onClickChangeOrAddAddress('shipping');
     if (!(await this.confirmation.isSure(schedule.amountPayable, way))) return;
     const to = { address, billingAddress: this.billingAddress() };
