@@ -22,6 +22,6 @@ export interface ChosenPayment extends Pick<
 
 export interface PaymentResult extends ChosenPayment {
   mode: string;
-  /** "unanswered" if the server didn't answer, so that the outcome is unknown. */
+  /** "unanswered" if the server didn't respond, so that the outcome is unknown. */
   status: PaymentOutcome | 'unanswered';
 }

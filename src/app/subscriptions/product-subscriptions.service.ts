@@ -78,7 +78,7 @@ export class ProductSubscriptionsService {
     const userId = this.session.uid();
     const { id: productId, parentProductId, variantValue: variant } = product;
     const bought = { productId, parentProductId, variant, terms };
-    // A retry keeps its id until the server has answered, even if the customer has left the page in between.
+    // A retry keeps its id until the server has responded, even if the customer has left the page in between.
     const id = this.request.of([userId, bought]);
     const earlier = await this.payments.taken({ id, userId });
     if (earlier) await this.payments.tell(earlier);

@@ -59,7 +59,7 @@ export class WalletService {
   private readonly cashbacks = collection(this.settings, 'cashbacks');
   private readonly newCashback = new SingleRequest();
   private readonly creditForAll = new SingleRequest();
-  /** The administrator's requests that the server hasn't answered yet, by function and customer. A retry reuses their id. */
+  /** The administrator's requests to which the server hasn't responded yet, by function and customer. A retry reuses their id. */
   private readonly unanswered = new Map<string, { id: string; movement: object }>();
 
   private stopWallet: Unsubscribe = () => {};

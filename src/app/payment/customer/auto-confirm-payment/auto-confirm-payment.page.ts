@@ -78,7 +78,7 @@ export default class AutoConfirmPaymentPage {
   }
 
   /**
-   * Returns the order with all choices made here, or undefined if it can't be placed any more. Without `way`, the wallet pays.
+   * Returns the order with the customer's choices, or undefined if it can't be placed any more. Without `way`, the wallet pays.
    */
   private async getOrderToPay(way?: PaymentMethod): Promise<PayableOrder | undefined> {
     const order = this.amounts.order();

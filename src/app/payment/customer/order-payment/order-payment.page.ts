@@ -128,7 +128,7 @@ export default class OrderPaymentPage {
       await this.presentPaidAlert('payment_is_successful');
   }
 
-  /** Returns the order with all choices made here, or undefined if it can't be paid now. Without `way`, the wallet pays. */
+  /** Returns the order with the customer's choices, or undefined if it can't be paid now. Without `way`, the wallet pays. */
   private async getOrderToPay(way?: PaymentMethod): Promise<PayableOrder | undefined> {
     if (!(await this.outcome.confirm(this.amounts, way))) return undefined;
     const order = this.amounts.order();
