@@ -71,7 +71,7 @@ beforeEach(() => {
   book = TestBed.inject(AddressBookService);
 });
 
-it('uses an address that was entered at the checkout there, even if it is not the default', async () => {
+it('uses the address that was entered at the checkout, even if it is not the default', async () => {
   phone.set('userDefaultAddress', address('home', true));
   const gift = { name: 'Rahul', defaultAddress: false } as UserAddress;
   await book.saveNewAddress(new RecordEdit<UserAddress>(), gift, 'shipping');
@@ -104,7 +104,7 @@ it('updates the checkout when another phone corrects or deletes its address', as
   expect([...phone.keys()]).toEqual(['userDefaultAddress']);
 });
 
-it('shows a billing address without the mark if it was marked as the default by mistake', async () => {
+it('does not show a billing address as the default if it was marked so by mistake', async () => {
   store.account = { defaultAddress: address('home', true) };
   store.addresses = [address('bill', true), address('home', true)];
   await book.getAllSavedAddresses();

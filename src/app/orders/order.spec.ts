@@ -10,7 +10,7 @@ it.each<[string, Order['status'], boolean, OrderPayment, boolean, boolean]>([
   ['confirmed', 'Confirmed', false, unpaid, true, true],
   ['left unpaid at checkout', 'Pending', true, unpaid, true, true],
   ['paid', 'Confirmed', false, paid, true, false],
-  ['paid, but rolled back', 'Pending', true, { ...paid, status: 'failed' }, true, true],
+  ['paid, then failed', 'Pending', true, { ...paid, status: 'failed' }, true, true],
   ['in cash', 'Dispatched', false, cash, true, true],
   ['in cash only', 'Dispatched', false, cash, false, false],
   [

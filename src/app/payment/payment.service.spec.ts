@@ -48,7 +48,7 @@ it.each([
   ['cash', 'PAYMENT_SERVICE.cash_booking_msg'],
   ['wallet', 'PAYMENT_SERVICE.payment_success_msg'],
   ['upiManual', 'TRANSFER.your_transfer_msg'],
-])('tells customers who have chosen "%s" what is left for them to do', async (mode, message) => {
+])('shows the message that fits the payment method "%s"', async (mode, message) => {
   const showAlert = vi.fn();
   const payments = open({ shared: { dismissLoading: async () => {}, showAlert } });
   const successRoute = 'user-bookings';

@@ -8,7 +8,7 @@ it.each([
   ['۹۸۴۵۰۱۲۳۴۵', '9845012345'],
   ['९८४५०१२३४५', '9845012345'],
   ['abc', ''],
-])('reads %s as %s', (typed, number) => {
+])('reads the phone number "%s" as "%s"', (typed, number) => {
   expect(nationalNumber(typed, '+91')).toBe(number);
 });
 

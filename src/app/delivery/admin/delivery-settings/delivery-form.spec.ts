@@ -33,24 +33,24 @@ const stored = {
   lastDeliveryTime: '08:30 PM',
 };
 
-it('saves unchanged settings as they were, without those that the form lacks', () => {
+it('saves unchanged settings as they were, and only those that the form can edit', () => {
   const withMore = { ...stored, isStoreDelivery: { isActive: true } };
   expect(toDeliverySettings(toDeliveryForm(normalizeSettings(withMore), now))).toEqual(stored);
 });
 
 it.each([
-  ['empty amounts', { freeDeliveryAmt: null }, { freeDeliveryAmt: '' }],
-  ['typed amounts', { chargesPerKm: 7.5 }, { chargesPerKm: '7.5' }],
-  ['no number of days', { maxDaysOfDelivery: null }, { maxDaysOfDelivery: 14 }],
+  ['empty amounts as empty texts', { freeDeliveryAmt: null }, { freeDeliveryAmt: '' }],
+  ['amounts as texts', { chargesPerKm: 7.5 }, { chargesPerKm: '7.5' }],
+  ['14 days if the field is empty', { maxDaysOfDelivery: null }, { maxDaysOfDelivery: 14 }],
   ['at most 365 days', { maxDaysOfDelivery: 1e9 }, { maxDaysOfDelivery: 365 }],
-  ['no minimum notice', { minHrs: 0 }, { minHrs: null }],
+  ['no minimum notice if it is 0 hours', { minHrs: 0 }, { minHrs: null }],
   [
-    'a pincode in the digits of another script',
+    'a pincode from another script in Latin digits',
     { deliveryPincodes: [{ ...stored.deliveryPincodes[0], pincode: '११०००१' }] },
     {},
   ],
   [
-    'days sorted as in a week',
+    'the delivery days in the order of the week',
     { deliveryDays: ['Friday', 'Sunday'] },
     { deliveryDays: ['Sunday', 'Friday'] },
   ],

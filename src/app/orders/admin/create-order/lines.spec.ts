@@ -55,7 +55,7 @@ function subscribe(product: ProductWithId) {
 it.each([
   ['one price', milk],
   ['variants', packs],
-])('prices a subscription for the selected customer: a product with %s', async (_, product) => {
+])("uses the customer's prices for a subscribed product with %s", async (_, product) => {
   const page = document.createElement('div');
   /** The variant picker gets the product itself, the subscription dialog gets it in `data`. */
   const open = async (
