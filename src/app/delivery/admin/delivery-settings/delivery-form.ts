@@ -64,7 +64,7 @@ export function toDeliveryForm(stored: DeliverySettings | undefined, now: Date):
 /** Amounts are stored as texts. */
 const amount = (typed: NumberInput): string => String(typed ?? '');
 
-/** Returns the settings as they are stored. */
+/** Converts the form's values to the settings that are stored. */
 export const toDeliverySettings = (form: DeliveryForm): SettingsInput<DeliverySettings> => ({
   ...form,
   defaultDeliveryAmt: amount(form.defaultDeliveryAmt),

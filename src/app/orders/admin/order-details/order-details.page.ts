@@ -158,7 +158,7 @@ export default class OrderDetailsPage {
   protected buttonsOn(order: StoredOrder): OrderStatus[] {
     return (nextSteps[order.status] ?? []).filter((status) => {
       if (status === 'Dispatched' && !needsDelivery(order)) return false;
-      // Confirming a quotation request without a price opens the form for naming one.
+      // Also offer to confirm a quotation request without a price. This opens the form for naming a price.
       const verdict = this.steps.verdict(order, status);
       return verdict === 'yes' || (status === 'Confirmed' && verdict === 'noPrice');
     });
