@@ -9,7 +9,10 @@ import type { AddonSelection } from './addons';
 import type { AddonItem } from './customer/select-addon/select-addon.page';
 
 export interface AddonChoiceResult extends AddonSelection {
-  /** If this is set but no options are selected, the customer has cancelled and the product must not be bought. */
+  /**
+   * If this is true but no options are selected, the customer has closed the picker or it couldn't be loaded. The product must
+   * not be bought then.
+   */
   required: boolean;
 }
 

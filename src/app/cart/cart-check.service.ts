@@ -25,7 +25,7 @@ import { CartLinesService } from './cart-lines.service';
 export interface CartComparison<Line extends CartLine> {
   /** The lines whose products still exist, with the catalogue's current data, in the same order. */
   cartList: Line[];
-  /** Whether a line was removed, or changed in a way that matters for an order. */
+  /** Whether a line was removed, or its price, its add-ons or one of the `compared` fields has changed. */
   cartUpdated: boolean;
 }
 
@@ -55,7 +55,10 @@ export class CartCheckService {
   private readonly cartLines = inject(CartLinesService);
   private readonly shop = inject(Store);
 
-  /** Doesn't change the given lines, and leaves out free ones. */
+  /**
+   * Returns the lines with the catalogue's current data, and whether anything has changed. Leaves out free products, and doesn't
+   * change the given lines.
+   */
   async compareCartWithUpdatedCart<Line extends CartLine>(
     lines: Line[],
   ): Promise<CartComparison<Line>> {

@@ -20,9 +20,9 @@ declare global {
     productsInCart: CartLine[];
     /** Whether `productsInCart` are bought at once, without the cart. */
     buyNowOrder: boolean;
-    /** What the customer chose at the cart's checkout. Kept until that order is placed. */
+    /** The customer's choices at the checkout of the cart. Kept until that order is placed. */
     cartCheckout: OpenCheckout;
-    /** The same for a product that is bought without the cart. */
+    /** Like `cartCheckout`, but for a product that is bought without the cart. */
     buyNowCheckout: OpenCheckout;
   }
 }
@@ -168,7 +168,7 @@ export function withCurrentLimits(
 export const hasMinQty = ({ orderType }: CartLine): boolean =>
   orderType !== 'subscription' && orderType !== 'membership';
 
-/** Whether a line is for the same product, and for the same variant if it is for one. */
+/** Whether two lines are for the same product and, if it has variants, for the same variant. */
 export const isSameProduct = (line: CartLine, other: CartLine): boolean =>
   line.productId === other.productId && (!line.pack || line.pack.weight === other.pack?.weight);
 

@@ -39,7 +39,7 @@ import { RepeatAddonsService } from './repeat-addons.service';
 /** How long a second tap counts as part of a double tap, in milliseconds. */
 const doubleTap = 500;
 
-/** Removes what isn't stored: the database ignores undefined fields. */
+/** Returns the line without the fields that aren't stored. The database ignores undefined ones. */
 const storedForm = (line: LineInCart) => ({
   ...line,
   id: undefined,
@@ -70,7 +70,7 @@ export class CartService {
   /** The number for the badges. */
   readonly count = computed(() => this.lines().length);
 
-  /** While this is true, the cart isn't known yet, so an empty one means nothing. */
+  /** Whether the cart is still loading. Until then, `cartProducts` can be empty although there are products in the cart. */
   readonly isLoading = signal(true);
 
   private readonly known = toObservable(this.isLoading).pipe(filter((isLoading) => !isLoading));
@@ -83,8 +83,8 @@ export class CartService {
   private stopFollowing = () => {};
   private alreadyAddedAlertPresent = false;
   /**
-   * The lines that are being added, or were a moment ago. The second half of a double tap must not change the quantity, whose
-   * buttons replace the add button.
+   * Ids of lines that are being added, or were added a moment ago. Taps on their plus and minus buttons are ignored: these
+   * replace the "Add" button, and would catch the second half of a double tap.
    */
   private readonly justAdded = new Set<string>();
 
@@ -176,7 +176,7 @@ export class CartService {
     const id = cartLineId(line);
     if (this.justAdded.has(id)) return undefined;
     this.justAdded.add(id);
-    // Start counting when the quantity is drawn, which takes long on a slow phone.
+    // Measure the double tap from when the quantity is drawn, which can take long on a slow phone.
     const end = () => setTimeout(() => this.justAdded.delete(id), doubleTap);
     return this.add(line, before).finally(() => requestAnimationFrame(end));
   }
@@ -241,8 +241,8 @@ export class CartService {
   // ---- changing
 
   /**
-   * For the plus and minus buttons. Counts from the current quantity: on a slow phone, a second tap can come before the first one
-   * shows.
+   * Adds or removes one unit, for the plus and minus buttons. Counts from the current quantity, because the screen of a slow
+   * phone may still show the previous one.
    */
   async changeQuantity(id: string, by: 1 | -1): Promise<void> {
     const line = this.find(id);

@@ -15,7 +15,7 @@ import type { DisplayProduct } from './display-product';
 import type { ListingSorting } from './listing-sorting';
 import type { Product, ProductWithId } from './product';
 
-/** Whose products a listing shows. "categories" includes subcategories. */
+/** What a product list belongs to: a category or subcategory, a brand, or a vendor. */
 export type ListingType = 'categories' | 'brands' | 'vendor';
 
 type Goods = ProductWithId & Pick<DisplayProduct, 'dealActive'>;
@@ -35,7 +35,7 @@ export interface ListingRules {
   isWanted?: (product: Product) => boolean;
   /** Returns a page of products, counted from 0. Replaces the database query. */
   find?: (page: number) => Promise<ProductPage>;
-  /** Sorts the products by what this customer sees. Without it, they stay in the order of the query. */
+  /** Sorts the products by what this customer sees. If it is missing, they stay in the order of the query. */
   order?: ListingSorting;
   /** Only with `order`: returns products that the query has in the wrong place, such as those with a deal. */
   misplaced?: () => Promise<ProductWithId[]>;
@@ -59,7 +59,7 @@ export class CustomerListing {
   private last?: QueryDocumentSnapshot;
   /** Products that have been read, but belong further down in the sort order. */
   private waiting: Goods[] = [];
-  /** The ids on the first page, if that is live. */
+  /** Ids of the products on the first page, if the listing is live. */
   private first: string[] = [];
   private parts = 0;
   private reading?: Promise<void>;
@@ -70,14 +70,14 @@ export class CustomerListing {
     private readonly rules: ListingRules,
   ) {}
 
-  /** Loads the next page. Calls that come before it has arrived share the same request. */
+  /** Loads the next page. While it is loading, further calls share the same request. */
   more(): Promise<void> {
     this.hasFailed.set(undefined);
     const { last, parts } = this;
     this.reading ??= this.readPage()
       .catch((error: unknown) => {
         this.rules.failed(error);
-        // The part that was read isn't shown, so the page has to be read again from its start.
+        // Nothing of this page is shown yet, so the next try has to read it from its start.
         Object.assign(this, { last, parts });
         this.hasFailed.set(true);
       })
@@ -94,7 +94,7 @@ export class CustomerListing {
     const { isWanted = () => true, misplaced, order, pageSize, prepare } = this.rules;
     const shown = this.value() ?? [];
     let waiting = this.value() ? this.waiting : await prepare((await misplaced?.()) ?? []);
-    // Used to skip products that come twice, because the store has moved them within the list meanwhile.
+    // Used to skip products that are read twice, because the store has moved them within the list meanwhile.
     const known = new Set([...shown, ...waiting].map(({ id }) => id));
     waiting = waiting.filter(isWanted);
     const found: Goods[] = [];

@@ -22,7 +22,7 @@ export interface DisplayProduct extends ProductWithId {
   dealActive?: boolean;
 }
 
-/** What a running deal gives this customer. All fields are missing if none is running. */
+/** The running deal of a product, as this customer gets it. All fields are missing if there is none. */
 export interface ActiveDeal {
   /** The time left, such as "50:05:03". */
   dealTime?: string;
@@ -38,7 +38,7 @@ export interface RegionScope {
 
 const twoDigits = (number: number) => String(number).padStart(2, '0');
 
-/** Returns hours, minutes and seconds. There can be more than 24 hours. */
+/** Formats a duration as hours, minutes and seconds, such as "50:05:03". */
 export function formatTimeLeft(milliseconds: number): string {
   const seconds = Math.floor(milliseconds / 1000);
   const minutes = Math.floor(seconds / 60);
@@ -98,7 +98,7 @@ function slabsFor(
   };
 }
 
-/** Returns the stock if it is low enough to mention, which is `limit` at most; otherwise 0. */
+/** Returns the stock if it is low enough to mention (at most `limit`), otherwise 0. */
 export function lowStockCount(product: Product, limit: number, row = 0): number {
   const stock = product.isPriceList ? product.priceList?.[row]?.totalQuantity : product.productQty;
   const left = isSoldOut(product, stock) ? 0 : Number(stock);

@@ -15,7 +15,7 @@ export interface PriceListEntry extends PriceRow {
   purchasePrice?: number | null;
   sku?: string;
   barcodeNo?: string;
-  /** The URL of a picture, or empty. */
+  /** URL of a picture of the barcode; may be empty. */
   barcode?: string;
   images?: StoredImage[];
 }

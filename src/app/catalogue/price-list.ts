@@ -29,7 +29,7 @@ export function withSellingPrices(product: Product): Product {
 const percentOff = (price: number, reduced: number): number =>
   price ? Math.round(((price - reduced) / price) * 10_000) / 100 : 0;
 
-/** How the changes of two people to the same product are merged. */
+/** Rules for merging the changes of two people to the same product. */
 export const productMergeRules: EditRules = {
   together: [
     ['isPriceList', 'prodPrice', 'discountedPrice'],

@@ -37,8 +37,8 @@ export class ProductDisplayService {
   private readonly shop = inject(Store);
 
   /**
-   * Changes the given product itself, so call it only once for each. `userId` is undefined for guests; if it is empty, cart and
-   * wishlist are ignored.
+   * Adds this customer's prices, cart quantity and wishlist status to the given product, so call it only once for each. `userId`
+   * is undefined for guests; if it is an empty string, cart and wishlist are ignored.
    */
   async prepareProductData(data: {
     product: ProductWithId;

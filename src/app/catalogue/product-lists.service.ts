@@ -94,12 +94,15 @@ export class ProductListsService {
     );
   }
 
-  /** The id can also be that of a subcategory. */
+  /** Returns the products of a category or subcategory. */
   getProductsForCategory(id: string): LiveList<Product> {
     return this.live('getProductsForCategory', where('categories', 'array-contains', id));
   }
 
-  /** Returns products without stock. Products with a price list are left out, because their own stock is an old value. */
+  /**
+   * Returns products without stock. Leaves out products with a price list: their stock is stored with each variant, and
+   * `productQty` is outdated.
+   */
   getOutOfStockProducts(): LiveList<Product> {
     return this.live('getOutOfStockProducts', where('productQty', '==', '0'), {
       isShown: ({ isPriceList }) => !isPriceList,

@@ -30,7 +30,7 @@ export class ProductPages {
     await this.turn([limit(this.pageSize())], true);
   }
 
-  /** This and `previous` return false if there is no such page. */
+  /** Shows the next page. Returns false if there is none; so does `previous`. */
   async next(): Promise<boolean> {
     const last = this.docs.at(-1);
     return last !== undefined && this.turn([startAfter(last), limit(this.pageSize())]);

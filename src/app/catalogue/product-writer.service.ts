@@ -11,7 +11,7 @@ import type { Product } from './product';
 export interface ProductLocation {
   record: string;
   files: string;
-  /** The collection that lists its pictures, and the ids that each entry there has. */
+  /** The collection that lists the pictures, and the ids in `owner` that are stored with each of them. */
   media: string;
   owner: { productId: string; optionId?: string };
 }
@@ -33,7 +33,9 @@ export class ProductWriter {
     await this.addimgtoFirebase(place, newImages);
   }
 
-  /** The entries of pictures that were sent before. A retry uses the same entry, so that the picture isn't listed twice. */
+  /**
+   * The `media` entries of pictures that were sent before. A retry uses the same entry, so that the picture isn't listed twice.
+   */
   private readonly entries = new WeakMap<ImageUpload, DocumentReference>();
 
   /** Uploads the pictures one after another, and stops at the first failure. */

@@ -27,7 +27,7 @@ export interface Product extends ProductRecord {
   parentId?: string;
 
   // where it is listed, and what it is
-  /** The name of a mark, whose picture is `assets/img/{foodType}.jpg`. */
+  /** "veg" or "non-veg". The picture of this mark is `assets/img/{foodType}.jpg`. */
   foodType?: string;
   bundleProducts?: {
     active?: boolean;

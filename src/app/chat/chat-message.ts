@@ -25,9 +25,9 @@ export interface ChatMessage extends MessageRecord {
   /** Only in messages about legacy orders (`users/{uid}/orders`). */
   products?: Pick<LineRecord, 'productId' | 'name' | 'quantity'>[];
   img?: StoredImage;
-  /** Only if `status` is "PaymentMsg". */
+  /** Only set if `status` is "PaymentMsg". */
   paymentMode?: string;
-  /** This and the next field are only set if `status` is "deliveryStarted". */
+  /** This and `deliveryLatLng` are only set if `status` is "deliveryStarted". */
   agentId?: string;
   deliveryLatLng?: { lat: number; lng: number };
 

@@ -15,7 +15,7 @@ export type InboxEntry = ChatThread & { id: string };
 export const unreadCounter = ({ author }: Pick<ChatMessage, 'author'>) =>
   author === 'user' ? 'unreadMsgs' : 'unreadAdminMsgs';
 
-/** Whether the recipient has the chat open. If the chat doesn't say, the answer is yes. */
+/** Whether the recipient has the chat open. Assumes so if the chat's record doesn't say. */
 export const isConversationOpen = (
   { author }: Pick<ChatMessage, 'author'>,
   { adminActive, userActive }: Pick<ChatThread, 'adminActive' | 'userActive'>,

@@ -67,7 +67,7 @@ const entryOf = (snap: QueryDocumentSnapshot): ChatEntry => ({
   msgData: snap.data({ serverTimestamps: 'estimate' }) as ChatMessage,
 });
 
-/** A chat that is open on this phone, and the field that says so in the chat's record. */
+/** A chat that is open on this phone, and the field of its record that says who has it open. */
 interface Presence {
   customerId: string;
   flag: 'adminActive' | 'userActive';
@@ -203,8 +203,8 @@ export class ChatService {
   }
 
   /**
-   * Returns who has the chat open. If that can't be read, assumes nobody: a wrong unread message does less harm than one that is
-   * never seen.
+   * Returns who has the chat open. If that can't be read, assumes that nobody has: a message that wrongly counts as unread does
+   * less harm than one that is never seen.
    */
   private async whoReads(
     customerId: string,
@@ -276,7 +276,7 @@ export class ChatService {
     const { oldest } = this;
     if (!oldest) return this.noMore.set(true);
     const older = await getDocsFromServer(query(this.messages(customerId), startAfter(oldest)));
-    // The user has opened another chat meanwhile, or this one again.
+    // Stop if the user has opened another chat meanwhile, or has opened this one again.
     if (customerId !== this.openId() || !this.oldest) return;
     // A new message has reset the list to its newest page, or another request was faster: start again from there.
     if (oldest !== this.oldest) return this.getMoreMsgs(customerId);

@@ -2,7 +2,7 @@ import type { NewMessage } from './chat-message';
 
 declare global {
   interface BusTopics {
-    /** Something has happened that this customer's chat should mention. */
+    /** Asks `ChatService` to add a message to this customer's chat. */
     'chat:sendMsg': [message: NewMessage, customerId: string];
   }
 }

@@ -21,7 +21,7 @@ import { ChatService } from './chat.service';
 
 declare global {
   interface StoredValues {
-    /** Pictures that this phone has sent, by message id. Null once the message is complete. */
+    /** The pictures that this phone uploads for its chat messages, by message id; null once the message shows them. */
     unsavedImages: Record<string, AddressImageUpload[] | null>;
   }
 }

@@ -9,7 +9,7 @@ interface UnsentText {
 
 declare global {
   interface StoredValues {
-    /** By message id. */
+    /** Messages that the server doesn't have yet, by message id. */
     unsentTexts: Record<string, UnsentText>;
   }
 }
@@ -34,7 +34,7 @@ export class UnsentTexts {
     }
   }
 
-  /** Returns the unsent messages from before the app was started, but only once. */
+  /** Returns the messages that were still unsent when the app was last closed. Later calls return none. */
   async takeThoseOfLastRun(): Promise<[id: string, text: UnsentText][]> {
     const texts = this.ofLastRun;
     this.ofLastRun = Promise.resolve([]);

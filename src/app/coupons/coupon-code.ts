@@ -24,7 +24,7 @@ export type EditedCoupon = Pick<
   'name' | 'qty' | 'perUser' | 'minOrderAmount' | 'type' | 'amount' | 'maxDiscount' | 'validUpto'
 >;
 
-/** What the checkout sends to have a coupon code checked. */
+/** A request to check whether a coupon code can be used for these products. */
 export interface CouponRequest {
   code: string;
   products: CartLine[];

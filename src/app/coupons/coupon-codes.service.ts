@@ -137,7 +137,7 @@ export class CouponCodesService {
     const settings = (await readSettings<{ showAllCoupons?: boolean }>(this.feature)) ?? {};
     if (Object.keys(settings).length > 0 && settings.showAllCoupons !== true) return [];
     const today = new Date();
-    // Don't load coupons that ended long ago. Two days of tolerance, because stored dates can be of different time zones.
+    // Don't load coupons that ended long ago. Allow two more days, because stored dates can be in different time zones.
     const current = where('validUpto', '>=', addDays(today, -2).toISOString());
     const found = await getDocsFromServer(query(this.codes, current));
     const coupons = found.docs.map((coupon) => coupon.data() as CouponCode);

@@ -10,7 +10,8 @@ type Memory = Partial<StoredValues>;
 let asked: Promise<Memory | undefined> | undefined;
 
 /**
- * Loads all data of the home page with one request, while most of the app is still loading. Only on phones that have none yet.
+ * Loads all data of the home page with one request, while most of the app is still loading. Does nothing if the phone has stored
+ * that data already.
  */
 export function prefetchHome(): void {
   asked = read().catch(() => undefined);

@@ -1,8 +1,8 @@
 declare global {
   interface StoredValues {
-    /** The records that the home page was built from at the last start, by path. */
+    /** The records that the home page showed last, by path. */
     homeRecords: Record<string, { id: string }[]>;
-    /** What `lastChangeOf` returned for these records when they were read, by path. */
+    /** The change marker (see `lastChangeOf`) of each of these records when it was read, by path. */
     homeChanges: Record<string, string>;
   }
 }

@@ -20,7 +20,7 @@ type Found = { id: string }[];
 
 /** After this time, the home page counts as loaded, even on a slow network. In ms, like all times here. */
 const settledAfter = 10_000;
-/** The home page probably has all its records if it requests no more for this long. */
+/** The home page has probably loaded all its records if it requests no more for this long. */
 const pause = 1000;
 /** Changes within this time count as recent. An hour, because phones' clocks can be wrong by minutes. */
 const justNow = 3_600_000;
@@ -40,11 +40,11 @@ export class WidgetRecords {
   private readonly memory = inject(PhoneMemory);
   private readonly remembered = new Map<string, Found>();
   private readonly used = new Map<string, Found>();
-  /** What `lastChangeOf` returned for each record when this phone read it, by path. */
+  /** The change marker (see `lastChangeOf`) of each record when this phone read it, by path. */
   private changes: Record<string, string> = {};
   /** The server's list of changes, once it has been read. */
   private noted?: DocumentData;
-  /** Incremented when the displayed records have to be read again. */
+  /** Incremented when sections have to read their records again. */
   readonly renewed = signal(0);
 
   /** Loads the stored records when the app starts, updates them, and stores the home page's current ones. */
@@ -92,7 +92,10 @@ export class WidgetRecords {
     await this.memory.set('homeChanges', this.changes);
   }
 
-  /** Returns a document (in an array, which is empty if it doesn't exist), or the list below a widget. */
+  /**
+   * Returns the record with this path, in an array that is empty if the record doesn't exist. If the path is that of a widget's
+   * list, returns its records.
+   */
   async read<T>(path: string): Promise<(T & { id: string })[]> {
     let found = this.remembered.get(path);
     if (!found) {

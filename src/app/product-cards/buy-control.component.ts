@@ -28,7 +28,10 @@ const captions = {
   view: 'SHARED.view',
 };
 
-/** The main button of a product card: adds the product, changes its quantity, or offers what else is possible. */
+/**
+ * The main button of a product card. Depending on the product, it adds it to the cart, changes its quantity, books it, or opens
+ * its page.
+ */
 @Component({
   selector: 'app-buy-control',
   templateUrl: './buy-control.component.html',
@@ -78,8 +81,8 @@ export class BuyControlComponent {
   /** The product's line in the cart. */
   readonly line = input<LineInCart>();
   /**
-   * Whether the card is in a slider. There, variants are chosen from a list, and only products without variants can be counted on
-   * the card.
+   * Whether the card is in a slider. There, variants are chosen from a list, and the card only has plus and minus buttons for
+   * products without variants.
    */
   readonly inSlider = input(false);
 
@@ -88,7 +91,7 @@ export class BuyControlComponent {
   protected readonly canAddOne = canAddOne;
   protected readonly kind = computed<keyof typeof captions | 'choose' | 'count'>(() => {
     const product = this.product();
-    // The product's page says that it is no longer sold.
+    // Open the product's page, which says that the product is no longer sold.
     if (product.status === false) return 'view';
     if (isBookedService(product) && !this.inSlider()) return 'book';
     if (needsOwnScreen(product)) return 'view';

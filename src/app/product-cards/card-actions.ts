@@ -19,7 +19,7 @@ import { WishlistService } from '../storefront/wishlist.service';
 import { vendorRoute } from '../vendors/vendor';
 import { VendorService } from '../vendors/vendor.service';
 
-/** What a card needs to know about a product. Cart and wishlist are read separately. */
+/** The product data that a card needs. Cart and wishlist are read separately. */
 export type CardProduct = ProductWithId & Pick<DisplayProduct, 'dealActive'>;
 
 /** Returns the discount, rounded to whole per cent. */
@@ -27,8 +27,8 @@ export const getDiscountPercent = (discountedPrice: number, price: number): numb
   price > discountedPrice ? Math.round(((price - discountedPrice) / price) * 100) : 0;
 
 /**
- * Returns a card's current price, the price before and the discount in per cent. They are those of the first variant if there are
- * any, and 0 for products with a price on request.
+ * Returns a card's current price, the price before the discount, and the discount in per cent: those of the first variant if
+ * there are any. All are 0 for products with a price on request.
  */
 export function cardPrice({
   isPriceList,
@@ -83,7 +83,7 @@ export const needsOwnScreen = ({ productType }: CardProduct): boolean =>
 export const showPriceBasedOnType = ({ productType }: CardProduct): boolean =>
   productType !== 'showcase';
 
-/** Returns the name of a variant. Packs of several pieces may have a name beside their number. */
+/** Returns the label of a variant. Variants sold by the piece can have a name, which is shown instead of the number of pieces. */
 export function getPriceListWeight({ priceList, variantType }: CardProduct, index = 0): string {
   const row = priceList?.[index];
   return (variantType === 'pieces' && row?.name) || row?.weight || '';
@@ -169,7 +169,7 @@ export class CardActions {
 
   /** Opens the list of all variants. */
   async openPriceModal(product: CardProduct): Promise<void> {
-    // The product's page says that it is no longer sold.
+    // Open the product's page, which says that the product is no longer sold.
     if (product.status === false) return this.onClickProduct(product);
     const dialog = import('../product/customer/pricelist-modal/pricelist-modal.page');
     await this.dialogs.open(dialog, { product }, 'auto-height');
@@ -182,7 +182,7 @@ export class CardActions {
     else void this.cart.changeQuantity(id, 1);
   }
 
-  /** Takes one off. If it was the last one, it is removed without confirmation. */
+  /** Removes one unit from the cart. Removes the last one without asking for confirmation. */
   decrementQuantity({ id }: LineInCart): void {
     if (this.cart.isJustAdded(id)) return;
     if (this.cart.find(id)?.quantity === 1) this.cart.deleteCartProduct(id);

@@ -4,12 +4,12 @@ import { SharedNewService } from '../core/shared-new.service';
 import { RenderedRows } from '../core/ui/rendered-rows';
 import type { CardProduct } from './card-actions';
 
-/** What lists, grids and sliders of product cards have in common. Call it in a field: it needs an injection context. */
+/** The state that lists, grids and sliders of product cards share. Call it in a field, because it needs an injection context. */
 export function injectCards(
   products: () => readonly CardProduct[],
   cartProducts: () => readonly LineInCart[],
 ) {
-  /** Whether prices are shown. Undefined until it is known; no cards are drawn before. */
+  /** Whether prices are shown. Undefined until that is known; until then, no cards are drawn. */
   const showProductPrices = signal<boolean | undefined>(undefined);
   const shared = inject(SharedNewService);
   effect(() => {

@@ -27,8 +27,8 @@ export class BuyNowService {
   private readonly shop = inject(Store);
 
   /**
-   * Opens the checkout for `line`, and the products of the bundle (`others`). Does nothing if the customer cancels the choice of
-   * required add-ons.
+   * Opens the checkout for `line` and the chosen products of its bundle (`others`). Does nothing if the customer cancels the
+   * choice of add-ons for `line`.
    */
   async checkOut(line: CartLine, others: CartLine[] = []): Promise<void> {
     const closed = this.shop.closedText(this.labels);

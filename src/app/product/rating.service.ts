@@ -26,7 +26,7 @@ import { type ProductRating, hasOrderedProduct } from './product-rating';
 
 const logged = loggedAs('rating-service');
 
-/** If it isn't "yes", the value is also the key of the message. */
+/** Whether the customer may rate a product or, if not, why. The reasons are also keys of the messages that explain them. */
 export type RatingPermission = 'yes' | 'not_bought' | 'already_rated';
 
 export interface NewestRatings {

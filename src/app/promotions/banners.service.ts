@@ -35,7 +35,7 @@ export class BannersService {
     return convertSnaps<StoredBanner>(await getDocsFromServer(this.banners));
   }
 
-  /** Listens to the slides. */
+  /** Listens to the slides of the home page. */
   getSubscribedBanners(hear: (banners: StoredBanner[] | undefined) => void): Unsubscribe {
     return listenToRecords<StoredBanner>(this.banners, hear, (error) =>
       this.logger.log(error, 'banners-service:getSubscribedBanners'),

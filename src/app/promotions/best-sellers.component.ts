@@ -42,13 +42,13 @@ export class BestSellersComponent {
     ),
   );
   protected readonly products = this.entries.value;
-  /** Whether it is certain that there is nothing to show. */
+  /** Whether there is certainly nothing to show; false while loading. */
   readonly isEmpty = computed(
     () => this.isActive.value() === false || this.products()?.length === 0,
   );
 
   constructor() {
-    // The products are live, but their prices depend on the user, who may have changed.
+    // Load the list again although it is live: the prices depend on the user, who may have changed.
     readNowAndAfterChanges(() => {
       this.entries.load();
       return this.isActive.load();

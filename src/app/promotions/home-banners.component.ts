@@ -29,7 +29,7 @@ export class HomeBannersComponent {
       active && org ? [{ image: { org }, link }] : [],
     ),
   );
-  /** Whether it is certain that there is nothing to show. */
+  /** Whether there is certainly nothing to show; false while loading. */
   readonly isEmpty = computed(
     () => this.isActive.value() === false || (!!this.banners.value() && !this.slides().length),
   );

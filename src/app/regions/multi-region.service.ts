@@ -74,8 +74,8 @@ export class MultiRegionService {
   }
 
   /**
-   * Whether the store uses regions. Every list waits for this, so it returns what the phone has stored, and asks the server only
-   * once per start.
+   * Whether the store uses regions. Returns the value that the phone has stored, because every product list waits for it, and
+   * asks the server only once per start.
    */
   async isActive(): Promise<boolean> {
     const remembered = await this.memory.get('regionsActive');
@@ -156,7 +156,7 @@ export class MultiRegionService {
     const settings = await readSettings<MultiRegionSettings>(this.feature);
     const [before, active] = [await this.memory.get('regionsActive'), settings?.active === true];
     await this.memory.set('regionsActive', active);
-    // The screen was built with the value that the phone had stored: update it if that has changed.
+    // The screen was built with the stored value. Reload its records if the value has changed.
     if (before !== undefined && before !== active)
       this.records.renewed.update((count) => count + 1);
     return settings;

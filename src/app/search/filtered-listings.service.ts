@@ -50,8 +50,8 @@ export class FilteredListings {
 }
 
 /**
- * Returns groups of conditions: a product has to meet one of each group. Limits that exclude nothing are left out, because
- * products without that number would be missing.
+ * Returns groups of conditions. A product has to meet at least one condition of each group. Limits that exclude nothing are left
+ * out, because they would exclude products without a price, discount or rating.
  */
 function conditions(
   { adminFilters, parentFilterObj: parent, ...limits }: AppliedFilters,

@@ -22,14 +22,14 @@ import {
 
 declare global {
   interface StoredValues {
-    /** The user's own search key from the server. */
+    /** The search key that the server has created for this user. */
     searchKey: { key: string; createdAt: string };
   }
 }
 
 const logged = loggedAs('search-engine-service');
 
-/** Values that the fields of a product must have. */
+/** Limits a search to products whose fields have these values. */
 type Place = Partial<Record<'categories' | 'vendorId', string>> & { status?: true };
 
 /** Searches for products with the store's search engine. More results are loaded when the user scrolls. */

@@ -1,2 +1,2 @@
-// Import this file dynamically instead of the package itself, of which the build would leave nothing.
+// Import this file dynamically, not the package itself, which would be empty after the build.
 export { SearchClient } from 'typesense';

@@ -41,7 +41,7 @@ export class AdminSettingsService {
 
   // ---- the store
 
-  /** Saves all three records or none. */
+  /** Saves the settings of the store, its invoices and the app: all three records or none. */
   @logged(rethrow)
   async saveSettingsData(
     store: SettingsPart,
@@ -65,7 +65,7 @@ export class AdminSettingsService {
     return this.read('settings/invoice');
   }
 
-  /** Also updates the copy on the phone. */
+  /** Returns the settings of the app, and updates the copy on the phone. */
   @logged(rethrow)
   async getAppData(): Promise<AppLinks | undefined> {
     const app = await this.read<AppLinks>('settings/app');
@@ -82,7 +82,7 @@ export class AdminSettingsService {
 
   // ---- payment
 
-  /** Saves all records or none. Stored fields that the forms don't contain are kept. */
+  /** Saves the payment settings and all gateways, or nothing. Stored fields that the forms don't contain are kept. */
   @logged(rethrow)
   async savePaymentSettingsData(
     info: SettingsForm<PaymentInfoForm>,

@@ -4,9 +4,9 @@ import type { SettingsInput } from '../../../common/settings.ts';
 export type UpiManual = NonNullable<PaymentSettings['upiManual']>;
 export type CustomOption = NonNullable<PaymentSettings['custom']>;
 
-/** What the customer enters about a payment with the store's own payment method. */
+/** The details that a customer enters about a payment with the store's own payment method. */
 export interface CustomPaymentDetails {
-  /** A picture as a data URL, or empty. */
+  /** A picture as a data URL; may be empty. */
   image: string;
   optionName: string;
   textDetails: string;
@@ -24,6 +24,6 @@ export interface GatewaySettings {
   active?: boolean;
   /** Names of the keys that the owner still has to set. The server writes them. */
   missing?: string[];
-  /** Further fields, such as the gateway's fee. `feeField` returns the name of that field. */
+  /** Further fields, such as the gateway's fee, whose name `feeField` returns. */
   [field: string]: unknown;
 }

@@ -45,10 +45,13 @@ export class Store {
 
   readonly name = computed(() => this.settings().storeName || this.environment.storeName);
 
-  /** Returns the store's current local time, as a `Date` whose own methods (such as `getHours`) show it. */
+  /**
+   * Returns the current time in the store's time zone, as a `Date` whose own methods (such as `getHours`) return the store's
+   * hours.
+   */
   readonly now = (): Date => toZonedDate(this.zone(), new Date());
 
-  /** Converts a stored day in the same way, so that `getDate` returns the store's day. */
+  /** Converts a stored moment to the store's time zone, so that `getDate` returns the store's day. */
   readonly dayOf = (day: Moment | null | undefined): Date | undefined => {
     const date = toDate(day);
     return date && toZonedDate(this.zone(), typeof day === 'string' ? day : date);
@@ -57,7 +60,10 @@ export class Store {
   /** The reverse of `dayOf`: converts a chosen day into the moment to store. */
   readonly momentOf = (day: Date): Date => fromLocalTime(toLocalTime(day), this.zone());
 
-  /** Call this before the first screen is shown, which would otherwise move when the settings arrive. */
+  /**
+   * Loads the phone's copy of the settings. Call this before the first screen is shown, whose content would otherwise move when
+   * the settings arrive.
+   */
   async remember(): Promise<void> {
     this.known.set(await this.memory.get('storeInfo'));
     if (!this.isKnown()) this.follow();
@@ -69,7 +75,7 @@ export class Store {
     onSnapshot(
       doc(this.db, 'settings/store'),
       (found) => {
-        // Without a connection, a missing document only means that the phone has no copy.
+        // Ignore a missing document while offline: it only means that the phone has no copy of it.
         if (!found.exists() && found.metadata.fromCache) return;
         const settings = effectiveSettings<StoreSettings>('settings/store', found.data())!;
         this.known.set(settings);

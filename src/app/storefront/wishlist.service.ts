@@ -80,7 +80,7 @@ export class WishlistService {
     const entries = this.entries();
     this.show(this.ids().filter((id) => id !== productId));
     this.send(deleteDoc(doc(entries, productId)), 'deleteProduct');
-    // Also delete entries whose id isn't the product's.
+    // Also delete older entries, whose id isn't the product's id.
     const others = await getDocsFromServer(query(entries, where('productId', '==', productId)));
     for (const { ref } of others.docs) this.send(deleteDoc(ref), 'deleteProduct');
   }

@@ -52,7 +52,7 @@ export class VendorService {
     multipleVendorInvoices: false,
     vendorBasedOnKm: false,
   });
-  /** Set by `getMultiVendorSettings`. */
+  /** The settings for vendors. They have their defaults until `getMultiVendorSettings` has loaded them. */
   readonly vendorSettings = this.settings.asReadonly();
   private exclusiveVendors: string[] = [];
 
@@ -115,7 +115,7 @@ export class VendorService {
     const isKnown = () => this.settings().isMultiVendorAvailable;
     if (!this.environment.multiVendor || isKnown()) return;
     const stored = await this.readFeature();
-    // Another call may have loaded them meanwhile.
+    // Another call may have loaded the settings meanwhile.
     if (!stored?.active || isKnown()) return;
     this.settings.set({
       isMultiVendorAvailable: true,

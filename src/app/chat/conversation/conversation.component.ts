@@ -49,8 +49,8 @@ import { WriteBarComponent } from './write-bar.component';
 const logged = loggedAs('conversation');
 
 /**
- * Whether the next message is a newer update about the same order. Updates about legacy orders always stay, since they list the
- * products.
+ * Whether a message is hidden because the next one is a newer update about the same order. Updates about legacy orders are always
+ * shown, since they list the products.
  */
 const isOutdated = (message: ChatMessage, next?: ChatMessage): boolean =>
   message.type === 'order' &&

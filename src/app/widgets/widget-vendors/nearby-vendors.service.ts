@@ -9,7 +9,7 @@ import { roadDistances } from './road-distances';
 import type { StoredVendor, UserPlace } from '../../vendors/vendor';
 import { VendorService } from '../../vendors/vendor.service';
 
-/** `distance` is in kilometres by road, and only set if the store shows only vendors nearby. */
+/** A vendor to show. `distance` is in kilometres by road, and only set if the store shows only vendors nearby. */
 export type ShownVendor = StoredVendor & { distance?: number };
 
 const logged = loggedAs('nearby-vendors-service');

@@ -22,7 +22,7 @@ import { ShowAmountPipe } from '../../../core/language/pipes/show-amount.pipe';
 import { SharedService } from '../../../core/dialogs/shared.service';
 import type { AddonSelection } from '../../addons';
 
-/** What add-ons are chosen for: a cart line, or a booking, which has no quantity. */
+/** The cart line or booking for which add-ons are chosen. Bookings have no quantity. */
 export interface AddonItem {
   name: string;
   /** The price of one unit. */

@@ -7,7 +7,7 @@ export interface OrderLimits {
   maxOrderAmount: number;
 }
 
-/** Why a cart can't be ordered: a label, with the amount or the lines that it refers to. */
+/** The reason why a cart can't be ordered: a label, with the amount or the lines that it mentions. */
 export interface CheckoutIssue {
   label: Label;
   amount?: number;

@@ -136,14 +136,14 @@ export default class UserCartPage {
   );
 
   private readonly seesPrices = signal(true);
-  /** Some stores show their prices only on request. */
+  /** Whether the prices are hidden, because the store shows them only on request. */
   protected readonly arePricesHidden = computed(
     () => !this.seesPrices() && this.shown().some(hasShelfPrice),
   );
 
   protected readonly drawn = new RenderedRows(this.shown, 8);
 
-  /** Whether something has changed since it was added to the cart. */
+  /** Whether a product has changed since it was added to the cart. */
   protected readonly isCartUpdated = signal(false);
   protected readonly cartBtnLoader = signal(false);
   private readonly entered = signal(0);
@@ -252,7 +252,7 @@ export default class UserCartPage {
 
   private async tell({ label, amount, lines = [] }: CheckoutIssue): Promise<void> {
     const [first] = lines;
-    // Scroll to the first of the lines, since the cart may be long.
+    // Scroll to the first line that has the problem, since the cart may be long.
     if (first) {
       this.drawn.reach(first);
       const show = () =>

@@ -107,7 +107,9 @@ export class FieldsComponent {
     if (this.environment.multiVendor) void this.activeVendors.load();
   }
 
-  /** Returns the position that the switch should show. */
+  /**
+   * Changes the product's status, unless it needs the store's approval first. Returns the position that the switch should show.
+   */
   protected updateStatus(status: boolean, change: Event): boolean {
     if (this.isVendor() && !this.product().approved) {
       // The status stays as it was, so this must not count as an unsaved change.

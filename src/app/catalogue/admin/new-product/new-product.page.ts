@@ -40,7 +40,7 @@ interface Opening {
   /** Set if an option of the product is edited, not the product itself. */
   optionId?: string;
   isOptionProduct?: boolean;
-  /** If this or the next field is set, the editor stays open after saving. */
+  /** If this or `routeFromCategories` is set, the editor stays open after saving. */
   routeFromOptions?: boolean;
   routeFromCategories?: boolean;
 }

@@ -83,13 +83,13 @@ function findDealError(deal: Deal): KeyOf<'NEW_PRODUCT'> | undefined {
 export function findValidationError(
   product: Product,
   newImages: ImageUpload[],
-  /** False if the deal wasn't changed: an old one may be over. */
+  /** Whether the deal was changed. An unchanged deal isn't checked, because it may be over already. */
   hasNewDeal = true,
 ): KeyOf<'NEW_PRODUCT'> | undefined {
   const { prodName, prodPrice, isPriceList, priceList = [], prodDesc, gst } = product;
   const { deal, discountedPrice, minQty = 0, maxQty } = product;
   const { categories = [], brands = [], images = [], coverPic } = product;
-  // These products have no fixed price, or aren't for sale.
+  // Quotation products have no fixed price, and showcase products aren't for sale.
   const hasNoPrice = ['quotation', 'showcase'].includes(product.productType ?? '');
   const isPriced = (price?: number | null) => hasNoPrice || price! > 0;
   const prices = isPriceList ? priceList : [{ price: prodPrice ?? 0, discountedPrice }];

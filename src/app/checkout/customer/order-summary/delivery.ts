@@ -174,7 +174,7 @@ export class DeliveryChoices {
     return !isSlotAvailable(this.days(), time, this.selectedDate());
   }
 
-  /** Changes one choice, and accepts all others as the screen shows them. */
+  /** Changes one choice, and stores all others as the screen shows them. */
   choose(choice: ChosenDelivery): void {
     this.chosen.set({ ...this.shown(), ...choice });
     // The selected time slot may not exist on the new day: store the one that is shown instead.

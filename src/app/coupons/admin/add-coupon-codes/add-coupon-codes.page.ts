@@ -31,7 +31,7 @@ import { Store } from '../../../settings/store.service';
 
 type ApplicableStatus = NonNullable<CouponCode['applicableStatus']>;
 
-/** What the staff have typed. Numbers can be missing. */
+/** The form's content. Numbers are null until they are entered. */
 interface CouponForm {
   name: string;
   qty: number | null;
@@ -107,7 +107,7 @@ export default class AddCouponCodesPage {
   protected readonly form = signal(this.opened());
   private readonly edit = this.newEdit();
   protected readonly isStored = signal(!!this.editCodeData);
-  /** Unlike the rest of the form, these two are saved as soon as they change. */
+  /** `applicableStatus` and `products` are saved as soon as they change, unlike the rest of the form. */
   protected readonly applicableStatus = signal(this.editCodeData?.applicableStatus ?? 'all');
   protected readonly products = signal(this.editCodeData?.notApplicableProducts ?? []);
 

@@ -13,7 +13,7 @@ import { AdminSettingsService } from '../../../settings/admin-settings.service';
 import type { StorePolicies } from '../../../settings/store-settings';
 import type { Policy } from '../policy-modal/policy-modal.page';
 
-/** The policies in the order of the list, with the labels of their titles. */
+/** The policies in the order in which they are listed, each with the label of its title. */
 const titles: [keyof StorePolicies, KeyOf<'SELECT_POLICY'>][] = [
   ['terms', 'terms_conditions'],
   ['privacy', 'privacy_policy'],

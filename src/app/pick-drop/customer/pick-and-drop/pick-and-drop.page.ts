@@ -168,13 +168,13 @@ export default class PickAndDropPage {
   private async getChargeByKm(): Promise<void> {
     await this.shared.presentLoading();
     const cost = await this.service.getDeliveryCost(this.obj());
-    // Null means that the distance costs nothing: don't keep the cost of the previous addresses.
+    // Null means that the distance costs nothing. Replace the cost of the previous addresses in any case.
     this.deliveryCost = cost ?? 0;
     this.changeCost();
     await this.shared.dismissLoading();
     if (cost !== undefined) return;
-    // Without the cost, the order would be more expensive than shown: remove the address. The customer confirms it again in the
-    // dialog, which still has it.
+    // If the cost couldn't be loaded, the order would be more expensive than shown, so remove the address. The dialog still has
+    // it, and the customer can confirm it there again.
     this.obj.update((parcel) => ({ ...parcel, drop: { address: '', lat: 0, lng: 0 } }));
     await this.shared.presentAlert(this.labels.text('SHARED.some_issue_msg'));
   }
@@ -187,7 +187,7 @@ export default class PickAndDropPage {
     if (!settings) return;
     const isHeavy = band === 'more_than';
     this.obj.update((parcel) => {
-      // A parcel in the heavier band weighs at least the base weight.
+      // Charge a parcel in the heavier band for the base weight at least.
       const least = settings.deliveryByWeight.baseWeight;
       const weight = isHeavy ? Math.max(parcel.weight, least) : 0;
       const cost = parcelCost(settings, this.deliveryCost, weight, isHeavy);

@@ -99,7 +99,7 @@ export default class PickDropMapPage implements OnInit {
 
   protected change(changes: Partial<PickDropAddress>): void {
     this.address.update((address) => ({ ...address, ...changes }));
-    // The location belonged to the previous text.
+    // Remove the location, which belongs to the previous address.
     this.latLng.set(undefined);
   }
 

@@ -20,7 +20,7 @@ import { WaitingComponent } from '../../../core/ui/waiting.component';
 import type { PriceRequest } from '../../price-request';
 import { PriceRequestService } from '../../price-request.service';
 
-/** Lists the customers who asked to see prices. The staff decide here who does. */
+/** Lists the customers who asked to see prices. The staff decide here which of them see prices. */
 @Component({
   selector: 'app-price-requests',
   templateUrl: './price-requests.page.html',
@@ -73,7 +73,7 @@ export default class PriceRequestsPage {
     uid: string,
     { target }: ToggleCustomEvent,
   ): Promise<void> {
-    // Put the switch back: it follows the stored record, which changes once the server has answered.
+    // Put the switch back until the server has saved the change: it shows the stored record, which then changes too.
     target.checked = active;
     const answer = await this.busy.answer(async () => {
       if (!active) return this.service.acceptPriceRequest(uid);

@@ -57,7 +57,7 @@ export default class BuynowPricelistModalPage {
     addIcons({ closeOutline });
   }
 
-  /** Returns how many a customer can order at once. */
+  /** Returns how many units of a variant a customer can order at once. */
   protected limitOf({ totalQuantity }: PriceListEntry): number {
     return maxQuantity(this.product(), totalQuantity);
   }

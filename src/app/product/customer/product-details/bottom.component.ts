@@ -41,7 +41,7 @@ import { WrittenDatePipe } from '../../../core/language/pipes/written-date.pipe'
 })
 export class BottomComponent {
   readonly product = input.required<CardProduct>();
-  /** Undefined until it is known. */
+  /** The customer's region; undefined until it is known. */
   readonly regionId = input.required<string | undefined>();
   readonly sections = input.required<PageSection[]>();
   /** Empty if the store doesn't show who sells a product. */

@@ -9,7 +9,10 @@ export class ProductChoices {
     const { groups = [] } = this.product()?.variantGroups ?? {};
     return groups.some(({ name }) => name) ? groups : [];
   });
-  /** Goes back to the first group when the product changes; the next signal then selects its first variant. */
+  /**
+   * Index of the chosen group. Returns to the first group when the product changes; `currentVariantIndex` then selects its first
+   * variant.
+   */
   readonly currentGroupIndex = linkedSignal({ source: () => this.product(), computation: () => 0 });
   readonly currentVariantIndex = linkedSignal(() => {
     const { priceList = [] } = this.product() ?? {};
@@ -25,7 +28,7 @@ export class ProductChoices {
     return product?.isPriceList ? product.priceList?.[this.currentVariantIndex()] : undefined;
   });
 
-  /** In the order of choice. */
+  /** The chosen products of the bundle, in the order in which they were chosen. */
   readonly selectedBundleProducts = signal<CardProduct[]>([]);
 
   constructor(private readonly product: Signal<CardProduct | null | undefined>) {}

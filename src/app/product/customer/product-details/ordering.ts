@@ -62,7 +62,7 @@ export class ProductOrdering {
   });
   readonly quantityInCart = computed(() => this.inCart()?.quantity);
 
-  /** Starts again when another product is shown. */
+  /** The quantity that the customer has selected. Reset when another product is shown. */
   readonly currentQuantity = linkedSignal({
     source: () => this.product()?.id,
     computation: () => this.quantityInCart() ?? 1,
@@ -73,11 +73,11 @@ export class ProductOrdering {
   private readonly stock = computed(
     () => (this.choices.row()?.totalQuantity ?? this.product()?.productQty) || '',
   );
-  /** How many a customer can order at once. */
+  /** How many units a customer can order at once. */
   private readonly limit = computed(() => maxQuantity(this.product() ?? {}, this.stock()));
   readonly canAddOne = computed(() => this.currentQuantity() < this.limit());
 
-  /** Price of one unit if the product has variants, otherwise of the whole quantity. */
+  /** The price that is shown: of one unit if the product has variants, otherwise of the selected quantity. */
   readonly price = computed(() => {
     const product = this.product();
     const row = this.choices.row();
@@ -187,7 +187,7 @@ export class ProductOrdering {
 
   private bundleLines(): CartLine[] {
     const chosen = this.choices.selectedBundleProducts();
-    // As on its card, the first variant is added.
+    // Add the first variant of each product, as the "Add" button of a product card does.
     return chosen.map((product) =>
       product.isPriceList
         ? this.cartLines.getPriceListCartObj(product, 0)

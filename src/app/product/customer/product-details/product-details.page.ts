@@ -175,7 +175,7 @@ export default class ProductDetailsPage {
     this.mainProduct.set(main);
     // The option no longer exists: show the main product.
     if (!option) this.oid.set('');
-    // An option shares the link of its main product, and whether the vendor has paused it.
+    // An option has no link of its own, and is paused by the vendor together with its main product.
     const { dynamicLink, inactiveByVendor } = main;
     const ofMain = { ptype: 'child', parentId: id, dynamicLink, inactiveByVendor };
     const shown = option ? { ...option, id: oid, ...ofMain } : { ...main, id };

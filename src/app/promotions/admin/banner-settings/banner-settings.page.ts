@@ -70,7 +70,7 @@ export default class BannerSettingsPage {
   });
 
   ionViewWillEnter(): void {
-    // Without a slide number, go back to the list, which passes it on.
+    // The list passes on the slide's number. It is missing if this page was opened by its URL: go back to the list.
     if (!this.opened?.index) void this.nav.navigateBack('admin-banners');
     else this.banners.load();
   }

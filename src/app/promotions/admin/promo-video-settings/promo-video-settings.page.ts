@@ -52,7 +52,7 @@ export default class PromoVideoSettingsPage {
 
   protected async saveVideo(): Promise<void> {
     const { active, videoId, thumbnail } = this.video()!;
-    // Customers would see nothing without a video and its cover.
+    // Don't turn the video on without its id and cover: customers would see nothing.
     if (active && !(videoId.trim() && thumbnail.url)) {
       return this.shared.presentAlert(this.labels.text('SHARED.please_fill_all_the_details'));
     }

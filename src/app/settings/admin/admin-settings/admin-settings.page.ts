@@ -40,7 +40,7 @@ const noAddress: AddressRecord = {
   lng: null,
 };
 
-/** The form of a store that was never set up. */
+/** The initial content of the form, for a store without settings. */
 const newStore = {
   storeName: '',
   storePhone: '',

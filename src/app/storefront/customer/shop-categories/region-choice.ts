@@ -45,7 +45,7 @@ export default class RegionChoice {
     }
   }
 
-  /** Asks for the customer's region. Only with "close" can they keep the current one. */
+  /** Asks for the customer's region. The customer can only close the dialog without a choice if `kind` is "close". */
   async openRegionModal(kind: 'close' | 'not_close' | 'region_deleted'): Promise<void> {
     if (this.regions.length === 0 && !(await this.busy.while(() => this.readRegions()))) return;
     const { regions, regionType = 'pincodes' } = this;

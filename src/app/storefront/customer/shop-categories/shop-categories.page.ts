@@ -156,7 +156,7 @@ export default class ShopCategoriesPage {
     void this.readCustomer();
     void this.firstScreen.stands.then(() => this.askStore());
     if (!this.shared.sharedLinkRouted) void this.sharing.handleProductSharing();
-    // Runs even if the customer has left this page by then.
+    // Check the account's approval even if the customer has left this page by then.
     if (this.environment.appAccessOnApproval) {
       setTimeout(() => void this.shared.checkForAppAccesss(), 2000);
     }
@@ -184,7 +184,7 @@ export default class ShopCategoriesPage {
       this.widgets.getSections(),
       this.display.checkRegionIdForApi(),
     ]);
-    // Keep the sections that are already on the screen.
+    // If the sections can't be loaded, keep those that are already on the screen.
     if (!sections) return this.isUnreachable.set(true);
     this.regionId.set(regionId);
     this.sections.set(sections);

@@ -84,7 +84,8 @@ export default class ShopFiltersPage {
   readonly discountRange = input<Range>([0, 100]);
   readonly ratingRange = input<Range>([0, 5]);
   readonly appliedParentFilter = input<ParentChoice>();
-  // The customer changes these two. Each change creates new objects, so that the list's applied filters stay unchanged.
+  // The customer changes `priceRange` and `adminFilters`. Each change creates new objects, so that the filters already applied to
+  // the list stay unchanged.
   readonly priceRange = model<AppliedFilters['priceRange']>({ lower: 1, upper: noPriceLimit });
   readonly adminFilters = model<AdminFilterChoice[]>([]);
 
@@ -99,7 +100,7 @@ export default class ShopFiltersPage {
   protected readonly priceRangeMin = 1;
   protected readonly priceRangeMax = 2500;
   protected readonly priceRangeSteps = 100;
-  /** The positions of the price slider. The upper one at its end means that there is no limit. */
+  /** The positions of the price slider's two knobs. If the upper one is at the end, there is no price limit. */
   protected readonly knobs = computed(() => {
     const { lower, upper } = this.priceRange();
     return { lower, upper: Math.min(upper, this.priceRangeMax) };
@@ -107,7 +108,7 @@ export default class ShopFiltersPage {
 
   protected readonly discountFilter = [10, 20, 30, 40, 50, 60];
   protected readonly ratingFilter = [1, 2, 3, 4];
-  /** The lowest value that the customer wants; 0 for any. */
+  /** The lowest discount that the customer wants, in per cent; 0 for any. */
   protected readonly discount = linkedSignal(() => this.discountRange()[0]);
   protected readonly rating = linkedSignal(() => this.ratingRange()[0]);
 

@@ -52,7 +52,7 @@ declare global {
   }
 }
 
-/** What to list: a category, a subcategory, a brand or a vendor. */
+/** The category, subcategory, brand or vendor whose products are listed. */
 interface ShopState {
   /** In the list of a subcategory, this is the subcategory's id. */
   categoryId?: string;

@@ -3,7 +3,7 @@ import type { UserPlace } from '../../vendor';
 interface Places {
   /** Returns the names of places that match the text. */
   suggest(text: string): Promise<string[]>;
-  /** Returns the place; without coordinates if the map doesn't know it. */
+  /** Returns the place with this name; without coordinates if the map doesn't know it. */
   find(name: string): Promise<UserPlace>;
 }
 
@@ -73,7 +73,7 @@ async function googlePlaces(key: string): Promise<Places> {
   const sessionToken = crypto.randomUUID();
 
   async function suggest(input: string): Promise<string[]> {
-    // Picking a suggestion triggers the same event as typing it.
+    // Don't search for a picked suggestion: picking one triggers the same event as typing.
     if (!input || known.has(input)) return [];
     const question = { input, sessionToken };
     const answer = await callGoogleMaps<Suggestions>(

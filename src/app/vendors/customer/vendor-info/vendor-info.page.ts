@@ -34,7 +34,7 @@ export default class VendorInfoPage {
       this.vendors.getVendorData(this.vendorId),
       this.display.checkRegionIdForApi(),
     ]);
-    // Keep what is already on the screen.
+    // If the vendor can't be loaded, keep what is already on the screen.
     if (!vendor) return this.isUnreachable.set(true);
     this.regionId.set(regionId);
     this.vendorData.set(vendor);
