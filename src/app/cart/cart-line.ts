@@ -14,7 +14,7 @@ import type { MembershipPlan } from '../membership/membership';
 
 declare global {
   interface StoredValues {
-    /** A guest's cart. */
+    /** A guest's cart, or what a customer adds before their stored cart is loaded. */
     cart: LineInCart[];
     /** The products for the checkout: lines of the cart, or products that are bought at once. */
     productsInCart: CartLine[];

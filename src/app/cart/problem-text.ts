@@ -12,7 +12,7 @@ const texts: Record<LineProblem['reason'], Label> = {
   addOns: 'USER_CART.choose_add_ons',
 };
 
-/** Tells the customer why a line can't be ordered as it is. */
+/** Returns the text that tells the customer why a line can't be ordered as it is. */
 export function lineProblemText(line: CartLine, labels: LabelService): string | undefined {
   const problem = lineProblem(line);
   if (!problem) return undefined;

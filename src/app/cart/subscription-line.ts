@@ -91,7 +91,7 @@ export function createSchedule(
   };
 }
 
-/** Turns an ordinary line into a subscription's line. Its quantity is that of all deliveries together. */
+/** Turns an ordinary line into a subscription's line. Its quantity is the total of all deliveries. */
 export function createSubscriptionLine(
   line: CartLine,
   subData: SubscriptionSchedule,

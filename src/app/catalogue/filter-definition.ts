@@ -38,7 +38,7 @@ export const withToggledValue = (filters: AdminFilterChoice[], index: number, va
     values: withToggledEntry(filters[index].values, value, 'isChecked'),
   });
 
-/** The upper price limit of customers who haven't chosen any. */
+/** The upper price limit if the customer hasn't chosen any. */
 export const noPriceLimit = 10_000_000_000_000;
 
 /** The filters that a customer has chosen for a listing. */

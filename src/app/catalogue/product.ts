@@ -20,7 +20,7 @@ export interface Product extends ProductRecord {
 
   // variants and colours
   priceList?: PriceListEntry[];
-  /** If this is set, the details page shows one group of variants at a time. */
+  /** If this is set, the product's page shows one group of variants at a time. */
   variantGroups?: { groups: { name?: string; variants: string[] }[] };
   /** "child" if the product is an option of the product `parentId`. */
   ptype?: string;

@@ -17,7 +17,7 @@ const hour = 3_600_000;
 
 /**
  * Returns how many hours the staff have to wait before the next broadcast; 0 if they can send it now. `limit` is the store's
- * setting.
+ * setting; 24 if it isn't set.
  */
 export function hoursToNextBroadcast(
   newest: Pick<BroadcastMessage, 'createdAt'> | undefined,

@@ -381,7 +381,10 @@ export class ChatService {
 
   // ---- push notifications
 
-  /** Asks for permission to show notifications, once per start. From then on, tapped notifications open what they are about. */
+  /**
+   * Asks for permission to show notifications, once per start. Afterwards, tapping a notification opens the page that it is
+   * about.
+   */
   @logged()
   async checkForNotificationPermissions(): Promise<void> {
     if (this.hearsNotices) return;
@@ -398,7 +401,7 @@ export class ChatService {
     else await this.links.bannerLink({ link: target });
   }
 
-  /** Opens the messages of an order from a notification, on the side of the person who received it. */
+  /** Opens an order's messages from a notification, on the customers' or the staff's side of the app. */
   private async openOrderChatModal({
     author,
     id: orderId,

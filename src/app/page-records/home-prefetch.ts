@@ -2,7 +2,7 @@ import { homePath } from '../../../common/home.ts';
 import { Preferences } from '../core/platform/preferences';
 import { documentUrl } from '../core/network/store-address';
 
-/** How long the start of the app waits for the preloaded home data, in ms. After that, each record is read by itself. */
+/** How long the app's start waits for the preloaded home data, in milliseconds. After that, each record is loaded separately. */
 const patience = 200;
 
 type Memory = Partial<StoredValues>;

@@ -18,11 +18,11 @@ import { PhoneMemory } from '../core/phone-memory';
 
 type Found = { id: string }[];
 
-/** After this time, the home page counts as loaded, even on a slow network. In ms, like all times here. */
+/** The home page counts as loaded after this time, even on a slow network. All times in this file are in milliseconds. */
 const settledAfter = 10_000;
 /** The home page has probably loaded all its records if it requests no more for this long. */
 const pause = 1000;
-/** Changes within this time count as recent. An hour, because phones' clocks can be wrong by minutes. */
+/** Changes within this time count as recent: one hour, because phones' clocks can be wrong by minutes. */
 const justNow = 3_600_000;
 /** How long the app can be in the background before its records count as old. Phones may keep it open for days. */
 const freshFor = 600_000;

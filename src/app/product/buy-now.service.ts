@@ -67,7 +67,7 @@ export class BuyNowService {
     return wrong !== undefined;
   }
 
-  /** Lets the customer choose add-ons. Returns undefined if they cancel the choice. */
+  /** Lets the customer choose add-ons. Returns undefined if they cancel the choice, or the add-ons can't be loaded. */
   private async withAddons(line: CartLine): Promise<CartLine | undefined> {
     const selection = await this.addons.getAddonsIfAny(line);
     if (selection.selectedOptions.length > 0)

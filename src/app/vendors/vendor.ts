@@ -43,7 +43,7 @@ export interface VendorSettings {
   showVendorInfo: boolean;
   multipleVendorInvoices: boolean;
   vendorBasedOnKm: boolean;
-  /** The largest distance of vendors to show, in kilometres. */
+  /** If `vendorBasedOnKm` is set, customers only see vendors within this distance, in kilometres. */
   vendorDistance?: number;
 }
 

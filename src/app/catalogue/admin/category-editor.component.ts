@@ -77,7 +77,7 @@ const wordsOf = {
     :host {
       display: contents;
     }
-    /* Three words side by side need the room. */
+    /* Makes room for three labels side by side. */
     ion-segment-button {
       --padding-start: 0;
       --padding-end: 0;

@@ -27,7 +27,7 @@ import type { Product } from '../product';
       translate: 0 -50%;
       background: rgb(var(--bad));
     }
-    /* The dots stand between them from right to left too. */
+    /* Keeps the dots between the texts in right-to-left languages too. */
     p,
     span {
       unicode-bidi: normal;

@@ -12,7 +12,7 @@ import { injectCards } from '../product-cards';
   selector: 'app-product-grid',
   template: `
     @if (cards.showProductPrices() !== undefined) {
-      <!-- Read once here instead of for each card -->
+      <!-- Reads these values once, not for each card. -->
       @let lines = cards.lines();
       @let showPrices = cards.showProductPrices()!;
       <app-general-face

@@ -45,7 +45,7 @@ import { WidgetsService } from '../widgets.service';
 })
 export class WidgetFormComponent {
   readonly widgetID = input.required<string>();
-  /** Whether the form is part of a page or in a dialog. */
+  /** Whether the form is shown in a page or in a dialog. */
   readonly source = input<'page' | 'modal'>('page');
 
   private readonly busy = inject(Busy);

@@ -183,7 +183,7 @@ export default class NewProductPage {
     const message = this.labels.text(isWaiting ? 'PRODUCT_SERVICE.product_awaits_approval' : done);
     if (!routeFromCategories && !routeFromOptions)
       return this.finish(this.labels.text('PRODUCT_SERVICE.success'), message);
-    // These pictures are uploaded now, so the next save must not add them again.
+    // The new pictures are uploaded now. Forget them, or the next save would add them again.
     this.newImages.set([]);
     await this.shared.presentAnswer(this.labels.text('PRODUCT_SERVICE.success'), message);
     // Read the product again: by now, the server has added the pictures to it.

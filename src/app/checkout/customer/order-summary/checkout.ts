@@ -24,7 +24,10 @@ export type PricedOrder = Pick<
   | 'totalMrp'
 >;
 
-/** What all parts of the checkout share: the customer, the products, the address, and the prices that the server calculated. */
+/**
+ * The data that all parts of the checkout share: the customer, the products, the address, and the prices that the server
+ * calculated.
+ */
 export class CheckoutContext {
   /** The lines from the cart or the "Buy now" button, with the customer's comments. */
   readonly products = signal<CartLine[]>([]);

@@ -205,8 +205,8 @@ export class DeliveryChoices {
   }
 
   /**
-   * Returns the first delivery day that is at least `typedHours` away, as orders store it. Empty if `typedHours` is missing or
-   * all days are full.
+   * Returns the first delivery day that is at least `typedHours` away, in the format of orders. Empty if `typedHours` is missing
+   * or all days are full.
    */
   private expectedDay(typedHours: NumberInput): string {
     const hours = typedNumber(typedHours);

@@ -73,7 +73,7 @@ export default class PriceRequestsPage {
     uid: string,
     { target }: ToggleCustomEvent,
   ): Promise<void> {
-    // Put the switch back until the server has saved the change: it shows the stored record, which then changes too.
+    // Put the switch back. It moves when the server has saved the change, because it shows the stored record.
     target.checked = active;
     const answer = await this.busy.answer(async () => {
       if (!active) return this.service.acceptPriceRequest(uid);

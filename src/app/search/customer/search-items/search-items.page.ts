@@ -52,7 +52,7 @@ export default class SearchItemsPage {
   protected readonly search = new ProductSearch((text) => this.engine.alogoliaSearchProducts(text));
   /** Newest first, without duplicates. */
   protected readonly recentSearches = signal<string[]>([]);
-  /** The typed text, as long as it isn't among the recent searches. */
+  /** The typed text; empty once it has been added to the recent searches. */
   private typed = '';
   private readonly searchField = viewChild.required(IonSearchbar);
 

@@ -25,7 +25,10 @@ export class EntryCheck {
   private readonly vendors = inject(VendorService);
   private updateAlert = false;
 
-  /** Call this once the server has sent the user's account: without a connection, nothing tells whether it is disabled. */
+  /**
+   * Call this once the server has sent the user's account. Without a connection, the app can't know whether the account is
+   * disabled.
+   */
   checkAccess(role: UserRole): void {
     if (role === 'manager') void this.checkManagerPermissions();
     if (role === 'vendor') void this.checkVendorAccess();

@@ -47,7 +47,7 @@ import { listingSearch } from './listing-search';
 
 declare global {
   interface StoredValues {
-    /** How this customer prefers to see product lists. */
+    /** Whether this customer prefers product lists as rows or as a grid. */
     defaultProductView: 'list' | 'grid';
   }
 }

@@ -1,6 +1,6 @@
 import { suggestPlaces } from './place-search';
 
-/** Has the format of Google's documentation. */
+/** A suggestion in the format that Google documents. */
 const suggestion = {
   placeId: 'cp',
   text: { text: 'Connaught Place, New Delhi' },
