@@ -93,7 +93,7 @@ it.each([
   expect(lowStockCount({ ...lamp, productQty }, 5)).toBe(announced);
 });
 
-it('announces no stock if it is below the minimum quantity', () => {
+it('announces no low stock if too little is left for the minimum quantity', () => {
   const left = { ...lamp, productQty: '2', stopWhenNoQty: true };
   expect([
     lowStockCount({ ...left, minQty: 2 }, 5),

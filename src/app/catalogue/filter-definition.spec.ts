@@ -58,7 +58,7 @@ it.each<[string, Partial<AppliedFilters>, boolean]>([
   expect(matchesFilters(shirt, { ...open, ...chosen })).toBe(isShown);
 });
 
-it('shows a product without price, discount and rating unless one of them is filtered', () => {
+it('shows products without a price unless the customer sets a price limit', () => {
   const gift: Product = { prodName: 'Gift' };
   expect(matchesFilters(gift, open)).toBe(true);
   expect(matchesFilters(gift, { ...open, priceRange: { lower: 1, upper: 100 } })).toBe(false);

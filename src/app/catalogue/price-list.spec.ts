@@ -27,7 +27,7 @@ it.each<[string, Partial<Product>, lowest: number, discount: number]>([
   },
 );
 
-it("merges a price list with other people's changes from the meantime", () => {
+it('merges changes to a price list with those that others have saved meanwhile', () => {
   const packs = ['1 kg', '500 g', '250 g'].map((weight) => ({ ...row(80, 80), weight }));
   const [kilo, half, quarter] = packs;
   const added = { ...kilo, weight: '2 kg' };

@@ -87,7 +87,7 @@ it('leaves a chat at the next start if the app was closed while it was open', as
   expect(await memory.get('openConversation')).toBeUndefined();
 });
 
-it("sends messages that were written offline after the next start, with the server's time", async () => {
+it("sends messages that were written offline when the app starts again, with the server's time", async () => {
   const memory = TestBed.inject(PhoneMemory);
   const message = createTextMessage('user', 'I am downstairs');
   await memory.set('unsentTexts', { lamp: { message, customerId: 'meera' } });

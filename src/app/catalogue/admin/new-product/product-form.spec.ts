@@ -76,7 +76,7 @@ it('requires a cover only if there are pictures', () => {
   ).toBeUndefined();
 });
 
-it('updates the selling price with the price if it was only filled in by saving', () => {
+it('changes the selling price together with the price if both were equal', () => {
   const saved = withSellingPrices({ ...newProduct(), prodName: 'Tea', prodPrice: 100 });
   expect(saved.discountedPrice).toBe(100);
   expect(withSellingPrices({ ...toFormValue(saved), prodPrice: 120 }).discountedPrice).toBe(120);
