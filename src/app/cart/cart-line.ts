@@ -27,7 +27,7 @@ declare global {
   }
 }
 
-/** What a customer has chosen and typed for an order that isn't placed yet. */
+/** A customer's choices and comments for an order that isn't placed yet. */
 interface OpenCheckout {
   /** The order's id, once the customer has tried to place or pay it. */
   orderId?: string;
@@ -133,8 +133,8 @@ export const hasShelfPrice = ({ orderType }: CartLine): boolean =>
   orderType !== 'membership' && orderType !== 'quotation';
 
 /**
- * Why a line can't be ordered as it is. "off": the product isn't sold any more. "noMemberships", "noSubscriptions": the store
- * doesn't sell any.
+ * The reason why a line can't be ordered as it is. "off": the product isn't sold any more. "noMemberships", "noSubscriptions":
+ * the store doesn't sell any.
  */
 export type LineProblem =
   | QuantityProblem

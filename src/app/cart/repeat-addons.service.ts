@@ -5,7 +5,7 @@ import { addAddonSet, addonSets, changeLastAddonSet } from './addons';
 import { AddonsService } from './addons.service';
 import type { CartLine } from './cart-line';
 
-/** How the next unit gets its add-ons; empty if the customer cancelled. */
+/** Whether the next unit repeats the last add-ons or gets new ones; empty if the customer cancelled. */
 export type RepeatChoice = 'repeat' | 'new' | '';
 
 /** Updates a line's add-ons when its quantity changes by one. */

@@ -12,9 +12,9 @@ import { isSoldOut } from '../../../common/stock.ts';
 import type { PriceListEntry } from './price-list-entry';
 import type { Product, ProductWithId } from './product';
 
-/** A product with what this customer's product card shows. */
+/** A product with the data that product cards show to this customer. */
 export interface DisplayProduct extends ProductWithId {
-  /** How many units are in the cart, and the id of their line; 0 and empty if there are none. */
+  /** The product's quantity in the cart, and the id of its cart line; 0 and empty if it isn't in the cart. */
   cartQty: number;
   cartId: string;
   isWishlisted: boolean;

@@ -14,7 +14,7 @@ export interface FilterDefinition {
   brands?: string[];
 }
 
-/** What the editor saves. */
+/** The fields that the filter's editor saves. */
 export type NewFilter = Omit<FilterDefinition, 'id'>;
 
 /**

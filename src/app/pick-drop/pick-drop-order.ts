@@ -15,7 +15,7 @@ export interface PickDropOrder extends ParcelRecord<Moment> {
 
 export type PickDropStatus = PickDropOrder['status'];
 
-/** What the customer enters about a parcel. */
+/** The data that a customer enters about a parcel. */
 export type NewPickDropOrder = Pick<
   PickDropOrder,
   'pickup' | 'drop' | 'packageDetails' | 'weight' | 'delivery'
@@ -28,11 +28,11 @@ export interface PickDropAddress {
   state: string;
 }
 
-/** What the address dialog returns. */
+/** The result of the address dialog. */
 export interface PickDropMapResult {
   address: PickDropAddress;
   latLng: LatLng;
-  /** Only for the pickup address. */
+  /** Only set for the pickup address. */
   pickupDate?: string;
   pickupTime?: string;
 }

@@ -35,7 +35,7 @@ export interface ServiceRequest {
   serviceId: string;
   /** The service's name at the time of the request. */
   serviceName: string;
-  /** What the customer wants done. */
+  /** The customer's description of the work. */
   response: string;
   responseAt: Moment;
   status: 'Pending' | 'Completed';
@@ -48,7 +48,7 @@ export interface ServiceRequest {
   userPhone: string;
 }
 
-/** What the form of a request saves. The service adds the customer's details. */
+/** The fields that the request form saves. `ServicesFeatureService` adds the customer's details. */
 export type NewServiceRequest = Omit<ServiceRequest, 'id' | 'userId' | 'userName' | 'userPhone'>;
 
 export interface RequestPhoto {

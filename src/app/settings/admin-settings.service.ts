@@ -18,7 +18,7 @@ const logged = loggedAs('admin-settings-service');
 
 type SettingsPart = Pick<SettingsForm<object>, 'savingAt'>;
 
-/** What the administrator has entered for a payment gateway. */
+/** The administrator's changes to a payment gateway. */
 export interface GatewayPart {
   name: string;
   form: SettingsPart;

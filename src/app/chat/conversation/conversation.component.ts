@@ -88,9 +88,11 @@ export class ConversationComponent {
   private readonly memory = inject(PhoneMemory);
   private readonly environment = inject(ConfigService).environment;
 
-  /** The customer whose chat this is. The screen has to open and leave the chat in `ChatService`. */
+  /**
+   * Id of the customer whose chat this is. The page that contains this component has to open and leave the chat in `ChatService`.
+   */
   readonly customerId = input<string>();
-  /** The side that writes here. */
+  /** Whether the customer or the store uses this screen. */
   readonly side = input.required<Author>();
   readonly searchMsg = input('');
   readonly showAttachBtn = input(true);

@@ -14,7 +14,7 @@ import { PicturePicker } from '../../core/forms/picture-picker.service';
 import { StarsComponent } from '../../core/ui/stars.component';
 import { confirmBeforeLeaving } from '../../core/forms/unsaved-changes';
 
-/** What a customer enters in a rating. The photos are data URLs. */
+/** A rating as the customer has entered it. The photos are data URLs. */
 export interface GivenRating {
   rating: number;
   review: string;
@@ -42,7 +42,7 @@ export interface GivenRating {
 export class RatingComponent {
   private readonly pictures = inject(PicturePicker);
 
-  /** What is rated, as a translated word. */
+  /** The translated word for what is rated, such as "product" or "order". */
   readonly type = input.required<string>();
   /** How many stars are selected at first. */
   readonly stars = input(5);

@@ -49,7 +49,7 @@ export class Totals {
   readonly hasFailed = signal(false);
 
   readonly amounts = computed(() => this.checkout.offer()?.order);
-  /** What a delivery to the address costs, even if the customer chose store pickup. */
+  /** The cost of a delivery to the address, even if the customer chose store pickup. */
   readonly deliveryCharge = computed(() => this.checkout.offer()?.delivery.deliveryCost ?? 0);
   /** The order value from which delivery is free; 0 if it never is. */
   readonly freeDeliveryAmt = computed(

@@ -12,7 +12,7 @@ import { SharingService } from '../../../core/sharing.service';
 import type { CardProduct } from '../../../product-cards/card-actions';
 import { Store } from '../../../settings/store.service';
 
-/** What the customer sees on a product's page. */
+/** The product to share, as the customer sees it on its page. */
 interface Shared {
   product: CardProduct;
   /** The chosen variant. */

@@ -32,7 +32,7 @@ import { FilterSectionComponent } from './filter-section.component';
 type Range = [lowest: number, highest: number];
 type ParentChoice = NonNullable<AppliedFilters['parentFilterObj']>;
 
-/** What the customer has chosen. The dialog returns undefined if it was only closed. */
+/** The filters that the customer has chosen. The dialog returns undefined if it was only closed. */
 export type FiltersResult =
   | { clearAll: true }
   | ({ clearAll: false; parentObj: ParentChoice } & Omit<
