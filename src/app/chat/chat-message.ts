@@ -13,7 +13,7 @@ export interface MessageButton {
 export interface ChatMessage extends MessageRecord {
   /** The server's time, since the clocks of phones differ. */
   createdAt: Moment;
-  /** Whether the other side has seen the message. In messages from the store, null until then. */
+  /** Whether the other side has seen the message. Until then, it is null in messages that the staff have typed. */
   isRead: boolean | null;
 
   // pictures

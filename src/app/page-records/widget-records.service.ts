@@ -125,7 +125,7 @@ export class WidgetRecords {
     const noted = (await getDocFromServer(doc(this.db, changesPath))).data() ?? {};
     this.noted = noted;
     const now = new Date();
-    // On a new phone, records are read before the list of changes. They count as current, unless they changed recently.
+    // A new phone reads its first records before the list of changes. Treat them as current, unless they changed recently.
     for (const path of [...this.used.keys()].filter((path) => !this.remembered.has(path))) {
       const change = lastChangeOf(noted, path, now);
       if (Number.parseInt(change) < now.getTime() - justNow) this.changes[path] ??= change;

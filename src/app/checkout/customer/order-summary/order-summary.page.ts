@@ -299,7 +299,7 @@ export default class OrderSummaryPage {
     }
     const isOver = problem.reason === 'stands';
     const page = isOver ? 'tabs/tabs/user-order-history' : undefined;
-    // `lookAgain` shows what has changed about the price, once the new one has been calculated.
+    // A changed price needs no alert here: `lookAgain` calculates the new one and shows the difference.
     if (problem.reason !== 'price') {
       await this.shared.presentAlert(this.orders.explain(problem), page);
     }
