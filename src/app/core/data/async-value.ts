@@ -1,15 +1,18 @@
 import { signal } from '@angular/core';
 import { type LoadFailure, loadFailureFrom } from './load-failure';
 
-/** What a screen asks of the store when it is opened. The last answer stays on the screen until there is a newer one. */
+/**
+ * Data that a screen loads when it opens. `value` keeps the last result until a newer one arrives. For data that has to change
+ * while the screen is open, use `LiveValue` or `LiveList`.
+ */
 export class AsyncValue<T> {
   readonly value = signal<T | undefined>(undefined);
   readonly hasFailed = signal<LoadFailure | false>(false);
-  /** What is shown is a beginning, and the rest on its way. */
+  /** Whether `value` is only the first part of the data and the rest is still loading. */
   readonly isPart = signal(false);
   private asked = 0;
 
-  /** `ask` may show a beginning before all is there. */
+  /** `ask` loads the data. It may call `begin` with a first part, which is shown while the rest loads. */
   constructor(private readonly ask: (begin: (part: T) => void) => Promise<T>) {}
 
   async load(): Promise<void> {
@@ -24,14 +27,14 @@ export class AsyncValue<T> {
       (value) => ({ value }),
       (error: unknown) => ({ failure: loadFailureFrom(error) }),
     );
-    // The person may have asked for something else meanwhile.
+    // `load` or `clear` was called meanwhile: ignore this result.
     if (turn !== this.asked) return;
     if ('failure' in answer) return this.hasFailed.set(answer.failure);
     this.value.set(answer.value);
     this.isPart.set(false);
   }
 
-  /** What is still on its way comes too late. */
+  /** Removes the value, and ignores results that are still loading. */
   clear(): void {
     this.asked++;
     this.value.set(undefined);

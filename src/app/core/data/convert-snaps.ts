@@ -1,8 +1,8 @@
 import type { QuerySnapshot } from 'firebase/firestore';
 
 /**
- * A query's documents as records, each with the document's own id, whatever it says of itself. What the store has yet to give
- * its time has that of the phone until then.
+ * Returns a query's documents as records. Their `id` is the document's own, even if its data contains another one. Server
+ * timestamps that aren't known yet are estimated.
  */
 export function convertSnaps<T>(snaps: Pick<QuerySnapshot, 'docs'>): (T & { id: string })[] {
   return snaps.docs.map((snap) => ({

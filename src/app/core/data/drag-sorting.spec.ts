@@ -9,7 +9,7 @@ it.each([
   [3, 1, '10:00 09:00 08:00 07:00', 'ADBC', { D: '09:30' }],
   [1, 3, '10:00 09:00 08:00 07:00', 'ACDB', { B: '06:55' }],
   [2, 0, '10:00 09:00 08:00 07:00', 'CABD', { C: '10:05' }],
-  // Two people had dropped B and C at one place.
+  // Two people had moved B and C to the same position.
   [3, 2, '10:00 09:00 09:00 08:00', 'ABDC', { B: '09:00:02', D: '09:00:01' }],
   [0, 1, '09:00 09:00 09:00 08:00', 'BACD', { B: '09:00:02', A: '09:00:01' }],
 ])('moves row %i to %i of %s', (from, to, times, order, changes) => {
@@ -18,6 +18,6 @@ it.each([
   expect(changed).toEqual(
     Object.entries(changes).map(([id, time]) => ({ id, sortedAt: at(time) })),
   );
-  // What the store will answer.
+  // The order in which the database returns the list.
   expect(moved.toSorted((a, b) => +b.sortedAt - +a.sortedAt)).toEqual(moved);
 });

@@ -4,7 +4,7 @@ import { ChangedMeanwhileError } from './merge';
 
 type Fields = Record<string, unknown>;
 
-/** The store's one document, and what becomes of the next write to it. */
+/** The only document in the database, and what happens to the next write. */
 let stored: Fields | undefined;
 let next: 'answered' | 'arrives, but its answer is lost' | 'is lost';
 
@@ -35,7 +35,7 @@ it.each(['arrives, but its answer is lost', 'is lost'] as const)(
     const edit = new RecordEdit<Fields>();
     next = outcome;
     await expect(edit.save(ref, { name: 'Tea', price: 50 })).rejects.toThrow('No network');
-    // The store adds something of its own.
+    // The server adds a field of its own.
     if (stored) stored['number'] = 7;
     next = 'answered';
     await edit.save(ref, { name: 'Tea', price: 5 });
@@ -80,7 +80,7 @@ it('who comes second replaces what a colleague typed only by saving once more', 
   stored = { name: 'Black tea', price: 2 };
   const mine = { name: 'Green tea', price: 1 };
   await expect(edit.save(ref, mine)).rejects.toThrow(ChangedMeanwhileError);
-  // And another one meanwhile.
+  // Another colleague changes the record, too.
   stored = { name: 'White tea', price: 2 };
   await expect(edit.save(ref, mine)).rejects.toThrow(ChangedMeanwhileError);
   await edit.save(ref, mine);

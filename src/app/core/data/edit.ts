@@ -8,29 +8,28 @@ import { type MergeRules, deepCopy, isDeepEqual, mergeChanges } from './merge';
 import { newId } from './new-id';
 import { runTransaction } from './online-writes';
 
-/** The record that was to be changed is gone. */
+/** The record to change has been deleted. */
 export class DeletedMeanwhileError extends Error {}
 
 export interface EditRules extends MergeRules {
-  /** Settings may not have been saved yet: what isn't there is made, not missed. */
+  /** Creates the record if it doesn't exist, instead of failing. For settings, which may never have been saved. */
   mayBeNew?: boolean;
-  /** What is worked out from the record as it will stand, such as the lowest price of a list. */
+  /** Returns the fields that are calculated from the record as it will be stored, such as the lowest price of a list. */
   derived?: (record: DocumentData) => object;
 }
 
 /**
- * What a form does to one record: it makes a new one, or changes the one that was `opened`. The form begins it when it
- * opens and keeps it over every try, so that a save whose answer got lost doesn't make a second record, and nobody else's
- * change is written over.
+ * Saves what a form changes in one record: a new one, or the one that was `opened`. Create it when the form opens, and keep it
+ * for all attempts to save: then a retry doesn't create a second record, and changes by other people aren't overwritten.
  */
 export class RecordEdit<T extends object> {
   readonly id: string;
-  /** The record as far as this form knows it. */
+  /** The record as it was opened, or last saved by this form. */
   private known: object;
   private isStored: boolean;
-  /** The record that was written last, and what stood in its changed fields, as long as nobody knows whether it arrived. */
+  /** The last write while nobody knows whether it arrived: its record, and the stored values of the changed fields before it. */
   private sent?: { record: object; stood: object };
-  /** The record whose changes by others this person was told of: who saves once more wants the own ones. */
+  /** The stored record that last conflicted with this form. The user was told: if they save again, their values replace it. */
   private refused?: object;
 
   constructor(
@@ -42,14 +41,14 @@ export class RecordEdit<T extends object> {
     this.isStored = opened !== undefined;
   }
 
-  /** Writes the fields of `record` that were changed here. Without a network it fails, and leaves nothing to be sent later. */
+  /** Writes the fields of `record` that were changed here. Without a network it fails, and nothing is sent later. */
   save(ref: DocumentReference, record: Partial<T>): Promise<void> {
     return saveAll([{ edit: this, ref, record }]);
   }
 
   /**
-   * Looks at what stands by now; the answered function then writes, as transactions read before they write, and answers the
-   * whole record.
+   * Reads the stored record, and returns a function that writes the changes and returns the complete record. Two steps, because a
+   * transaction has to read everything before it writes.
    */
   async prepare(
     write: Transaction,
@@ -72,7 +71,7 @@ export class RecordEdit<T extends object> {
     const stood = Object.keys(changes).map((name) => [name, stands[name]]);
     this.sent = { record: deepCopy(record), stood: Object.fromEntries(stood) };
     Object.assign(changes, this.rules.derived?.({ ...stands, ...changes }));
-    // An emptied field leaves the record.
+    // A field that was emptied is deleted from the record.
     const fields = Object.entries(changes).map(([name, value]) => [name, value ?? deleteField()]);
     return () => {
       write.update(ref, Object.fromEntries(fields));
@@ -97,8 +96,9 @@ export class RecordEdit<T extends object> {
   }
 
   /**
-   * The database's client, too, sends a change again when it misses the answer. A change arrives whole or not at all: it
-   * hasn't as long as one of its fields stands as it did. Others may have changed them since.
+   * Finds out whether the last write arrived although its response got lost, and marks it as saved if so. All its fields are
+   * written at once, so it hasn't arrived if one of them still has its earlier value. Its new values may have been changed again
+   * since.
    */
   private lookForSent(stands: Record<string, unknown>): void {
     if (!this.sent) return;
@@ -108,7 +108,7 @@ export class RecordEdit<T extends object> {
   }
 }
 
-/** A form that a service saves where the record stands. */
+/** A form that a service can save to the document that the service chooses. */
 export interface Savable {
   save(ref: DocumentReference): Promise<void>;
 }
@@ -120,7 +120,7 @@ export interface Saving {
   saved?: () => void;
 }
 
-/** Saves several records, all or none. `more` writes what no form holds. */
+/** Saves several records in one transaction. `more` adds writes that don't come from a form. */
 export async function saveAll(
   savings: Saving[],
   more?: (write: Transaction) => void,

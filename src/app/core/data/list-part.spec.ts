@@ -1,12 +1,12 @@
 import { type ListPart, concatParts, filterPart, mergeByTime } from './list-part';
 
-/** A list of numbers that comes in parts of two. */
+/** A list of numbers that is read two at a time. */
 const inTwos = (numbers: number[]): ListPart<number> => ({
   found: numbers.slice(0, 2),
   more: numbers.length < 2 ? undefined : async () => inTwos(numbers.slice(2)),
 });
 
-/** Each part of it, to the end. */
+/** Reads the list to its end and returns its parts. */
 async function partsOf(list: ListPart<number>): Promise<number[][]> {
   return [list.found, ...(list.more ? await partsOf(await list.more()) : [])];
 }

@@ -2,16 +2,20 @@ import { DestroyRef, inject, signal } from '@angular/core';
 import { Bus } from '../bus';
 
 /**
- * What a screen shows as it changes: from `load` on until it calls `stop`, is gone, or the person signs out. What was there
- * last stays on the screen until there is something newer. For a field.
+ * Data that a screen shows live, from `load` until `stop`, until the screen is destroyed or the user signs out. The last value
+ * stays until a newer one arrives. Create it in a field initializer: it needs an injection context. For data that is read only
+ * once, use `AsyncValue`.
  */
 export class LiveValue<T> {
   readonly value = signal<T | undefined>(undefined);
-  /** Undefined as long as nobody knows: without a network the store just doesn't answer. */
+  /** Undefined while the result isn't known: without a network, a query gets no response instead of failing. */
   readonly hasFailed = signal<true | undefined>(undefined);
   private end = () => {};
 
-  /** `follow` tells nothing when there is nothing to tell, or the store can't be reached, and answers how to end it. */
+  /**
+   * `follow` starts to listen, and returns a function that stops it. It calls `hear` with undefined if there is no value or it
+   * can't be read.
+   */
   constructor(private readonly follow: (hear: (value: T | undefined) => void) => () => void) {
     const end = inject(Bus).subscribe({ 'auth:logout': () => this.stop() });
     inject(DestroyRef).onDestroy(() => {

@@ -1,4 +1,4 @@
-/** Why something isn't there: `denied` when this person may not see it. */
+/** Why data couldn't be loaded: `denied` if this user may not see it, `true` for every other reason. */
 export type LoadFailure = true | 'denied';
 
 export const loadFailureFrom = (error: unknown): LoadFailure => {

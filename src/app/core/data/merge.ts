@@ -1,9 +1,9 @@
 import { isPlainObject } from '../../../../common/plain-object.ts';
 import type { Label } from '../language/label.service';
 
-/** Somebody else has changed the same, or what makes no sense together with a change here. */
+/** Somebody else has changed the same field, or one that conflicts with a change made here. */
 export class ChangedMeanwhileError extends Error {
-  /** With the sentence for what stands there now, where the store has said it. */
+  /** `now` is the label of the message for the user. It says what has happened to the record if the server has told. */
   constructor(readonly now: Label = 'SHARED.changed_meanwhile') {
     super(now);
   }
@@ -12,13 +12,13 @@ export class ChangedMeanwhileError extends Error {
 export interface MergeRules {
   /** Fields that only make sense together, such as a coupon's kind and its amount. */
   together?: string[][];
-  /** Numbers that others count up and down meanwhile, such as a stock: what was typed over them counts as a difference. */
+  /** Numbers that others count up and down meanwhile, such as the stock. What the user typed is applied as a difference. */
   counted?: string[];
-  /** Records that are one value, such as a picture with its small copies. */
+  /** Objects that are replaced as a whole, such as a picture with its small copies. */
   whole?: string[];
-  /** The fields that together tell the entries of a list apart, where it isn't their `id`. */
+  /** The fields that together identify an entry of a list if it has no `id`. */
   keys?: string[];
-  /** The person has been told that others have changed the same, and wants it so. */
+  /** Whether the user was told about the conflict and has saved again. Their values then replace those of others. */
   isSure?: boolean;
 }
 
@@ -27,8 +27,8 @@ const clash = () => new ChangedMeanwhileError('SHARED.replace_meanwhile');
 type Fields = Record<string, unknown>;
 
 /**
- * What to write of a record that was `before`, was made `mine` here, and that others have made `now` meanwhile. Lists and
- * records within it are merged entry by entry, so that nobody's change is lost.
+ * Returns the fields to write if a record was changed from `before` to `mine` here, and to `now` by others. Merges lists and
+ * nested records entry by entry, so that nobody's change is lost. Throws a `ChangedMeanwhileError` if both changed the same.
  */
 export function mergeChanges(
   before: object,
@@ -38,12 +38,12 @@ export function mergeChanges(
 ): Fields {
   const [was, wanted, stands] = [before, mine, now] as Fields[];
   const isChanged = (field: string) => field in wanted && !isDeepEqual(was[field], wanted[field]);
-  // A piece that was sold meanwhile is no change of the rest.
-  // Nor is what the record lacks, for which a form shows a default.
+  // Two things aren't a conflicting change by others: items sold meanwhile (`counted`), and a field that the stored record lacks,
+  // because the form shows a default for it.
   const isTheirs = (field: string) =>
     stands[field] !== undefined &&
     ![was, wanted].some((known) => isDeepEqual(known[field], stands[field], rules.counted));
-  // Of a list that both have changed, each entry is merged by itself.
+  // If both have changed the same list, that is no conflict yet: its entries are merged one by one.
   const isClash = (one: string, other: string) => one !== other || !Array.isArray(wanted[one]);
   const isMixed = (fields: string[]) =>
     fields
@@ -82,7 +82,9 @@ function merge(was: unknown, mine: unknown, now: unknown, rules: MergeRules, fie
   return mine;
 }
 
-/** Whether people would say so. Forms keep some numbers as texts and know fewer fields, and each save notes its time. */
+/**
+ * Whether the user would see a difference. Forms keep some numbers as text and know fewer fields, and each save updates a time.
+ */
 function isOther(one: unknown, now: unknown): boolean {
   if (isPlainObject(one) && isPlainObject(now))
     return Object.keys(one).some((key) => isOther(one[key], now[key]));
@@ -90,7 +92,7 @@ function isOther(one: unknown, now: unknown): boolean {
   return areTyped && String(one) !== String(now);
 }
 
-/** Some records keep their numbers as texts. */
+/** Applies the difference between `was` and `mine` to `now`. Some records store their numbers as text. */
 function counted(was: unknown, mine: unknown, now: unknown): unknown {
   const isNumber = (value: unknown) =>
     typeof value === 'number' || (typeof value === 'string' && /^\d+$/.test(value));
@@ -99,7 +101,7 @@ function counted(was: unknown, mine: unknown, now: unknown): unknown {
   return typeof mine === 'string' ? String(number) : number;
 }
 
-/** One state of a list. Thousands of pincodes have to be found in it, so each one's key is written out once. */
+/** One version of a list. It computes each entry's key only once, because a list can have thousands of pincodes. */
 class Entries {
   private readonly byKey: Map<string, unknown>;
 
@@ -107,7 +109,7 @@ class Entries {
     readonly all: unknown[],
     private readonly rules: MergeRules,
   ) {
-    // The first one counts.
+    // If two entries have the same key, the first one counts.
     this.byKey = new Map(all.toReversed().map((entry) => [keyOf(entry, rules), entry]));
   }
 
@@ -115,7 +117,7 @@ class Entries {
     return this.byKey.get(keyOf(entry, this.rules));
   }
 
-  /** The same entry in another state of the list. One that was renamed stands where it stood. */
+  /** Returns the same entry in another version of the list. A renamed entry is found by its position. */
   counterpart(entry: unknown, other: Entries): unknown {
     const found = other.find(entry);
     if (found !== undefined || !hasName(entry, this.rules)) return found;
@@ -124,7 +126,7 @@ class Entries {
   }
 }
 
-/** In the order of `mine`; what others have added stands at the end. */
+/** Merges two changed versions of a list. Keeps the order of `mine`, and adds new entries of others at the end. */
 function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: MergeRules) {
   const [was, wanted, stand] = [before, mine, now].map((list) => new Entries(list, rules));
   const known = new Set<unknown>();
@@ -134,7 +136,7 @@ function mergedList(before: unknown[], mine: unknown[], now: unknown[], rules: M
     known.add(stands);
     if (old === undefined) return [stands === undefined ? entry : merge({}, entry, stands, rules)];
     if (stands !== undefined) return [merge(old, entry, stands, rules)];
-    // Others have taken it off, which can't hold together with a change to it.
+    // Others have removed this entry, which conflicts with a change to it.
     if (isDeepEqual(old, entry)) return [];
     if (!rules.isSure) throw clash();
     return [entry];
@@ -152,7 +154,10 @@ const keyOf = (entry: unknown, { keys = [] }: MergeRules): string => {
   return textOf(names.length > 0 ? names.map((name) => entry[name]) : entry);
 };
 
-/** The database hands back times as another kind, and fields in another order, than they were written. */
+/**
+ * Returns a text to compare values by. The database returns times as another type, and fields in another order, than they were
+ * written.
+ */
 const textOf = (value: unknown, without: string[] = []): string =>
   JSON.stringify(comparable(value, without)) ?? '';
 
@@ -167,11 +172,11 @@ function comparable(value: unknown, without: string[]): unknown {
   return (value as { toDate?: () => Date } | undefined | null)?.toDate?.() ?? value;
 }
 
-/** `without` names fields of the records within that don't count. */
+/** Ignores the fields named in `without`, also those of nested records. */
 export const isDeepEqual = (one: unknown, other: unknown, without?: string[]): boolean =>
   textOf(one, without) === textOf(other, without);
 
-/** Deep enough that a form may write into the original. */
+/** Copies lists and plain objects at every level, so that a form can change the copy. */
 export function deepCopy<T>(value: T): T {
   if (Array.isArray(value)) return value.map(deepCopy) as T;
   if (!isPlainObject(value)) return value;

@@ -24,7 +24,7 @@ it.each([
   await vi.runAllTimersAsync();
   expect(await answer).toBe(outcome);
   expect(tryOnce).toHaveBeenCalledTimes(tries);
-  // The client's own repetitions are what stops it for good.
+  // The client's own retries are off, because they can stop it for good.
   expect(tryOnce.mock.lastCall?.at(2)).toEqual({ maxAttempts: 1 });
 });
 
@@ -44,7 +44,7 @@ it.each([
     (answer) => (told = answer),
     (error: unknown) => (told = error instanceof UnansweredError ? 'unanswered' : 'failed'),
   );
-  // Nobody waits longer.
+  // The user never waits longer than this.
   await vi.advanceTimersByTimeAsync(50_000);
   expect(told).toBe(outcome);
 });

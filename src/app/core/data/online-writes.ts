@@ -12,8 +12,8 @@ import {
 import { retryUntilAnswered } from '../network/retry-until-answered';
 
 /**
- * Every transaction of the app. The database's client would repeat them itself, but stops working for good when the
- * sign-in can't be renewed meanwhile; here that is a failure like any other.
+ * Runs a transaction, with retries. Use it instead of Firestore's own `runTransaction`, which stops working for good if the
+ * sign-in can't be renewed during a retry. Here, that is an error like any other.
  */
 export const runTransaction = <T>(
   db: Firestore,
@@ -22,15 +22,15 @@ export const runTransaction = <T>(
   retryUntilAnswered((isLate) => {
     const inTime = async (write: Transaction) => {
       const done = await steps(write);
-      // The next try is under way by now, or the person has been told that this one failed.
+      // By now the next attempt is running, or the user has been told that this one failed.
       if (isLate()) throw new Error('Given up.');
       return done;
     };
     return tryTransaction(db, inTime, { maxAttempts: 1 });
   });
 
-// Single writes that a screen confirms. Offline they fail, where the database's own functions would wait and
-// send the change some time later.
+// Use these functions for single writes that a screen confirms. Offline they fail. Firestore's own functions would wait, and send
+// the change some time later.
 
 export const setOnline = <T>(
   ref: DocumentReference<T>,
@@ -46,11 +46,11 @@ export const updateOnline = <T>(ref: DocumentReference<T>, changes: UpdateData<T
     write.update(ref, changes as never);
   });
 
-/** What stands by now, for whoever goes on from there. */
+/** Reads a document's current state from the server, with retries. */
 export const readOnline = <T>(ref: DocumentReference<T>): Promise<DocumentSnapshot<T>> =>
   retryUntilAnswered(() => getDocFromServer(ref));
 
-/** For a new record whose answer got lost. */
+/** Whether a new record has been stored although the response got lost. False if that can't be found out. */
 export const isStored = (ref: DocumentReference): Promise<boolean> =>
   readOnline(ref).then(
     (found) => found.exists(),

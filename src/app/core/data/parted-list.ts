@@ -2,7 +2,7 @@ import { computed } from '@angular/core';
 import { AsyncValue } from './async-value';
 import type { ListPart } from './list-part';
 
-/** A list that is read part by part, as the person scrolls. */
+/** A long list that loads more as the user scrolls. If the screen has to show changes at once, use `LiveList`. */
 export class PartedList<T> {
   private readonly answer: AsyncValue<ListPart<T>>;
   readonly value = computed(() => this.answer.value()?.found);
@@ -17,16 +17,16 @@ export class PartedList<T> {
     return this.answer.load();
   }
 
-  /** Without an answer, whoever scrolls on asks again. */
+  /** Loads the next part. If that fails, it is tried again when the user scrolls on. */
   readonly more = async (): Promise<void> => {
     const more = this.answer.value()?.more;
     const next = await more?.().catch(() => undefined);
-    // All may have been read anew meanwhile.
+    // The whole list may have been loaded again meanwhile.
     if (!next || this.answer.value()?.more !== more) return;
     this.answer.value.update((list) => ({ ...next, found: [...list!.found, ...next.found] }));
   };
 
-  /** For what was changed on this screen. */
+  /** Replaces the shown records, after this screen has changed one. */
   show(found: T[]): void {
     this.answer.value.update((list) => ({ ...list, found }));
   }

@@ -12,19 +12,19 @@ import { type ListPart, readListPart } from './list-part';
 
 export const PAGE_SIZE = 50;
 
-/** The records whose field begins with the text. */
+/** Returns the records whose `field` starts with the text `beginning`. */
 export function recordsStartingWith<T>(
   list: Query,
   field: string,
   beginning: string,
   size = PAGE_SIZE,
 ): Promise<ListPart<T & { id: string }>> {
-  // No text goes on with a character beyond the last one.
+  // `\uf8ff` sorts after every character that can follow.
   const end = where(field, '<=', `${beginning}\uf8ff`);
   return readListPart<T>(query(list, where(field, '>=', beginning), end, orderBy(field)), size);
 }
 
-/** All records of a list, for who adds them up. `begin` gets the first ones, as soon as they are there. */
+/** Returns all records of a list, for example to add them up. `begin` gets the first ones as soon as they arrive. */
 export async function allRecords<T>(
   list: Query,
   begin: (first: (T & { id: string })[]) => void,

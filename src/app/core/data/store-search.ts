@@ -2,10 +2,10 @@ import { computed, signal } from '@angular/core';
 import { PartedList } from './parted-list';
 import type { ListPart } from './list-part';
 
-/** What the store finds for the text in a search field. */
+/** The results of a search field, which the server finds. Use it if the screen shows them in place of its list. */
 export class StoreSearch<T> extends PartedList<T> {
   readonly text = signal('');
-  /** Something is typed, and what was found stands in the place of the list. */
+  /** Whether something is typed: the results are then shown instead of the list. */
   readonly isActive = computed(() => this.text().trim() !== '');
 
   constructor(find: (text: string) => Promise<ListPart<T>>) {

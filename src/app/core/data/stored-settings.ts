@@ -1,7 +1,10 @@
 import { type DocumentReference, getDoc } from 'firebase/firestore';
 import { effectiveSettings } from '../../../../common/settings.ts';
 
-/** What holds in the store; undefined when nobody has said anything of it. With `getDocFromServer` never from the phone's memory. */
+/**
+ * Reads a settings document, with the defaults for switches that were never saved. Returns undefined if there are neither. Pass
+ * `getDocFromServer` as `ask` to bypass the phone's cache.
+ */
 export async function readSettings<T>(
   ref: DocumentReference,
   ask = getDoc,

@@ -2,8 +2,8 @@ import { DestroyRef, inject } from '@angular/core';
 import { type OnConflict, SharedService } from './shared.service';
 
 /**
- * For a screen or a dialog where one thing is done that others may do first, or make pointless: then what is asked there closes,
- * and the person reads why before they `leave`. For a field.
+ * Watches the record that a screen or a dialog works on. If somebody else finishes or cancels it first, open questions close, the
+ * user reads why, and `leave` runs. Create it in a field initializer: it needs an injection context.
  */
 export class ConflictWatcher {
   private readonly shared = inject(SharedService);
@@ -29,7 +29,7 @@ export class ConflictWatcher {
     this.end = () => {};
   }
 
-  /** What the person does here is no news to them. Answers whether it was done. */
+  /** Stops watching while `work` runs, so that users aren't told about their own change. Returns whether the work succeeded. */
   async during(work: () => Promise<boolean>): Promise<boolean> {
     this.stop();
     const isDone = await work();

@@ -1,8 +1,8 @@
 import type { ToastOptions } from '@ionic/core';
 
 /**
- * Returns where a toast appears: on the bar at the foot of the screen, since what has changed shows at the top. It comes from
- * the top while an element of the class `keep-clear` is on the screen, such as a list of payment methods.
+ * Returns where to show a toast: above the bar at the bottom of the screen, because changes show at the top. If an element with
+ * the class `keep-clear` is visible, such as a list of payment methods, the toast appears at the top.
  */
 export function toastPlace(): Pick<ToastOptions, 'position' | 'positionAnchor'> {
   if (visible('.keep-clear').length > 0) {

@@ -1,2 +1,5 @@
-/** What the server refuses, or the person has to mend. Its message is written for them, and it isn't logged. */
+/**
+ * An error whose message is written for the user: the server has refused something, or the user has to correct it. It isn't
+ * logged.
+ */
 export class UserFacingError extends Error {}

@@ -4,7 +4,10 @@ import { Busy } from '../dialogs/busy';
 import { type Label, LabelService } from '../language/label.service';
 import { SharedService } from '../dialogs/shared.service';
 
-/** Whether the store offers something: a switch that is stored as soon as it is tapped. For a field. */
+/**
+ * A switch that turns a feature of the store on or off, and is stored as soon as it is tapped. Create it in a field initializer:
+ * it needs an injection context.
+ */
 export class FeatureSwitch extends AsyncValue<boolean> {
   private readonly busy = inject(Busy);
   private readonly labels = inject(LabelService);
@@ -23,7 +26,7 @@ export class FeatureSwitch extends AsyncValue<boolean> {
     const isDone = await this.busy.while(() => this.write(isActive));
     if (isDone) return this.shared.presentToast(this.labels.text(this.done));
     this.value.set(!isActive);
-    // It may have arrived all the same.
+    // The change may have been stored although the response got lost.
     await this.load();
   }
 }

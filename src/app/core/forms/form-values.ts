@@ -1,8 +1,8 @@
 import { deepCopy } from '../data/merge';
 
 /**
- * What a form starts with: the stored value of each of its fields, or the one in `opening` where nothing is stored.
- * Fields that the form doesn't know stay out, so that saving it leaves them alone. The form may write into all of them.
+ * Returns the values that a form starts with: the stored value of each field, or the default in `opening` if there is none.
+ * Leaves out fields that the form doesn't have, so that saving doesn't change them. The form may change the result.
  */
 export const formValues = <Form extends object>(
   opening: Form,

@@ -1,29 +1,34 @@
 import type { Picture } from '../../../../common/records.ts';
 
-/** A product's new picture on its way to the store. */
+/** A new picture of a product that isn't uploaded yet. */
 export interface ImageUpload {
   /** A JPEG data URL. */
   base64Img: string;
-  /** This one becomes the picture of the product's cards. */
+  /** Whether product cards show this picture. */
   cover: boolean;
   /** In kilobytes. */
   size: number;
 }
 
-/** A picture in a list that may hold stored ones too: a data URL when new, else its address. */
+/** A picture in a list of new and stored ones. `url` is the data URL of a new picture, or the address of a stored one. */
 export interface AddressImageUpload {
   url: string;
-  /** In kilobytes; only chat pictures carry it. */
+  /** In kilobytes. Only pictures in chats have it. */
   size?: number;
 }
 
 export type StoredImage = Picture;
 
-/** A drawing can keep the phone busy for minutes: the store takes none from customers, but an address can hold one. */
+/**
+ * Whether an address is safe to show. An SVG can keep the phone busy for minutes. Customers can't upload one, but a data URL can
+ * contain one.
+ */
 const isPhoto = (address: unknown) =>
   typeof address === 'string' && !/^\s*data:image\/svg/i.test(address);
 
-/** What can be shown of a list that a customer has written, who may have written anything. */
+/**
+ * Returns the pictures that are safe to show. Use it for lists that customers have written, because these may contain anything.
+ */
 export const validPictures = <Picture extends Partial<StoredImage>>(list: Picture[] | undefined) =>
   Array.isArray(list)
     ? list.filter(
@@ -33,7 +38,7 @@ export const validPictures = <Picture extends Partial<StoredImage>>(list: Pictur
 
 const placeholder = 'assets/img/placeholder-img.jpg';
 
-/** The two pictures in the form of a brand or category: each an address, a data URL when it is new, or empty. */
+/** The two pictures in the form of a brand or category. Each is an address, the data URL of a new picture, or empty. */
 export interface FormPictures {
   image: string;
   banner: string;
@@ -42,8 +47,8 @@ export interface FormPictures {
 export const isNewPicture = (picture: string): boolean => picture.startsWith('data:');
 
 /**
- * What a save writes of the pictures: only that one was taken away. The store itself puts a new one's address into the
- * record, some seconds later.
+ * Returns the picture fields that a save has to write: only those of removed pictures. The server adds the address of a new
+ * picture by itself, some seconds after the upload.
  */
 export function removedPictureFields(
   opened: { image?: Partial<StoredImage>; banner?: Partial<StoredImage> } | undefined,
@@ -55,7 +60,7 @@ export function removedPictureFields(
   };
 }
 
-/** Stands where a record has no picture. */
+/** Shown for records without a picture. */
 export const placeholderImage: Required<StoredImage> = {
   url: placeholder,
   mob: placeholder,
@@ -63,12 +68,12 @@ export const placeholderImage: Required<StoredImage> = {
 };
 
 /**
- * A phone, for which the small copies of pictures are good enough. Who asks for the window's width instead has the whole
- * page laid out for the answer.
+ * Whether this is a phone, for which the small copies of pictures are good enough. Reads the screen's width, because reading the
+ * window's would make the browser lay out the whole page.
  */
 export const isSmallScreen = () => screen.width <= 786;
 
-/** The size of a data URL's picture in kilobytes of 1000 bytes. */
+/** Returns the size of a data URL's picture, in kilobytes of 1000 bytes. */
 export function calculateImageSize(dataUrl: string): number {
   const data = dataUrl.slice(dataUrl.indexOf(',') + 1);
   const padding = /=*$/.exec(data)![0].length;

@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { type NumberInput, typedNumber } from '../../../../common/settings.ts';
 import { formatNumberForInput, parseTypedNumber } from '../language/money';
 
-/** A form's row for a number. Takes stored texts too, and gives numbers, or null when it is empty. */
+/** A form's row for a number. Accepts numbers that are stored as text, and emits a number, or null if the field is empty. */
 @Component({
   selector: 'app-number-field',
   template: `
@@ -28,14 +28,14 @@ import { formatNumberForInput, parseTypedNumber } from '../language/money';
 export class NumberFieldComponent {
   /** The label's key, as in `ADMIN_SETTINGS.latitude`. */
   readonly label = input.required<string>();
-  /** As in "INR" or "%". */
+  /** Shown in brackets after the label, such as "INR" or "%". */
   readonly unit = input('');
-  /** A place on the map: it may be below zero, and has no groups of digits. */
+  /** For coordinates: allows numbers below zero, and no digit groups. */
   readonly signed = input(false);
   readonly value = input.required<NumberInput>();
   readonly valueChange = output<number | null>();
 
-  /** As it was typed, until the number is another one. */
+  /** The text in the field. It stays as it was typed until `value` becomes another number. */
   protected readonly text = linkedSignal<NumberInput, string>({
     source: this.value,
     computation: (value, earlier) => {

@@ -21,7 +21,7 @@ import { toSafeUrl } from '../platform/browser';
 
 const icon = (path: string): string =>
   `data:image/svg+xml;utf8,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 512 512'><path d='${path}' fill='none' stroke='currentColor' stroke-width='36' stroke-linecap='round' stroke-linejoin='round'/></svg>`;
-/** Long and short lines of text by turns. */
+/** Draws four lines of text. Every second one is shorter, and runs from `from` to `to`. */
 const textLines = (from: number, to: number): string =>
   icon(`M64 112H448M${from} 208H${to}M64 304H448M${from} 400H${to}`);
 const list = (marks: string): string => icon(`M200 128H448M200 256H448M200 384H448${marks}`);
@@ -45,7 +45,7 @@ const commands: Record<string, (editor: Squire) => Squire> = {
 
 const paragraphs = 'p, h1, h2, h3, h4, h5, h6, div:not(:has(p, div, ul, ol, table))';
 
-/** Writes the store's HTML texts. */
+/** An editor for texts with formatting, such as the description of a product. Show them with the `safeHtml` pipe. */
 @Component({
   selector: 'app-rich-text',
   templateUrl: './rich-text.component.html',
@@ -54,11 +54,11 @@ const paragraphs = 'p, h1, h2, h3, h4, h5, h6, div:not(:has(p, div, ul, ol, tabl
 })
 export class RichTextComponent {
   readonly caption = input.required<string>();
-  /** HTML; empty when nothing is written. */
+  /** HTML; empty if there is no text. */
   readonly text = model.required<string>();
-  /** Of the writing area, in pixels. */
+  /** Height of the text area, in pixels. */
   readonly height = input(200);
-  /** Offers links, undo and redo too. */
+  /** Also offers links, undo and redo. */
   readonly full = input(false);
 
   private readonly labels = inject(LabelService);
@@ -89,7 +89,7 @@ export class RichTextComponent {
     { command: 'redo', icon: 'arrow-redo-outline' },
   ];
   protected readonly blocks = ['p', 'h1', 'h2', 'h3'];
-  /** By the numbers that their labels have. */
+  /** `name` completes the key of the label, such as `RICH_TEXT.size2`. */
   protected readonly sizes = [
     { name: '2', size: 'small' },
     { name: '3', size: 'medium' },
@@ -123,7 +123,7 @@ export class RichTextComponent {
   private edit(area: HTMLElement): Squire {
     const editor = new Squire(area, {
       blockTag: 'P',
-      // For what is pasted too.
+      // This also cleans pasted HTML.
       sanitizeToDOMFragment: (html) =>
         document.createRange().createContextualFragment(cleanHtml(html)),
     });

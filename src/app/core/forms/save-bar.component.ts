@@ -8,7 +8,10 @@ import { addIcons } from 'ionicons';
 import { saveOutline } from 'ionicons/icons';
 import { confirmBeforeLeaving } from './unsaved-changes';
 
-/** The foot of a form. Further buttons go inside; they stand before Save. */
+/**
+ * The bar at the bottom of a form, with the Save button. Further buttons go inside, and appear before Save. It also asks users
+ * before they leave the form with unsaved changes.
+ */
 @Component({
   selector: 'app-save-bar',
   template: `
@@ -38,7 +41,8 @@ export class SaveBarComponent {
 
   constructor() {
     addIcons({ saveOutline });
-    // Whoever books or pays has chosen little, and does so anew quickly.
+    // Forms with a `caption` are mostly bookings and payments, which are quick to fill in again: no question about unsaved
+    // changes. Longer ones call `confirmBeforeLeaving` themselves.
     confirmBeforeLeaving(() => !this.caption());
   }
 }

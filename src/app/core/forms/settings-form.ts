@@ -3,24 +3,27 @@ import { AsyncValue } from '../data/async-value';
 import { RecordEdit, type Savable, type Saving, saveAll } from '../data/edit';
 import { type MergeRules, deepCopy, isDeepEqual } from '../data/merge';
 
-/** The form of one of the store's settings records. The service reads it, and has it saved where it stands. */
+/**
+ * The form of a settings document. The page shows `values`, and passes the form to the service, which saves it to the right
+ * document.
+ */
 export class SettingsForm<Values extends object> implements Savable {
   private readonly answer = new AsyncValue(() => this.read());
-  /** Undefined until the record has arrived. */
+  /** Undefined until the document has loaded. */
   readonly values = this.answer.value;
   readonly hasFailed = this.answer.hasFailed;
-  /** A copy, since the form writes into its values. */
+  /** The record as it was loaded or last saved. A copy, because the form changes its values. */
   private opened: object = {};
   private edit = new RecordEdit<object>();
 
-  /** With `recordOf` where the record doesn't look like the form. */
+  /** `ask` loads the values. `recordOf` converts them to the stored record, if that has other fields than the form. */
   constructor(
     private readonly ask: () => Promise<Values>,
     private readonly recordOf = (values: Values): object => values,
     private readonly rules: MergeRules = {},
   ) {}
 
-  /** Also for a screen that is entered again: what was typed stays. */
+  /** Loads the values, unless there are unsaved changes. So it can be called whenever the screen is entered. */
   async load(): Promise<void> {
     if (!this.isChanged()) await this.answer.load();
   }
@@ -41,7 +44,10 @@ export class SettingsForm<Values extends object> implements Savable {
     return saveAll([this.savingAt(ref)]);
   }
 
-  /** For records that are saved together. With `also` for what the form doesn't hold, such as a picture's new address. */
+  /**
+   * Returns what `saveAll` needs to save several records together. `also` adds fields that the form doesn't have, such as a
+   * picture's new address.
+   */
   savingAt(ref: DocumentReference, also: object = {}): Saving {
     const record = this.recordOf(this.values()!);
     const opened = deepCopy(record);

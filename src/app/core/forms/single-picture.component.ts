@@ -4,7 +4,7 @@ import { IonListHeader } from '@ionic/angular/ion-list-header';
 import { PicturePicker } from './picture-picker.service';
 import { PictureTileComponent } from '../ui/picture-tile.component';
 
-/** A form's section for one picture: it can be looked at, taken away, and asked for from the camera or the gallery. */
+/** A form's section for one picture. The user can view it, remove it, and add one from the camera or the gallery. */
 @Component({
   selector: 'app-single-picture',
   template: `
@@ -30,11 +30,11 @@ export class SinglePictureComponent {
   private readonly pictures = inject(PicturePicker);
 
   readonly caption = input.required<string>();
-  /** What the button says that asks for a picture. */
+  /** The text of the button that adds a picture. */
   readonly add = input.required<string>();
-  /** Stands below the button. */
+  /** Shown below the button while there is no picture. */
   readonly none = input('');
-  /** Another one may take the picture's place before it is taken away. */
+  /** Whether a picture can be replaced without removing it first. */
   readonly replaceable = input(false);
   /** An address, or the data URL of a picture that isn't stored yet; empty without one. */
   readonly picture = model.required<string>();

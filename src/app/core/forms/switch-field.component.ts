@@ -23,7 +23,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 export class SwitchFieldComponent {
   /** The label's key, as in `ADMIN_SETTINGS.allow_comment`. */
   readonly label = input.required<string>();
-  /** The key of a line that says what the switch does. */
+  /** The key of a label that explains the switch. */
   readonly hint = input('');
   readonly value = model.required<boolean | undefined>();
 }

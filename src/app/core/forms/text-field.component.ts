@@ -26,11 +26,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 export class TextFieldComponent {
   /** The label's key, as in `ADMIN_SETTINGS.city`. */
   readonly label = input.required<string>();
-  /** What stands before or behind the text and isn't typed. */
+  /** Shown in brackets after the label. */
   readonly unit = input('');
   readonly placeholder = input('');
   readonly type = input<'text' | 'tel' | 'url' | 'email' | 'password'>('text');
-  /** What the phone may fill in about the person. */
+  /** Which detail of the user the phone may fill in. */
   readonly autocomplete = input<'off' | 'name' | 'tel' | 'email'>('off');
   readonly maxlength = input(500);
   readonly value = model.required<string | undefined>();

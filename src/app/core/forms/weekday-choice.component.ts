@@ -31,7 +31,7 @@ import { WrittenDatePipe } from '../language/pipes/written-date.pipe';
 })
 export class WeekdayChoiceComponent {
   readonly caption = input.required<string>();
-  /** By their English names. */
+  /** The English names of the chosen days. */
   readonly days = model.required<string[]>();
 
   protected readonly weekdays = weekdays;

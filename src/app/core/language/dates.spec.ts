@@ -5,7 +5,7 @@ import { convert24to12 } from './display';
 
 const evening = new Date(2026, 11, 19, 20, 5);
 
-/** Breaks only behind its commas. */
+/** Replaces blanks by non-breaking ones, except after commas. */
 const whole = (text: string) => text.replace(/([^,]) /g, '$1\u00a0');
 
 it.each([

@@ -2,7 +2,10 @@ import { Injectable } from '@angular/core';
 import { TranslateDefaultParser } from '@ngx-translate/core';
 import { isolateDirection } from './language';
 
-/** Fills in the `{{placeholders}}` of labels. Names, numbers and amounts keep their own direction there. */
+/**
+ * Fills in the `{{placeholders}}` of labels. In languages written from right to left, names, numbers and amounts keep their own
+ * direction.
+ */
 @Injectable()
 export class IsolatingParser extends TranslateDefaultParser {
   protected override formatValue(...value: Parameters<TranslateDefaultParser['formatValue']>) {

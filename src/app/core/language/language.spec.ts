@@ -18,12 +18,12 @@ it.each([
   ['en', '19 December 2026', '08:30 PM - 09:15 PM', '30 mins', '2 hours ago'],
   ['de', '19. Dezember 2026', '20:30 - 21:15', '30 Minuten', 'vor 2 Stunden'],
   ['ru', '19 декабря 2026 г.', '20:30 - 21:15', '30 минут', '2 часа назад'],
-  // Other calendars and digits are usual there, but not on the store's papers.
+  // These countries often use other calendars and digits, but the store's documents don't.
   ['th', '19 ธันวาคม 2026', '20:30 - 21:15', '30 นาที', '2 ชั่วโมงที่ผ่านมา'],
   ['ar', '19 ديسمبر 2026', '08:30 م - 09:15 م', '30 دقيقة', 'قبل ساعتين'],
   ['ko', '2026년 12월 19일', '오후 08:30 - 오후 09:15', '30분', '2시간 전'],
   ['zh', '2026年12月19日', '20:30 - 21:15', '30分钟', '2小时前'],
-  // Browsers don't know it.
+  // Browsers don't know Punjabi, so the app has its own words for it.
   ['pa', '19 ਦਸੰਬਰ 2026', '08:30 PM - 09:15 PM', '30 ਮਿੰਟ', '2 ਘੰਟੇ ਪਹਿਲਾਂ'],
 ])('dates and times in %s', (code, date, times, duration, ago) => {
   language.set(code);

@@ -1,6 +1,6 @@
 import { computed, signal } from '@angular/core';
 
-/** The code of the language that the app speaks. Whatever a template shows by it follows a change. */
+/** The code of the app's current language. Templates that read it are updated when it changes. */
 export const language = signal('en');
 
 /** Whether a language is written from right to left. */
@@ -8,6 +8,6 @@ export const isRtlLanguage = (code: string): boolean => ['ar', 'fa', 'sd', 'ur']
 
 export const isRightToLeft = computed(() => isRtlLanguage(language()));
 
-/** What has its own direction, as amounts, dates and names do, keeps it among words that run the other way; `<bdi>` for code. */
+/** Keeps the direction of an amount, a date or a name inside a sentence that runs the other way. Templates can use `<bdi>`. */
 export const isolateDirection = (text: string): string =>
   text && isRightToLeft() ? `\u2068${text}\u2069` : text;

@@ -9,7 +9,7 @@ import {
 
 afterEach(() => language.set('en'));
 
-/** With blanks that don't break, and marks that have no width. */
+/** Replaces non-breaking blanks by normal ones, and removes invisible direction marks. */
 const plain = (text: string) => text.replace(/[\u00a0\u202f]/g, ' ').replace(/[\u200e\u200f]/g, '');
 
 it.each([
@@ -17,7 +17,7 @@ it.each([
   ['de', 'EUR', '1.234.567,50 €', '-3,00 €'],
   ['fr', 'EUR', '1 234 567,50 €', '-3,00 €'],
   ['hi', 'INR', '₹12,34,567.50', '-₹3.00'],
-  // Also where a language has digits of its own.
+  // Latin digits, even if the language has its own.
   ['fa', 'INR', '\u2068₹ 1,234,567.50\u2069', '\u2068−₹ 3.00\u2069'],
   ['ar', 'AED', '\u20681,234,567.50 د.إ.\u2069', '\u2068-3.00 د.إ.\u2069'],
   ['en', 'JPY', '¥1,234,567.50', '-¥3.00'],

@@ -3,7 +3,7 @@ import type { NumberInput } from '../../../../common/settings.ts';
 import { localeFor } from './translated-dates';
 import { isolateDirection, language } from './language';
 
-/** The whole number at an amount's start; nothing, an empty field and other text count as 0. */
+/** Returns the whole number at the start of an amount. Returns 0 for undefined, an empty field and any other text. */
 export const wholeAmount = (amount?: NumberInput): number =>
   Number.parseInt(String(amount ?? ''), 10) || 0;
 
@@ -13,7 +13,8 @@ function formatOf(currencyCode: string): Intl.NumberFormat {
   const key = language() + currencyCode;
   const known = formats.get(key);
   if (known) return known;
-  // Some phones don't know all languages, and no phone a currency that has been misspelled.
+  // Some phones don't know every language: they use English. No phone accepts a misspelled currency: "XXX" stands for an unknown
+  // one.
   const format = new Intl.NumberFormat([localeFor(language()), 'en'], {
     style: 'currency',
     currency: /^[A-Z]{3}$/i.test(currencyCode) ? currencyCode : 'XXX',
@@ -30,23 +31,23 @@ const partOf = (name: Intl.NumberFormatPartTypes, currencyCode = 'EUR'): string 
     .formatToParts(1.5)
     .find(({ type }) => type === name)?.value ?? '';
 
-/** An amount as the store shows it everywhere: as it is written in the app's language, with two decimals. */
+/** Formats an amount for users: in the app's language, with two decimals. Templates use the `showAmount` pipe. */
 export const showAmount = (amount: NumberInput, currencyCode: string): string =>
   isolateDirection(formatOf(currencyCode).format(Number(amount) || 0));
 
-/** A currency's short sign; a code without one stays as it is. */
+/** Returns a currency's short symbol, or its code if it has none. */
 export const currencySign = (code: string): string => partOf('currency', code);
 
-/** A number for a field: without groups, and with the decimal mark that the amounts beside it have. */
+/** Formats a number for a form field: without digit groups, and with the decimal mark of the app's language. */
 export const formatNumberForInput = (number: number | undefined): string =>
   number === undefined ? '' : String(number).replace('.', partOf('decimal'));
 
-/** Digits, perhaps in groups: of three, or in India of two before the last. */
+/** Matches a whole number, with or without digit groups. Groups have three digits, in India two before the last one. */
 const whole = /^-?(\d*|[1-9]\d{0,2}([.,])(\d{2,3}\2)*\d{3})$/;
 
 /**
- * A typed number in plain digits, whichever marks it has: "1.234,50" and "1,234.50" are "1234.50". Where one mark could be
- * either, as in "1.234", it is what it is in the app's language. Empty when it is no number.
+ * Returns a typed number in plain digits, whichever marks it has: "1.234,50" and "1,234.50" become "1234.50". If a mark is
+ * ambiguous, as in "1.234", the app's language decides. Returns an empty text if this is no number.
  */
 export function parseTypedNumber(typed: string): string {
   const text = latinDigits(typed)

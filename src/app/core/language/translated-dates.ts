@@ -2,9 +2,9 @@ import { language } from './language';
 
 interface OwnWords {
   months: string;
-  /** From Sunday on. */
+  /** The names in one text, starting with Sunday. */
   weekdays: string;
-  /** A unit's name for one and for several. */
+  /** The singular and plural of each unit. */
   units: Record<Unit, [one: string, several: string]>;
   ago: string;
 }
@@ -13,7 +13,7 @@ export type Unit = 'year' | 'month' | 'week' | 'day' | 'hour' | 'minute' | 'seco
 
 const same = (name: string): [string, string] => [name, name];
 
-/** For the languages whose words the browsers of most phones don't know. */
+/** Words for the languages that the browsers of most phones don't know. */
 const ownWords: Record<string, OwnWords> = {
   ne: {
     months: 'जनवरी फेब्रुअरी मार्च अप्रिल मे जुन जुलाई अगस्ट सेप्टेम्बर अक्टोबर नोभेम्बर डिसेम्बर',
@@ -88,7 +88,7 @@ const ownWords: Record<string, OwnWords> = {
   },
 };
 
-/** Of the calendar and the digits that the store's papers have. */
+/** Returns the locale of a language with the calendar and the digits of the store's documents. */
 export const localeFor = (code: string): string => `${code}-u-ca-gregory-nu-latn`;
 
 const formats = new Map<string, Intl.DateTimeFormat>();
@@ -103,14 +103,14 @@ function formatIn(code: string, options: Intl.DateTimeFormatOptions): Intl.DateT
 
 const known = new Map<string, Map<string, string>>();
 
-/** The names of weekdays, and of months where browsers don't know them, by the English ones. */
+/** Returns the names of weekdays by their English names. Also those of months if browsers don't know them. */
 function wordsOf(code: string): Map<string, string> {
   const words = known.get(code) ?? new Map<string, string>();
   if (words.size > 0) return words;
   const own = ownWords[code];
   for (const length of ['long', 'short'] as const) {
     for (let at = 0; at < 7; at++) {
-      // It began with a Sunday.
+      // 1 January 2023 was a Sunday.
       const day = Date.UTC(2023, 0, 1 + at);
       const name = own?.weekdays.split(' ')[at] ?? formatIn(code, { weekday: length }).format(day);
       words.set(formatIn('en', { weekday: length }).format(day), name);
@@ -134,7 +134,9 @@ function inUnits(count: string, unit: Unit): string {
 
 const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
-/** "27-12-2026", "Mar 05, 2024" and "March 08", as records hold them, in the order in which the app writes dates. */
+/**
+ * Changes dates from the forms that records have ("27-12-2026", "Mar 05, 2024", "March 08") to the app's order ("5 Mar 2024").
+ */
 const inOrder = (written: string): string =>
   written
     .replace(
@@ -152,7 +154,7 @@ const time = String.raw`\d\d:\d\d\s[AP]M`;
 const day = String.raw`(?:(?:${weekdays.join('|')})[a-z]*, )?\b\d\d?\s(?:${months.join('|')})[a-z]*`;
 const dates = new RegExp(String.raw`${day}(?:\s\d{4})?(?:, ${time})?|${time}`, 'g');
 
-/** One of those, as the language has it: each puts the parts of a date into an order of its own. */
+/** Formats one date or time that `dates` has found. Each language has its own order for the parts of a date. */
 function arranged(written: string, code: string): string {
   const [, weekday, isLongDay] = /^([A-Z]..)([a-z]*), /.exec(written) ?? [];
   const [, day, month = 'Jan', isLong, year] =
@@ -166,7 +168,7 @@ function arranged(written: string, code: string): string {
   });
   const moment = new Date(0);
   moment.setUTCHours((Number(hour ?? 0) % 12) + (half === 'P' ? 12 : 0), Number(minute ?? 0));
-  // Without a year it is any that has this day, on this weekday.
+  // Without a year, any year will do in which this day falls on this weekday.
   const years = year ? [Number(year)] : Array.from({ length: 40 }, (_, count) => 2000 + count);
   for (const each of years) {
     moment.setUTCFullYear(each, months.indexOf(month), Number(day ?? 1));
@@ -176,10 +178,13 @@ function arranged(written: string, code: string): string {
   return format.format(moment).replace(/(?<!,) /g, '\u00a0');
 }
 
-/** A date, time or duration that is written in English, as records hold some, in the app's language: "19 Dec, 08:30 PM". */
+/**
+ * Translates a text with dates, times or durations from English, as some records have it, to the app's language. Example: "19
+ * Dec, 08:30 PM".
+ */
 export function translateDate(written: string): string {
   const code = language();
-  // "10:00 AM" never breaks.
+  // Non-breaking blanks keep "10:00 AM" on one line.
   const whole = inOrder(written).replace(/(\d) (?=[A-Za-z])|([a-z]) (?=\d)/g, '$1$2\u00a0');
   if (code === 'en') return whole;
   if (code in ownWords) return wordByWord(whole);
@@ -199,7 +204,7 @@ function wordByWord(written: string): string {
   );
 }
 
-/** "2d", "04h": as a countdown shows them, always equally long. */
+/** Formats a part of a countdown, such as "2d" or "04h". Its length stays the same while it counts. */
 export function shortDuration(count: number, unit: Unit): string {
   const own = ownWords[language()];
   if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]}`;
@@ -208,7 +213,7 @@ export function shortDuration(count: number, unit: Unit): string {
   return new Intl.NumberFormat(localeFor(language()), format).format(count);
 }
 
-/** "2 hours ago" */
+/** Formats a past time in the app's language, such as "2 hours ago". */
 export function timeAgo(count: number, unit: Unit): string {
   const own = ownWords[language()];
   if (own) return `${count} ${own.units[unit][count === 1 ? 0 : 1]} ${own.ago}`;

@@ -7,13 +7,13 @@ import { SharedService } from '../dialogs/shared.service';
 import { UnsavedChanges } from '../forms/unsaved-changes';
 import { injectBackNavigation } from './back-navigation';
 
-/** What asks for an answer, or for patience. */
+/** Everything that can be open on top of a screen, apart from the side menu. */
 const dialogs =
   ':is(ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover):not(.overlay-hidden)';
 
 /**
- * A browser's way back closes what lies on top, as a phone's key does. It would else hang over another screen, and what was
- * typed below it would be gone.
+ * Closes the dialog or menu on top, as a phone's back key does. Otherwise the browser's back button would leave the dialog open
+ * above another screen, and what was typed below it would be lost.
  */
 async function closeDialog(): Promise<boolean> {
   const menu = document.querySelector<HTMLIonMenuElement>('ion-menu.show-menu');
@@ -23,7 +23,10 @@ async function closeDialog(): Promise<boolean> {
   return Boolean(dialog ?? menu);
 }
 
-/** Nor is a form's change lost by a tap on the wrong arrow. */
+/**
+ * Runs before a screen is left. If the browser's back button closes a dialog, the screen stays. If a form has unsaved changes,
+ * the user is asked.
+ */
 const closeAndAskFirst: CanDeactivateFn<unknown> = async (_page, _route, _here, { url }) => {
   const way = injectBackNavigation();
   const isByBrowser = inject(Router).currentNavigation()?.trigger === 'popstate' && !way.isLedByApp;
@@ -36,14 +39,14 @@ const closeAndAskFirst: CanDeactivateFn<unknown> = async (_page, _route, _here, 
 
 export const withLeaveGuard = (route: Route): Route => ({
   ...route,
-  // The tabs around some screens would ask once more.
+  // Only screens without children ask. Otherwise the tabs around some screens would ask a second time.
   ...(!route.children && { canDeactivate: [closeAndAskFirst] }),
   ...(route.children && { children: route.children.map(withLeaveGuard) }),
 });
 
 /**
- * A phone's back key closes a dialog by itself, but would leave the page below one that can't be called off. Where no
- * screen lies behind, it puts the app away.
+ * Makes a phone's back key leave the screen, or minimize the app if there is no screen to go back to. Ionic closes dialogs by
+ * itself; while one is open that can't be closed, the key does nothing.
  */
 export function handleBackKey(platform: Platform, nav: NavController): void {
   platform.backButton.subscribeWithPriority(1, async () => {

@@ -9,7 +9,7 @@ import { environment } from '../../../environments/environment';
 import { app } from './connection';
 import { inPhoneApp } from '../platform/app';
 
-/** On phones the system vouches for the app, in a browser Google's own look at the page. */
+/** On phones, the operating system confirms that this is the store's app. In a browser, Google's reCAPTCHA checks the page. */
 async function provider() {
   if (!inPhoneApp()) return new ReCaptchaEnterpriseProvider(environment.firebase.appCheckKey!);
   await FirebaseAppCheck.initialize({ isTokenAutoRefreshEnabled: true });
@@ -18,7 +18,7 @@ async function provider() {
   });
 }
 
-/** From now on every question to the store says that this app asks. */
+/** Adds a proof to all further requests that they come from this app. */
 export async function enableAppCheck(): Promise<void> {
   initializeAppCheck(app, { provider: await provider(), isTokenAutoRefreshEnabled: true });
 }

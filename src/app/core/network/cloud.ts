@@ -3,13 +3,13 @@ import { getFirestore } from 'firebase/firestore';
 import { environment } from '../../../environments/environment';
 import { localStore } from './store-address';
 
-/** Where the local server's functions and stand-ins answer; undefined with the hosted services. */
+/** The URL of the local server's functions, and of what it has in place of other services. Undefined with the hosted services. */
 export const localServerUrl = localStore && `http://${localStore.host}:${localStore.port + 4}`;
 
 const { projectId, region } = environment.firebase;
-/** Where the store's functions answer, each under its name. */
+/** The URL of the server's functions. Each function's name follows it. */
 export const functionsUrl =
   localServerUrl ?? `https://${region}-${projectId}.cloudfunctions.net/api`;
 
-/** The one of `connection.ts`. */
+/** The Firestore database. Inject it to read and write documents. */
 export const Database = new InjectionToken('Database', { factory: () => getFirestore() });

@@ -1,9 +1,9 @@
 import { UnansweredError, isTransientError } from './retry-until-answered';
 
-/** Of the program. Every browser has words of its own for it. */
+/** Whether a lazily loaded file of the app couldn't be fetched. This error has no code, and each browser words it differently. */
 export const isModuleLoadError = (error: unknown): boolean =>
   error instanceof TypeError && error.message.includes('module');
 
-/** Whether something only didn't come, and will another time. Else the program itself has failed. */
+/** Whether the connection is to blame, so that a retry can succeed. Any other error is a fault in the app. */
 export const isConnectionError = (error: unknown): boolean =>
   isModuleLoadError(error) || isTransientError(error) || error instanceof UnansweredError;

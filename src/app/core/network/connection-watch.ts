@@ -1,19 +1,19 @@
 import { type Firestore, disableNetwork, enableNetwork } from 'firebase/firestore';
 import { functionsUrl } from './cloud';
 
-/** Milliseconds. */
+/** The time between two checks, and how long to wait for a response, in milliseconds. */
 const patience = { before: 15_000, forAnswer: 5000 };
 
 /**
- * A line can swallow requests without ever saying so, and the database's client would wait for minutes. While somebody waits,
- * this looks whether the line still carries anything; else what was to be read fails, or comes from what the phone remembers.
- * Answers how to end it.
+ * Checks the connection while the user waits. Requests can get lost without an error, and the database client would then wait for
+ * minutes. If the server doesn't respond, pending reads fail or return what the phone has cached. Returns a function that stops
+ * the checks.
  */
 export function watchConnection(db: Firestore): () => void {
   const look = async () => {
     const signal = AbortSignal.timeout(patience.forAnswer);
     try {
-      // Any answer will do, also a refusal. Then the work just takes long.
+      // Any response will do, even an error: then the work itself takes long.
       await fetch(functionsUrl, { mode: 'no-cors', cache: 'no-store', signal });
     } catch {
       await disableNetwork(db);

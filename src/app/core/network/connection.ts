@@ -1,4 +1,5 @@
-// All that speaks with the store. It comes after the first screen, and with it the database's real client.
+// Connects the app to the database, the accounts and the server's functions. This file loads after the first screen, together
+// with the real database client.
 import {
   connectFirestoreEmulator,
   initializeFirestore,
@@ -17,14 +18,14 @@ const firestore = initializeFirestore(app, {
   localCache: memoryLocalCache(),
   ignoreUndefinedProperties: true,
 });
-// The database asks nothing before it knows who is signed in. The browser's own database would tell it several steps
-// later, behind all that a start has to draw.
+// The database client waits until it knows who is signed in. `localStorage` tells it at once. The browser's own database would
+// take several steps, each behind the rendering of the first screens.
 export const auth = initializeAuth(app, { persistence: browserLocalPersistence });
 
 if (localStore) {
   const { host, port } = localStore;
-  // A browser opens six connections to one host name, over all its tabs, and live queries keep theirs.
-  // Chromium leads every name under localhost to this machine, so each tab takes a name of its own.
+  // A browser opens only six connections to a host name, shared by all tabs, and each tab's live queries occupy some. Chromium
+  // resolves all names under localhost to this machine, so each tab uses a name of its own.
   const chromium = 'chrome' in window && host === 'localhost';
   const ownName = `t${crypto.getRandomValues(new Uint32Array(1))[0]}.localhost`;
   connectFirestoreEmulator(firestore, chromium ? ownName : host, port + 1);
@@ -32,6 +33,6 @@ if (localStore) {
 }
 
 const functions = getFunctions(app, functionsUrl);
-/** Says with each call who is signed in. */
+/** Returns a function that calls the server's function `name`, and tells it who is signed in. */
 export const callableFunction = <Result>(name: string) =>
   httpsCallable<unknown, Result>(functions, name);

@@ -1,16 +1,17 @@
 import { newId } from '../data/new-id';
 
-/** Who asks for the same this much later wants it once more. */
+/** How long an identical request still counts as a retry, in milliseconds. */
 const anHour = 60 * 60 * 1000;
 
 /**
- * What a request is called until the store has answered it. It outlives the page: who asks for the same again, not knowing
- * whether it has arrived, does so under the same id, and the store does it once.
+ * Gives each request an id that it keeps until the server has responded. A retry sends the same id, even after the user has left
+ * the page, so the server acts only once. Use it for functions that create something, and keep it in a service. For new
+ * documents, use `SingleRequest`.
  */
 export class IdempotencyKey {
   private sent = { request: '', id: '', at: 0 };
 
-  /** `own` is the id of another request. */
+  /** Returns the id to send with a request. `own` is the id to use if this is no retry. */
   of(request: unknown, own = newId()): string {
     const text = JSON.stringify(request);
     const isAgain = text === this.sent.request && Date.now() - this.sent.at < anHour;
@@ -18,7 +19,7 @@ export class IdempotencyKey {
     return this.sent.id;
   }
 
-  /** The next request is another one, even if it asks for the same. */
+  /** Call this when the server has responded. The next request then gets a new id, even if it is identical. */
   answered(): void {
     this.sent.request = '';
   }

@@ -1,6 +1,6 @@
-/** Adds another company's script to the page when it isn't there yet, and answers what the script defines. */
+/** Loads a script of another company, unless the page has it already, and returns the global variable `name` that it defines. */
 export async function loadScript<Api>(address: string, name: string): Promise<Api> {
-  // Failures are logged elsewhere, and what follows may hold a key.
+  // The error message must not contain the query, which may hold a key: errors are logged on another server.
   const [place] = address.split('?');
   const defined = () => (window as unknown as Record<string, Api | undefined>)[name];
   if (!defined()) {

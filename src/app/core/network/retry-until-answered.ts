@@ -1,11 +1,11 @@
-/** The store hasn't answered: nobody knows yet whether it has done what it was asked. */
+/** The server hasn't responded, so nobody knows whether it has done what was requested. */
 export class UnansweredError extends Error {}
 
 const mostTries = 5;
-/** Milliseconds. A line can swallow a request without ever saying so. */
+/** How long to wait for one response, and when to stop retrying, in milliseconds. A request can get lost without an error. */
 const patience = { once: 15_000, inAll: 30_000 };
 
-/** What may go well a moment later. */
+/** The codes of errors that a retry may solve. */
 const passing = new Set([
   'aborted',
   'already-exists',
@@ -17,7 +17,7 @@ const passing = new Set([
   'unauthenticated',
   'unavailable',
   'unknown',
-  // The store's functions answer these only when something has broken on the way.
+  // The server's functions return these only if something went wrong on the way.
   'functions/aborted',
   'functions/cancelled',
   'functions/deadline-exceeded',
@@ -31,8 +31,8 @@ export const isTransientError = (error: unknown): boolean =>
   passing.has((error as { code?: string } | undefined)?.code ?? '');
 
 /**
- * Asks the store until it answers, or until nobody would wait any longer. So whatever is asked here has to come to the same
- * when it arrives twice. `isLate` tells a try whether it has been given up.
+ * Retries a request until the server responds, for about half a minute. The request has to be safe to repeat. `isLate` tells an
+ * attempt whether it has timed out.
  */
 export async function retryUntilAnswered<T>(
   ask: (isLate: () => boolean) => Promise<T>,
@@ -47,13 +47,13 @@ export async function retryUntilAnswered<T>(
         throw new UnansweredError('The store has not answered.', { cause });
       }
     }
-    // By chance a little more or less, so that two phones don't meet again.
+    // A random delay, so that two phones don't conflict again.
     const pause = 1000 * 1.5 ** (tries - 1) * (0.5 + Math.random());
     await new Promise((resolve) => setTimeout(resolve, pause));
   }
 }
 
-/** Fails when there is no answer in time. */
+/** Fails if there is no response in time. */
 export async function withTimeout<T>(ask: (isLate: () => boolean) => Promise<T>): Promise<T> {
   let isLate = false;
   let clock: ReturnType<typeof setTimeout> | undefined;

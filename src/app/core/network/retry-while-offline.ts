@@ -3,7 +3,7 @@ import { showOfflineNotice } from '../start/start-notice';
 
 const retryAfter = 3000;
 
-/** For what nothing works without: a connection that breaks just then is waited for. */
+/** Repeats `read` until there is a connection. For files and data that the app can't do without. */
 export async function retryWhileOffline<Answer>(
   read: () => Promise<Answer>,
   whileWaiting = () => {},
@@ -12,7 +12,7 @@ export async function retryWhileOffline<Answer>(
     try {
       return await read();
     } catch (error) {
-      // It would fail for ever.
+      // Any other error would happen again and again.
       if (!isConnectionError(error)) throw error;
       whileWaiting();
       await new Promise((resolve) => setTimeout(resolve, retryAfter));
@@ -20,7 +20,10 @@ export async function retryWhileOffline<Answer>(
   }
 }
 
-/** For what there is nothing to see without: says that there is no connection until there is one. */
+/**
+ * Repeats `read` until there is a connection, and shows the offline notice meanwhile. For data that the first screen can't do
+ * without.
+ */
 export async function loadWithOfflineNotice(read: () => Promise<unknown>): Promise<void> {
   await retryWhileOffline(read, () => showOfflineNotice(true));
   showOfflineNotice(false);

@@ -1,7 +1,7 @@
 import type { CollectionReference } from 'firebase/firestore';
 import { EarlierRequestError, SingleRequest } from './single-request';
 
-/** What stands in the list, by id, and whether the next answer gets lost. */
+/** The documents in the list by their ids, and whether the next response gets lost. */
 const stored = new Map<string, object>();
 let isLost = false;
 
@@ -33,7 +33,7 @@ it('a credit whose answer gets lost is given once, as it was asked for first', a
   await lose(50);
   await expect(credit.send(list, { amount: 5 })).rejects.toThrow(EarlierRequestError);
   expect([...stored.values()]).toMatchObject([{ amount: 50 }, { amount: 50 }]);
-  // What comes after is another one.
+  // The next credit is a new one.
   await credit.send(list, { amount: 5 });
   expect(stored.size).toBe(3);
 });

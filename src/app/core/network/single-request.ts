@@ -3,18 +3,18 @@ import { newId } from '../data/new-id';
 import { isDeepEqual } from '../data/merge';
 import { runTransaction } from '../data/online-writes';
 
-/** An earlier try did arrive, and asked for something else: that one stands. */
+/** An earlier attempt with other contents has been stored after all, and stays valid. */
 export class EarlierRequestError extends Error {}
 
 /**
- * What the store acts on as soon as it has it, such as a broadcast or a credit. It goes out under one id until its answer is
- * there, so that it happens once, however often it is sent.
+ * Adds a document that the server acts on at once, such as a broadcast or a credit. The document keeps its id until the server
+ * has responded, so that a retry doesn't add it again. For calls of the server's functions, use `IdempotencyKey`.
  */
 export class SingleRequest {
-  /** Of what is sent next. */
+  /** The id of the next document. */
   id = newId();
 
-  /** `more` is written too, but may differ the next time. */
+  /** `more` is stored too, but may differ between two attempts. */
   async send(list: CollectionReference, record: object, more: object = {}): Promise<void> {
     const ref = doc(list, this.id);
     const first = await runTransaction(list.firestore, async (write) => {

@@ -1,11 +1,11 @@
 import { environment } from '../../../environments/environment';
 
-// The one place that knows which store answers: the hosted services, or the local server,
-// which the built-in settings name by a plain http address.
+// The only place that decides which server the app uses: the local server if the built-in settings have a plain http address as
+// `databaseURL`, otherwise the hosted services.
 
 export interface LocalServer {
   host: string;
-  /** The app's own port; the services stand on the next four. */
+  /** The port of the app itself. The services use the next four ports. */
   port: number;
 }
 
@@ -21,7 +21,7 @@ function localServer(): LocalServer | undefined {
 
 export const localStore = localServer();
 
-/** Where one document can be read without the database's client. */
+/** Returns the URL at which a document can be read without the database client. */
 export function documentUrl(path: string): string {
   const origin = localStore
     ? `http://${localStore.host}:${localStore.port + 1}`

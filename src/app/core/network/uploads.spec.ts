@@ -6,7 +6,7 @@ const { files, refusal } = vi.hoisted(() => ({
   files: new Map<string, Blob>(),
   refusal: Object.assign(new Error('refused'), { code: 'storage/unauthorized' }),
 }));
-// Not by spreading: the build's helper for that isn't there yet when this runs.
+// No spread syntax here: the build's helper for it isn't loaded yet when this runs.
 vi.mock('firebase/storage', async (original) =>
   Object.assign({}, await original<object>(), {
     ref: (_files: unknown, path: string) => path,

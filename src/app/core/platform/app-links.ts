@@ -2,10 +2,10 @@ import { inPhoneApp } from './app';
 
 const ownTarget = /\/(product-details|invite)\/[^/]+\/$/;
 
-/** Social networks and newsletters hang marks of their own on a link, such as "?fbclid=…". */
+/** Removes the query and the fragment. Social networks and newsletters add parameters of their own, such as "?fbclid=…". */
 const plain = (url: string) => url.replace(/[?#].*/, '');
 
-/** Hears the store's own links that open the app, the one that started it included. */
+/** Calls `hear` for each of the store's links that opens the app, including the one that started it. */
 export async function onAppLink(hear: (target: string) => void): Promise<void> {
   const take = (url: string) => {
     if (ownTarget.test(plain(url))) hear(plain(url));
@@ -15,7 +15,7 @@ export async function onAppLink(hear: (target: string) => void): Promise<void> {
     await App.addListener('appUrlOpen', ({ url }) => take(url));
     return;
   }
-  // The router may have gone on since, so the address that the page was opened with counts.
+  // The URL that the page was opened with, because the router may have moved on.
   const [opened] = performance.getEntriesByType('navigation');
   if (opened) take(opened.name);
 }

@@ -3,10 +3,10 @@ import { isPlatform } from '@ionic/core/components';
 
 export const inPhoneApp = () => isPlatform('capacitor');
 
-/** As Android does where nothing is left to go back to. No other phone has a key that asks for it. */
+/** Puts the app in the background, as Android does if there is no screen to go back to. Only Android has a back key. */
 export const minimizeApp = () => App.minimizeApp();
 
-/** Ends the app. Browsers and iPhones have no way to, so there it starts again. */
+/** Closes the app. Browsers and iPhones don't allow that, so the app restarts there. */
 export async function exitApp(): Promise<void> {
   if (inPhoneApp() && isPlatform('android')) await App.exitApp();
   else location.reload();

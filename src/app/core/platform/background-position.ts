@@ -3,16 +3,19 @@ import { inPhoneApp } from './app';
 import type { LatLng } from './position';
 
 interface Following {
-  /** What the phone shows while it reports positions out of sight. */
+  /** The notification that the phone shows while it tracks its location in the background. */
   title: string;
   message: string;
-  /** The least time between two reports, in milliseconds. */
+  /** The shortest time between two reports, in milliseconds. */
   interval: number;
   report(position: LatLng): void;
   failed(error: Error): void;
 }
 
-/** Reports the phone's position every 30 metres, also while another app is in front, until the answered function is called. */
+/**
+ * Reports the phone's location as it moves, also while another app is open. Phones report every 30 metres. Returns a function
+ * that stops it.
+ */
 export async function watchPosition(wanted: Following): Promise<() => void> {
   let last = 0;
   const hear = (position?: { latitude: number; longitude: number } | null, error?: Error) => {

@@ -1,7 +1,10 @@
-/** What there was no room for: it is known until the app closes. */
+/** Texts that didn't fit into the browser's storage. They last until the app closes. */
 const unkept = new Map<string, string>();
 
-/** A text that the browser itself keeps, beside the phone's memory. */
+/**
+ * Reads a text from the browser's own storage. In contrast to `PhoneMemory`, it is there at once and stays when the user signs
+ * out.
+ */
 export const readBrowserMemory = (key: string): string | null =>
   unkept.get(key) ?? localStorage.getItem(key);
 

@@ -2,7 +2,10 @@ import { inPhoneApp } from './app';
 
 const allowed = ['http:', 'https:', 'tel:', 'mailto:'];
 
-/** The address as it may be opened: others could run code or reach into other apps. A missing scheme means https. */
+/**
+ * Returns an address if it is safe to open, with "https" if it has no scheme. Other schemes could run code or reach into other
+ * apps.
+ */
 export function toSafeUrl(address: string): string | undefined {
   const text = address.trim();
   const full = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
@@ -13,7 +16,7 @@ export function toSafeUrl(address: string): string | undefined {
   }
 }
 
-/** Hands an address to the phone's own browser, dialler or mail app. */
+/** Opens an address outside the app: in the phone's browser, dialler or mail app. */
 export async function openOutside(address: string): Promise<void> {
   const url = checked(address);
   if (inPhoneApp()) {
@@ -29,7 +32,7 @@ export async function openOutside(address: string): Promise<void> {
   link.click();
 }
 
-/** Opens a page on top of the app; done when it has been closed. */
+/** Opens a page on top of the app, and resolves when the user has closed it. */
 export async function openOnTop(address: string): Promise<void> {
   const url = checked(address);
   if (inPhoneApp()) {
@@ -50,7 +53,7 @@ export async function openOnTop(address: string): Promise<void> {
   while (!page.closed) await new Promise((resolve) => setTimeout(resolve, 300));
 }
 
-/** The phone's dialler, with the number filled in. */
+/** Opens the phone's dialler with the number filled in. */
 export const dial = (phoneNumber: string): Promise<void> =>
   openOutside(`tel:${phoneNumber.replace(/[^\d+]/g, '')}`);
 

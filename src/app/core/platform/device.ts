@@ -8,7 +8,7 @@ export async function appVersion(): Promise<string> {
   return (await App.getInfo()).version;
 }
 
-/** This phone, as the store keeps it for its people. */
+/** Describes this phone for the log and for the user's account. */
 export async function describeDevice() {
   const { Device } = await import('@capacitor/device');
   const [info, { identifier }] = await Promise.all([Device.getInfo(), Device.getId()]);
@@ -20,7 +20,7 @@ export async function describeDevice() {
     uuid: identifier,
     manufacturer: info.manufacturer,
     isVirtual: info.isVirtual,
-    // Phones no longer tell it to apps.
+    // Phones don't tell apps their serial number any more.
     serial: 'unknown',
   };
 }

@@ -1,4 +1,4 @@
-/** What the person chose on this phone or computer; an empty list when they changed their mind. */
+/** Lets the user choose files on this phone or computer. Returns an empty list if they cancel. */
 export function chooseFiles(
   wanted: { accept?: string; multiple?: boolean; camera?: boolean } = {},
 ): Promise<File[]> {
@@ -8,7 +8,7 @@ export function chooseFiles(
   input.multiple = wanted.multiple ?? false;
   if (wanted.camera) input.capture = 'environment';
   input.hidden = true;
-  // Outside the page, some web views forget the field before the choice is made.
+  // Some web views forget an input that isn't part of the page before the user has chosen.
   document.body.append(input);
   return new Promise<File[]>((resolve) => {
     input.addEventListener('change', () => resolve(Array.from(input.files ?? [])));
@@ -17,7 +17,7 @@ export function chooseFiles(
   }).finally(() => input.remove());
 }
 
-/** One file of any kind. */
+/** Lets the user choose one file. Returns undefined if they cancel. */
 export async function chooseFile(accept?: string): Promise<File | undefined> {
   return (await chooseFiles({ accept }))[0];
 }

@@ -1,6 +1,6 @@
 import { inPhoneApp } from './app';
 
-/** Calls `hear` whenever the phone's keyboard is about to show; a computer has none. Ends with the answered function. */
+/** Calls `hear` whenever the phone's keyboard is about to open; never on a computer. Returns a function that stops it. */
 export async function onKeyboard(hear: () => void): Promise<() => void> {
   if (!inPhoneApp()) return () => {};
   const { Keyboard } = await import('@capacitor/keyboard');

@@ -3,7 +3,7 @@ import type { LatLng } from './position';
 
 const place = (at: string | LatLng) => (typeof at === 'string' ? at : `${at.lat},${at.lng}`);
 
-/** Turn-by-turn navigation in the phone's maps app, from `start` or from where the phone is. */
+/** Starts turn-by-turn navigation in the phone's maps app, from `start` or from the phone's location. */
 export function navigateTo(destination: string | LatLng, start?: LatLng): Promise<void> {
   const route = new URLSearchParams({
     api: '1',

@@ -7,7 +7,7 @@ type ChosenPicture = string | undefined;
 const longestSide = 1600;
 const cancelled = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
 
-/** A picture from the camera; an empty list when the person changed their mind. */
+/** Takes a picture with the camera. Returns an empty list if the user cancels. */
 export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
   if (!inPhoneApp()) return fromFiles({ camera: true }, quality);
   const { Camera } = await import('@capacitor/camera');
@@ -17,7 +17,10 @@ export async function takePicture(quality = 50): Promise<ChosenPicture[]> {
   return taken?.webPath ? [await shrink(taken.webPath, quality)] : [];
 }
 
-/** Pictures from the gallery, in the order of the choice; an empty list when the person changed their mind. */
+/**
+ * Lets the user choose pictures from the gallery, and returns them in the order of the choice. Returns an empty list if the user
+ * cancels. A `limit` of 0 allows any number.
+ */
 export async function choosePictures(limit = 0, quality = 50): Promise<ChosenPicture[]> {
   const several = limit !== 1;
   if (!inPhoneApp())
@@ -69,7 +72,7 @@ async function shrink(address: string, quality: number): Promise<ChosenPicture> 
   canvas.height = Math.round(naturalHeight * scale);
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('This device cannot scale pictures.');
-  // A JPEG has no clear parts: they would turn black.
+  // JPEGs can't be transparent: without a background, transparent parts would turn black.
   pen.fillStyle = '#fff';
   pen.fillRect(0, 0, canvas.width, canvas.height);
   pen.drawImage(picture, 0, 0, canvas.width, canvas.height);

@@ -8,12 +8,12 @@ export interface LatLng {
   lng: number;
 }
 
-// Only Android has questions to ask beforehand; elsewhere the system asks when a position is read.
+// Only Android lets the app ask for permission beforehand. Elsewhere the system asks when the location is read.
 export const onAndroid = () => inPhoneApp() && isPlatform('android');
-// The module, not the plugin: a plugin answers every name, `then` too, so a promise can't carry it.
+// Returns the module, not the plugin: a plugin seems to have every method, even `then`, so a promise can't resolve with it.
 const plugin = () => import('@capacitor/geolocation');
 
-/** Lets the phone ask for the permission and for position to be switched on: reading it does both. */
+/** Makes the phone ask for the permission, and to turn on its location service. Reading the location does both. */
 export async function checkGPSPermission(): Promise<PermissionResult> {
   if (!onAndroid()) return 'success';
   try {
@@ -21,12 +21,12 @@ export async function checkGPSPermission(): Promise<PermissionResult> {
     await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10_000 });
     return 'success';
   } catch (error) {
-    // No fix in time still means that position is on.
+    // A timeout still means that the location service is on.
     return (error as { code?: string }).code === 'OS-PLUG-GLOC-0010' ? 'success' : 'failure';
   }
 }
 
-/** Where the phone is now; fails when it can't tell or may not. */
+/** Returns the phone's current location. Fails if that is unknown or not allowed. */
 export async function currentPosition(): Promise<LatLng> {
   const options = { enableHighAccuracy: true, timeout: 20_000, maximumAge: 5000 };
   const { Geolocation } = await plugin();

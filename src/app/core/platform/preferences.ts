@@ -2,7 +2,8 @@ import { registerPlugin } from '@capacitor/core';
 import type { PreferencesPlugin } from '@capacitor/preferences';
 import { PreferencesWeb } from '@capacitor/preferences/dist/esm/web';
 
-// The package's own entry fetches what a browser needs in a file of its own, and every start would wait for it.
+// Registered here, because the package's own entry loads its browser version from a separate file, and every start would wait for
+// that.
 export const Preferences = registerPlugin<PreferencesPlugin>('Preferences', {
   web: () => new PreferencesWeb(),
 });

@@ -5,7 +5,7 @@ import { inPhoneApp } from './app';
 import { deleteBrowserMemory, readBrowserMemory, writeBrowserMemory } from './browser-memory';
 import { browserSecret, forgetBrowserSecret, onSecretForgotten } from './secret';
 
-/** What a push notice carries, and whether the person opened it or it came while the app was in front. */
+/** The data of a push notification, and whether the user has tapped it. Otherwise it arrived while the app was open. */
 export interface PushPayload {
   wasTapped: boolean;
   /** A link target as JSON text. */
@@ -18,10 +18,10 @@ interface LocalNotice {
   data?: { link?: string };
 }
 
-// The module, not the plugin: a plugin answers every name, `then` too, so a promise can't carry it.
+// Returns the module, not the plugin: a plugin seems to have every method, even `then`, so a promise can't resolve with it.
 const plugin = () => import('@capacitor-firebase/messaging');
 
-/** The address of this phone for push notices; undefined where there are none. */
+/** Returns the token by which this phone gets push notifications; undefined if it can't get any. */
 export async function pushToken(): Promise<string | undefined> {
   if (localServerUrl) return localToken();
   if (!inPhoneApp()) return undefined;
@@ -29,7 +29,7 @@ export async function pushToken(): Promise<string | undefined> {
   return (await FirebaseMessaging.getToken()).token;
 }
 
-/** Whether notices may be shown; the phone asks the person if it hasn't yet. */
+/** Whether notifications may be shown. Asks the user if the phone hasn't asked yet. */
 export async function requestPushPermission(): Promise<boolean> {
   if (localServerUrl) return true;
   if (!inPhoneApp()) return false;
@@ -40,7 +40,7 @@ export async function requestPushPermission(): Promise<boolean> {
   );
 }
 
-/** Hears every notice from now on, and the one that started the app. */
+/** Calls `hear` for each further notification, and for the one that started the app. */
 export async function onPushMessage(hear: (notice: PushPayload) => void): Promise<void> {
   if (localServerUrl) return listenToLocalServer(hear);
   if (!inPhoneApp()) return;
@@ -55,7 +55,7 @@ export async function onPushMessage(hear: (notice: PushPayload) => void): Promis
   );
 }
 
-/** Ends the phone's address: notices that are still sent to it reach nobody. Fails without a network. */
+/** Deletes the phone's push token: notifications that are still sent to it reach nobody. Fails without a network. */
 export async function deletePushToken(): Promise<void> {
   if (localServerUrl) return endLocalToken();
   if (!inPhoneApp()) return;
@@ -67,7 +67,7 @@ const localPush = () => `${localServerUrl}/push/${browserSecret('push')}`;
 const nameKey = 'local-push-name';
 
 async function localToken(): Promise<string> {
-  // Kept, since it must be known offline too: whoever signs out takes it back.
+  // Stored, because signing out removes the token from the account, and has to know it offline, too.
   const token = readBrowserMemory(nameKey) ?? (await (await fetch(`${localPush()}/token`)).json());
   writeBrowserMemory(nameKey, token);
   return token;
@@ -87,7 +87,8 @@ function listenToLocalServer(hear: (notice: PushPayload) => void): void {
       listen();
     });
   };
-  // The server talks to one listener for each token, and all tabs of a browser share theirs: the others wait their turn.
+  // The server sends to only one listener for each token, and all tabs of a browser share a token. So one tab listens, and the
+  // others wait until it closes.
   const forEver = () => {
     listen();
     return new Promise<never>(() => {});

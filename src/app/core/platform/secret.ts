@@ -4,7 +4,10 @@ type Purpose = 'push' | 'sign-in';
 
 const keyOf = (purpose: Purpose) => `local-${purpose}-secret`;
 
-/** A text that only this browser knows: on the local server it stands for what a phone's own services would prove. */
+/**
+ * Returns a random secret that is stored in this browser. The local server accepts it for push notifications and social sign-in,
+ * where a real phone has its own credentials.
+ */
 export function browserSecret(purpose: Purpose): string {
   const key = keyOf(purpose);
   const secret = readBrowserMemory(key) ?? crypto.getRandomValues(new Uint32Array(8)).join('');
@@ -15,11 +18,11 @@ export function browserSecret(purpose: Purpose): string {
 export function forgetBrowserSecret(purpose: Purpose): void {
   const key = keyOf(purpose);
   deleteBrowserMemory(key);
-  // The browser itself tells only the other tabs.
+  // The browser itself sends this event only to other tabs.
   dispatchEvent(new StorageEvent('storage', { key }));
 }
 
-/** Also when another tab forgets it. */
+/** Calls `then` when this tab or another one forgets the secret. */
 export function onSecretForgotten(purpose: Purpose, then: () => void): void {
   const hear = ({ key, newValue }: StorageEvent) => {
     if (key !== keyOf(purpose) || newValue) return;

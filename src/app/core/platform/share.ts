@@ -5,12 +5,15 @@ import { copyText } from './clipboard';
 export interface ShareContent {
   text?: string;
   subject?: string;
-  /** Picture addresses. */
+  /** The addresses of pictures. */
   pictures?: string[];
   link?: string;
 }
 
-/** Opens the share sheet. Where there is none the text goes to the clipboard, which the caller should then say. */
+/**
+ * Opens the share sheet. If the browser has none, it copies the text and returns "clipboard": the caller should then tell the
+ * user.
+ */
 export async function share({
   text,
   subject,
@@ -24,7 +27,7 @@ export async function share({
     await unlessCancelled(Share.share({ ...sheet, ...(files.length > 0 && { files }) }));
     return 'sheet';
   }
-  // A browser does either only right after the tap.
+  // Browsers allow sharing and copying only right after a tap, so nothing may be awaited before it.
   if ('share' in navigator) {
     await unlessCancelled(navigator.share(sheet));
     return 'sheet';
@@ -33,7 +36,7 @@ export async function share({
   return 'clipboard';
 }
 
-/** Changing one's mind is no failure. */
+/** Ignores the error that comes if the user cancels. */
 async function unlessCancelled(sharing: Promise<unknown>): Promise<void> {
   try {
     await sharing;
@@ -42,13 +45,16 @@ async function unlessCancelled(sharing: Promise<unknown>): Promise<void> {
   }
 }
 
-/** Pictures only. Phones let no app hand them to WhatsApp directly, so the person picks it in the share sheet. */
+/**
+ * Shares pictures without a text. Phones don't let apps send them to WhatsApp directly, so the user chooses it in the share
+ * sheet.
+ */
 export async function sharePicturesToWhatsApp(pictures: string[]): Promise<void> {
   if (inPhoneApp()) await share({ pictures });
   else await openOutside(`https://wa.me/?text=${encodeURIComponent(pictures.join('\n'))}`);
 }
 
-/** The share sheet takes files only; a picture that can't be had is left out. */
+/** Saves the pictures as files, because the share sheet accepts nothing else. Leaves out those that can't be loaded. */
 async function onPhone(pictures: string[]): Promise<string[]> {
   if (pictures.length === 0) return [];
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
@@ -68,7 +74,7 @@ async function content(picture: string): Promise<string> {
     const { readAsDataUrl } = await import('./files');
     return (await readAsDataUrl(await (await fetch(href)).blob())).replace(/^.*?,/, '');
   }
-  // The phone's own client may read from other hosts, which a page may not.
+  // The phone's own HTTP client may read from other servers, which a page may not.
   const { CapacitorHttp } = await import('@capacitor/core');
   const { data, status } = await CapacitorHttp.get({ url: href, responseType: 'blob' });
   if (status !== 200) throw new Error(`The picture answered ${status}.`);

@@ -12,16 +12,16 @@ import { browserSecret } from './secret';
 
 export type SocialProvider = 'facebook' | 'google' | 'apple';
 
-/** What a provider tells about a person. The name comes from Apple only, and only at the first time. */
+/** What a sign-in provider returns about a user. Only Apple returns the name, and only at the first sign-in. */
 export interface SocialAccount {
   credential: AuthCredential;
   name?: string;
 }
 
-// The module, not the plugin itself: a plugin answers every name, `then` too, and can't be awaited.
+// Returns the module, not the plugin: a plugin seems to have every method, even `then`, so a promise can't resolve with it.
 const phonePlugin = () => import('@capacitor-firebase/authentication');
 
-/** Sends a one-time code and answers the id that belongs to it. */
+/** Sends a one-time code to a phone number, and returns the id to verify the code with. */
 export function sendCode(auth: Auth, phoneNumber: string): Promise<string> {
   return inPhoneApp() ? sendFromPhone(phoneNumber) : sendFromBrowser(auth, phoneNumber);
 }
@@ -46,7 +46,7 @@ async function sendFromPhone(phoneNumber: string): Promise<string> {
   }
 }
 
-/** The phone's own service tells its reasons in words only. */
+/** Adds an error code, because the phone's own service reports its reasons only as text. */
 function coded(message: string): Error {
   const code = /unusual activity|too many/i.test(message)
     ? 'auth/too-many-requests'
@@ -65,7 +65,7 @@ async function sendFromBrowser(auth: Auth, phoneNumber: string): Promise<string>
   }
 }
 
-/** Asks the provider who the person is. Fails when the person breaks it off. */
+/** Lets the user sign in with a provider. Fails if the user cancels. */
 export async function signInWithProvider(
   provider: SocialProvider,
   phoneNo: string,
@@ -90,7 +90,10 @@ export async function signInWithProvider(
   };
 }
 
-/** A browser has no provider's app. The local server takes this in place of a token; hosted services refuse it. */
+/**
+ * Returns a made-up credential for browsers, which don't have the providers' apps. The local server accepts it; the hosted
+ * services refuse it.
+ */
 function pretended(provider: SocialProvider, phoneNo: string): AuthCredential {
   const token = JSON.stringify({ sub: `${provider}${phoneNo} ${browserSecret('sign-in')}` });
   if (provider === 'facebook') return FacebookAuthProvider.credential(token);
@@ -98,7 +101,7 @@ function pretended(provider: SocialProvider, phoneNo: string): AuthCredential {
   return new OAuthProvider('apple.com').credential({ idToken: token });
 }
 
-/** The phone's own services keep a person too. */
+/** The phone's own sign-in service remembers the user separately. */
 export async function signOutOfPhone(): Promise<void> {
   if (!inPhoneApp()) return;
   const { FirebaseAuthentication } = await phonePlugin();

@@ -2,7 +2,7 @@ import { isPlatform } from '@ionic/core/components';
 import { inPhoneApp } from './app';
 import { openOutside } from './browser';
 
-/** The app's page in the phone's app store, where it is updated and rated. Without a name it is this app's own. */
+/** Opens an app's page in the phone's app store, where it can be updated and rated. Without a name, it is this app's page. */
 export async function openStorePage(packageName?: string): Promise<void> {
   if (!inPhoneApp()) {
     const id = encodeURIComponent(packageName ?? '');

@@ -1,4 +1,4 @@
-/** A short buzz where the device can. */
+/** Vibrates briefly if the device can. */
 export async function vibrate(duration = 100): Promise<void> {
   const { Haptics } = await import('@capacitor/haptics');
   await Haptics.vibrate({ duration }).catch(() => undefined);

@@ -1,4 +1,4 @@
-// What no first screen has a use for. It is fetched as soon as that stands, so that dialogs open without a network too.
+// What the first screen doesn't need. It loads right after that screen, so that dialogs open even if the network fails later.
 import { defineCustomElement as defineAlert } from '@ionic/core/components/ion-alert.js';
 import { defineCustomElement as defineLoading } from '@ionic/core/components/ion-loading.js';
 import { defineCustomElement as defineModal } from '@ionic/core/components/ion-modal.js';

@@ -1,4 +1,4 @@
-/** Whether `version` stands before `required`, number by number: "1.9.0" before "1.10.0". */
+/** Whether `version` is older than `required`. Compares number by number: "1.9.0" is older than "1.10.0". */
 export function isOlder(version: string, required: string): boolean {
   const [own, least] = [version, required].map((text) => text.split('.').map(Number));
   const differing = least.findIndex((number, n) => number !== (own[n] ?? 0));

@@ -5,19 +5,22 @@ import { isModuleLoadError } from '../network/connection-error';
 import { SharedService } from '../dialogs/shared.service';
 import { handleStartError } from './start-notice';
 
-// A browser keeps a page open for weeks. When the store has a newer version since, the files of the screens that weren't
-// opened yet are gone: that version goes on here.
+// A browser can keep a page open for weeks. If the store has a newer version by then, the files of screens that weren't opened
+// yet are gone: the app has to reload with the new version.
 
-/** Opens the screen that this one couldn't, with all that it was given. Without a network it says that the tap did nothing. */
+/**
+ * Handles a screen that couldn't be opened because its file is missing: reloads the app at that screen, with its navigation
+ * state. Without a network, it tells the user that the tap has failed.
+ */
 export function reopenInNewerVersion({ error, url }: NavigationError): void {
   const router = inject(Router);
-  // Right at the start there is no other screen to stay on.
+  // During the start there is no earlier screen to stay on.
   if (!router.navigated) return handleStartError(error);
   if (!isModuleLoadError(error)) return;
   const given = router.currentNavigation()?.extras.state;
   const [shared, labels] = [inject(SharedService), inject(LabelService)];
   const isOpened = ifOnline(url, () => {
-    // As the router writes and reads it.
+    // Adds the same history entry as the router would, which reads it after the reload.
     const { navigationId = 0, ɵrouterPageId = 0 } = history.state ?? {};
     const place = { navigationId: navigationId + 1, ɵrouterPageId: ɵrouterPageId + 1 };
     history.pushState({ ...given, ...place }, '', url);
@@ -28,8 +31,8 @@ export function reopenInNewerVersion({ error, url }: NavigationError): void {
 }
 
 /**
- * For a file that has not come: when the store answers all the same, it is gone, and the screen opens anew. There the next tap
- * opens the dialog. Else it fails as a question to the store does.
+ * Use it with each lazy import: `import('…').catch(reloadForFile)`. If the server responds although the file can't be loaded,
+ * there is a newer version: the app reloads, and the user can tap again. Otherwise the error counts as a missing connection.
  */
 export function reloadForFile(error: unknown): never {
   if (!isModuleLoadError(error)) throw error;
@@ -37,7 +40,7 @@ export function reloadForFile(error: unknown): never {
   throw Object.assign(error as Error, { code: 'unavailable' });
 }
 
-/** Without a network, what is on the screen stays. */
+/** Reloads the app at `url` if the server responds. Without a network, the current screen stays. */
 async function ifOnline(url: string, prepare = () => {}): Promise<boolean> {
   const answer = await fetch(url).catch(() => undefined);
   if (!answer?.ok) return false;

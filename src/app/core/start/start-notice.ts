@@ -1,7 +1,7 @@
 import { isConnectionError } from '../network/connection-error';
 import { writeBrowserMemory } from '../platform/browser-memory';
 
-// Of `index.html`, which tests don't have.
+// Defined in `index.html`, which tests don't have.
 declare global {
   interface Window {
     showNotice?: (id: 'offline-notice' | 'start-failure', isShown: boolean) => void;
@@ -12,13 +12,16 @@ declare global {
 export const showOfflineNotice = (isShown: boolean): void =>
   window.showNotice?.('offline-notice', isShown);
 
-/** For the next start, which may have to say something before it can load a language. */
+/** Stores the messages of a failed start in the current language. The next start may need them before it can load a language. */
 export function keepStartNotices(texts: Record<string, string>): void {
   for (const label of ['no_line', 'start_failed', 'retry'])
     writeBrowserMemory(`startNotice.${label}`, texts[label] ?? '');
 }
 
-/** For a start that can't go on: begins again when something only didn't come; else the person may. */
+/**
+ * Handles an error that stops the start. Without a connection, the app starts again by itself; after any other error, the user
+ * can try again.
+ */
 export function handleStartError(error: unknown): void {
   if (isConnectionError(error)) return window.waitForLine?.();
   console.error(error);

@@ -10,7 +10,7 @@ import {
 import { ImgZoom } from './image-modal/img-zoom.directive';
 import { type StoredImage, isSmallScreen, placeholderImage } from '../forms/image-upload';
 
-/** A product's pictures, one at a time. What stands inside lies on them. */
+/** Shows the pictures of a product, one at a time. What goes inside is placed on top of them. */
 @Component({
   selector: 'app-product-gallery',
   template: `
@@ -70,21 +70,21 @@ export class GalleryComponent {
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
 
   constructor() {
-    // Not in the template, which would be checked at every pixel.
+    // Not an event binding in the template, because Angular would then check the page at every pixel.
     afterNextRender(() => {
       const strip = this.strip().nativeElement;
       const moved = () =>
         this.current.set(Math.round(Math.abs(strip.scrollLeft) / strip.clientWidth));
       strip.addEventListener('scroll', moved, { passive: true });
     });
-    // Other pictures start with their first.
+    // When the pictures change, start with the first one again.
     effect(() => {
       this.pictures();
       this.strip().nativeElement.scrollTo({ left: 0, behavior: 'instant' });
     });
   }
 
-  /** The copy for this screen's size. */
+  /** Returns the copy of the picture that fits the screen. */
   protected address({ url, mob }: Partial<StoredImage>): string {
     return (isSmallScreen() && mob) || url || placeholderImage.url;
   }

@@ -1,10 +1,10 @@
 import { DestroyRef, Directive, ElementRef, type OnChanges, inject, input } from '@angular/core';
 
 const none = 'assets/img/img-preloader.png';
-/** One clear pixel: the grey of the frame shows through it. */
+/** One transparent pixel, through which the grey of the frame is visible. */
 const waiting = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
-/** Whether the picture can be had. It shows at once from then on. */
+/** Loads a picture, and returns whether that was possible. The browser can then show it at once. */
 export const isLoaded = (address: string): Promise<boolean> =>
   new Promise((resolve) => {
     const picture = new Image();
@@ -13,17 +13,17 @@ export const isLoaded = (address: string): Promise<boolean> =>
     picture.src = address;
   });
 
-/** Browsers draw a torn frame in place of a picture that can't be had. */
+/** Replaces every picture that can't be loaded by a placeholder. Browsers would show a broken frame. */
 export function replaceMissingPictures(): void {
   const replace = ({ target }: Event) => {
     const isPicture = target instanceof HTMLImageElement;
     if (isPicture && target.getAttribute('src') !== none) target.src = none;
   };
-  // Such news don't rise to the document, but pass it on their way down.
+  // The error events of pictures don't bubble, so they have to be caught in the capture phase.
   document.addEventListener('error', replace, true);
 }
 
-/** Whether somebody sees where a picture will be. */
+/** Whether a picture that hasn't loaded yet is in the visible part of the screen. */
 export const isPictureMissing = (): boolean =>
   Array.from(document.images).some((picture) => {
     if (picture.src !== waiting) return false;
@@ -32,8 +32,8 @@ export const isPictureMissing = (): boolean =>
   });
 
 /**
- * Shows the picture once it has arrived, and a placeholder when there is none. Loads it when it comes near: the browser's
- * own `loading="lazy"` fetches a slow phone's pictures from some screens away, before those that are seen.
+ * Shows a picture once it has loaded, and a placeholder if there is none. Loads it when it comes near the screen. The browser's
+ * own `loading="lazy"` would load pictures from far below on a slow phone, before the visible ones.
  */
 @Directive({ selector: 'img[img-preloader]' })
 export class ImagePreloader implements OnChanges {
@@ -52,7 +52,7 @@ export class ImagePreloader implements OnChanges {
       this.picture.src = none;
       return;
     }
-    // The old picture stays until another one has arrived.
+    // Keep the old picture until the new one has loaded.
     if (!this.picture.src) this.picture.src = waiting;
     if (!('IntersectionObserver' in window)) return void this.load(address);
     this.near = new IntersectionObserver(
@@ -61,7 +61,7 @@ export class ImagePreloader implements OnChanges {
         near.disconnect();
         void this.load(address);
       },
-      // The first margin is for the page, the second for the scrolling part of a screen.
+      // The first margin applies to the page, the second one to scrolling elements within it.
       { rootMargin: '400px', scrollMargin: '400px' },
     );
     this.near.observe(this.picture);

@@ -1,10 +1,10 @@
 import { Component, computed, input } from '@angular/core';
 
-/** An address doesn't take the punctuation of its sentence along. */
+/** Matches a web address without the punctuation that follows it in a sentence. */
 const address =
   /(\b(?:https?|ftp|file):\/\/[-\w+&@#/%?=~|!:,.;]*[-\w+&@#/%=~|]|(?<!\/)www\.\S+(?:\b|$))/gim;
 
-/** A note as it was typed, its web addresses as links. */
+/** Shows a text as it was typed, with its web addresses as links. */
 @Component({
   selector: 'app-linked-text',
   template: `
@@ -21,7 +21,7 @@ const address =
 export class LinkedTextComponent {
   readonly text = input.required<string>();
 
-  /** Every second part is an address. */
+  /** Every second part is a web address. */
   protected readonly parts = computed(() =>
     this.text()
       .split(address)

@@ -29,7 +29,7 @@ interface Row {
   images?: Partial<StoredImage>[];
 }
 
-/** Rows with a picture and a name that the store puts in order by hand. */
+/** A list that the staff sort by dragging its rows, each with a picture and a name. */
 @Component({
   selector: 'app-ordered-rows',
   templateUrl: './ordered-rows.component.html',
@@ -50,27 +50,27 @@ interface Row {
 export class OrderedRowsComponent<T extends Row> {
   private readonly sorting = inject(DragSorting);
 
-  /** Undefined until they have arrived. */
+  /** Undefined until the rows have loaded. */
   readonly rows = model.required<T[] | undefined>();
-  /** Hides the rows whose name doesn't have it. */
+  /** Hides the rows whose name doesn't contain this text. */
   readonly search = input('');
   readonly canDelete = input(false);
-  /** What a search has found has no order of its own. */
+  /** Whether rows can be moved. False for the results of a search, which have no sort order of their own. */
   readonly canMove = input(true);
-  /** For a list of which the store has more. */
+  /** Loads further rows, if the server has more. */
   readonly more = input<() => Promise<unknown>>();
   readonly isComplete = input<boolean>();
-  /** Stores the new place of a moved row. */
+  /** Saves the new `sortedAt` of a row. */
   readonly save = input.required<(id: string, sortedAt: Date) => Promise<unknown>>();
 
-  /** For screens that hear of a failure. */
+  /** Whether loading has failed, as in `WaitingComponent`. */
   readonly isLate = input<LoadFailure | false>();
 
   readonly opened = output<T>();
   readonly deleted = output<string>();
-  /** A row has its new place in the store. */
+  /** Emits after a row was moved. */
   readonly moved = output();
-  /** To ask for the rows again. */
+  /** Emits if the rows have to be loaded again. */
   readonly retry = output();
 
   protected readonly found = computed(() => {
@@ -85,7 +85,7 @@ export class OrderedRowsComponent<T extends Row> {
   }
 
   protected async move({ detail }: ReorderEndCustomEvent): Promise<void> {
-    // What will stand below it isn't here yet.
+    // The row that will follow isn't loaded yet, and the new `sortedAt` depends on it.
     if (!this.isComplete() && detail.to === this.rows()!.length - 1) await this.more()?.();
     await this.sorting.move(this.rows, detail, this.save());
     this.moved.emit();

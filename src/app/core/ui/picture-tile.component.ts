@@ -5,7 +5,9 @@ import { addIcons } from 'ionicons';
 import { cameraOutline, closeCircle } from 'ionicons/icons';
 import { ImgZoom } from './image-modal/img-zoom.directive';
 
-/** A picture that can be looked at and taken away; without one, the button that asks for it. What goes inside stands below. */
+/**
+ * A picture that the user can view and remove. Without a picture, it shows a button to add one. What goes inside appears below.
+ */
 @Component({
   selector: 'app-picture-tile',
   template: `
@@ -67,9 +69,9 @@ import { ImgZoom } from './image-modal/img-zoom.directive';
 export class PictureTileComponent {
   /** An address, or the data URL of a picture that isn't stored yet. */
   readonly picture = input<string>();
-  /** What the button asks for. */
+  /** The text of the button that adds a picture. */
   readonly caption = input('');
-  /** The pictures that can be looked at together with it, and its place among them. */
+  /** All pictures that the user can view together with this one; `index` is its position among them. */
   readonly among = input<{ url: string }[]>();
   readonly index = input(0);
   readonly choose = output();

@@ -1,8 +1,8 @@
 import { computed, signal } from '@angular/core';
 
 /**
- * A long list, of which only so much is drawn as has been scrolled to: all rows together would hold up the finger.
- * `app-list-end` stands below the rows, and goes on when it comes near.
+ * A long list that is rendered only as far as the user has scrolled, because rendering all rows would block scrolling. Repeat its
+ * `rows` with `*appRows`, and place `app-list-end` below: it renders more when the end comes near.
  */
 export class RenderedRows<T> {
   private readonly count = signal(0);
@@ -10,18 +10,18 @@ export class RenderedRows<T> {
   readonly isComplete = computed(() => this.rows().length === this.list().length);
   readonly isEmpty = computed(() => this.list().length === 0);
 
-  /** `atOnce` rows fill the first screen. */
+  /** `atOnce` is the number of rows that fill the first screen. */
   constructor(
     private readonly list: () => readonly T[],
     private readonly atOnce: number,
   ) {}
 
-  /** Few enough for one frame. */
+  /** Adds a few rows, so that they can be rendered within one frame. */
   more(): void {
     this.count.set(this.rows().length + Math.ceil(this.atOnce / 4));
   }
 
-  /** As far as this row, which somebody is led to. */
+  /** Renders the list down to this row, so that the screen can scroll to it. */
   reach(row: T): void {
     this.count.set(Math.max(this.rows().length, this.list().indexOf(row) + 1));
   }

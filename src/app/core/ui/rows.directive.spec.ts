@@ -50,7 +50,7 @@ it('shows a long list as it changes, and looks only through the block that has',
   list.rows.set([row(200), ...hundred.slice(2, 50)]);
   expect(await shown()).toEqual([row(200), ...hundred.slice(2, 50)].map(({ name }) => `${name}0`));
 
-  // What a row takes from the screen itself.
+  // Values that a row's template takes from the screen.
   list.mark.set('!');
   (nativeElement as Element).querySelector('p')!.click();
   expect((await shown()).slice(-1)).toEqual(['!<49>1']);

@@ -13,13 +13,16 @@ import {
 } from '@angular/core';
 import type { RenderedRows } from './rendered-rows';
 
-/** Whole lines, whether two, three or four cards have room beside each other. */
+/** The number of rows in a block. It fills whole lines of two, three or four cards. */
 const inBlock = 24;
 
 const areSame = (some: unknown[], others: unknown[]) =>
   some.length === others.length && some.every((row, n) => row === others[n]);
 
-/** Some rows. Nobody looks through them while none has changed, nor does the browser when they are out of sight. */
+/**
+ * A block of rows. Angular checks it only when one of its rows changes, and the browser skips it while it is off-screen
+ * (`content-visibility`).
+ */
 @Component({
   selector: 'app-block',
   template: `
@@ -42,20 +45,20 @@ const areSame = (some: unknown[], others: unknown[]) =>
 class BlockComponent {
   protected readonly list = inject<RowsDirective<unknown>>(RowsDirective);
   readonly rows = signal<unknown[]>([], { equal: areSame });
-  /** Another one follows. */
+  /** Whether another block follows. */
   readonly isFull = signal(false);
 }
 
 /**
- * `*appRows="let order of drawn"` repeats an element for each row that is drawn. They stand in blocks, so that the
- * thousandth costs hardly more than the first.
+ * Repeats an element for each rendered row of a long list: `*appRows="let order of drawn"`. It groups the rows in blocks, so that
+ * the thousandth row costs hardly more than the first. For short lists, use `@for`.
  */
 @Directive({ selector: '[appRows]' })
 export class RowsDirective<T> {
   readonly appRowsOf = input.required<RenderedRows<T>>();
-  /** Classes that arrange the rows of a block. */
+  /** CSS classes that arrange the rows within a block. */
   readonly appRowsIn = input('');
-  /** By which a row is known when it comes again, in place of its id. */
+  /** The field that identifies a row after a change, if that isn't its `id`. */
   readonly appRowsBy = input<keyof T>();
   readonly row = inject<TemplateRef<{ $implicit: T }>>(TemplateRef);
 

@@ -2,9 +2,12 @@ interface Icon extends HTMLElement {
   componentWillLoad?: (this: Icon) => void;
 }
 
-/** Icons stand beside a text or in a button with a name: screen readers pass over all that have no label of their own. */
+/**
+ * Hides icons from screen readers, except for those with a label of their own. The others are next to a text, or in a button with
+ * a name.
+ */
 export async function quietIcons(): Promise<void> {
-  // As it was registered: the program can hold a second copy of the class.
+  // The class as it was registered, because the build can contain a second copy of it.
   const icon: Icon = (await customElements.whenDefined('ion-icon')).prototype;
   const load = icon.componentWillLoad;
   icon.componentWillLoad = function () {
@@ -17,7 +20,10 @@ interface SearchBar extends HTMLElement {
   componentDidLoad?: (this: SearchBar) => void;
 }
 
-/** Ionic calls every search "search text", in English. Without that it has the name of its placeholder. */
+/**
+ * Ionic names every search field "search text", in English. Without that, screen readers use its placeholder. Also names the
+ * button that clears the field.
+ */
 export async function nameSearches(clear: () => string): Promise<void> {
   const bar: SearchBar = (await customElements.whenDefined('ion-searchbar')).prototype;
   const load = bar.componentDidLoad;
@@ -28,7 +34,10 @@ export async function nameSearches(clear: () => string): Promise<void> {
   };
 }
 
-/** Screen readers begin with a dialog's name: its title, or what it asks. Both stand before it is shown. */
+/**
+ * Gives dialogs a name that screen readers read first: the title, or the question. Both are in the page before the dialog is
+ * shown.
+ */
 export function nameDialogs(): void {
   document.addEventListener('ionModalWillPresent', ({ target }) => {
     const modal = target as HTMLIonModalElement;
@@ -42,17 +51,17 @@ export function nameDialogs(): void {
     const dialog = alert.querySelector('[role=alertdialog]');
     if (!alert.header && message) dialog?.setAttribute('aria-label', message);
   });
-  // Holds the choices of a field.
+  // A popover shows the options of a select field, and gets the name of that field.
   const namePopover = ({ target }: Event) => {
     const popover = target as HTMLIonPopoverElement;
     popover.role = 'dialog';
     const field = document.querySelector('ion-select.select-expanded');
     popover.ariaLabel = field?.shadowRoot?.querySelector('button')?.ariaLabel ?? null;
-    // It holds one group, no rows of its own.
+    // The list contains only a group of options, no list items.
     popover.querySelector('ion-list:has(> ion-radio-group)')?.setAttribute('role', 'none');
   };
   document.addEventListener('ionPopoverWillPresent', namePopover);
-  // On a slow phone the field has only opened by now.
+  // On a slow phone, the select field is marked as open only now.
   document.addEventListener('ionPopoverDidPresent', namePopover);
 }
 
@@ -62,7 +71,10 @@ declare global {
   }
 }
 
-/** Who can't see a screen that opens begins with its title. The first one has no need of it, and would stand later. */
+/**
+ * Lets screen readers begin with the heading of each screen that opens. Called after the first screen, which doesn't need it and
+ * would appear later.
+ */
 export function beginWithTitles(): void {
   window.Ionic.config.set('focusManagerPriority', ['heading', 'banner', 'content']);
 }
@@ -70,8 +82,8 @@ export function beginWithTitles(): void {
 const dialogs = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
 
 /**
- * While a dialog is open, Ionic hides the screen behind it from screen readers. It takes one that is still closing for an
- * open one: when another closes meanwhile, the screen would stay hidden for good.
+ * Shows the screen to screen readers again when no dialog is open any more. Ionic hides it while a dialog is open, but also
+ * counts dialogs that are closing: if two close at about the same time, the screen would stay hidden.
  */
 export function showScreenAgain(): void {
   const open = new Set<EventTarget | null>();

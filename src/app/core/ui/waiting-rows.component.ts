@@ -5,7 +5,7 @@ import { IonSkeletonText } from '@ionic/angular/ion-skeleton-text';
 import type { LoadFailure } from '../data/load-failure';
 import { WaitingComponent } from './waiting.component';
 
-/** In place of a list that hasn't arrived; asks for it again once it is late. */
+/** Shown in place of a list that hasn't loaded yet. If it is late, the user can try again. */
 @Component({
   selector: 'app-waiting-rows',
   template: `

@@ -16,14 +16,14 @@ import type { LoadFailure } from '../data/load-failure';
 import { Session } from '../session';
 import { SignInFirstComponent } from './sign-in-first.component';
 
-/** How long an answer may take before it counts as late, in milliseconds. */
+/** How long a response may take before it counts as late, in milliseconds. */
 const answerWithin = 12_000;
 /** How often a screen tries again by itself after a failure, in milliseconds. */
 const retryAfter = 5000;
 
 /**
- * In place of what hasn't arrived, with a spinner or what it is given to show. Once it is late, people can ask for it again;
- * after a failure this also happens by itself, so that the screen loads when the connection is back.
+ * Shown in place of content that hasn't loaded yet: a spinner, or what goes inside. If the content is late, the user can try
+ * again. After a failure this also happens by itself, so that the screen loads when the connection is back.
  */
 @Component({
   selector: 'app-waiting',
@@ -48,16 +48,19 @@ const retryAfter = 5000;
   imports: [IonButton, IonSpinner, SignInFirstComponent, TranslatePipe],
 })
 export class WaitingComponent {
-  /** For screens that hear of a failure. Without it the clock decides. */
+  /**
+   * Why loading has failed; false if it hasn't. Screens that don't know leave it out: the content then counts as late after some
+   * seconds.
+   */
   readonly isLate = input<LoadFailure | false>();
-  /** Only for who is signed in: there is no use in waiting for anybody else. */
+  /** Whether the content is only for signed-in users. Guests are asked to sign in instead of waiting. */
   readonly isPersonal = input(false);
   readonly retry = output();
 
   protected readonly session = inject(Session);
 
   private readonly isOverdue = signal(false);
-  /** Whether it is being asked for without a tap. "Try again" stays on the screen meanwhile. */
+  /** Whether the app is retrying by itself. The button "Try again" stays visible meanwhile. */
   private readonly isRetrying = signal(false);
   protected readonly mayRetry = computed(
     () => this.isRetrying() || !!(this.isLate() ?? this.isOverdue()),
@@ -70,7 +73,7 @@ export class WaitingComponent {
     let asker = this.session.uid();
     effect(() => {
       const uid = this.session.uid();
-      // Who has signed in meanwhile may see it.
+      // A user who has signed in meanwhile may be allowed to see the content.
       if (uid !== asker) untracked(() => this.again());
       asker = uid;
     });

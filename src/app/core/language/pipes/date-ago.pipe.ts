@@ -14,7 +14,7 @@ const units: [name: Unit, seconds: number][] = [
   ['second', 1],
 ];
 
-/** A past moment as "3 days ago"; what is no moment stays as it is. */
+/** Shows how long ago a moment was, as in "3 days ago". Other values stay as they are. */
 @Pipe({ name: 'dateAgo', pure: false })
 export class DateAgoPipe implements PipeTransform {
   private readonly labels = inject(LabelService);

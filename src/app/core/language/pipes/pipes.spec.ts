@@ -47,7 +47,7 @@ it.each([
     '<a href="https://shop.test/">go</a>',
     '<a href="https://shop.test/" target="_blank" rel="noopener">go</a>',
   ],
-  // What would reach the app around the text.
+  // HTML that would change the app around the text.
   ['<style>ion-footer { display: none }</style>Hi', 'Hi'],
   ['<form action="https://steal.test"><button>Hi</button></form>', 'Hi'],
   ['<p id="search-input" class="save-bar" data-a="b">Hi</p>', '<p>Hi</p>'],

@@ -3,7 +3,7 @@ import type { NumberInput } from '../../../../../common/settings.ts';
 import { ConfigService } from '../../config.service';
 import { showAmount } from '../money';
 
-/** An amount in the store's currency. */
+/** Shows an amount in the store's currency. */
 @Pipe({ name: 'showAmount', pure: false })
 export class ShowAmountPipe implements PipeTransform {
   private readonly environment = inject(ConfigService).environment;

@@ -2,7 +2,7 @@ import { Pipe, type PipeTransform } from '@angular/core';
 import { type DisplayFormat, type Moment, showDate } from '../dates';
 import { isolateDirection } from '../language';
 
-/** A moment, a stored timestamp included, as a date or time. */
+/** Shows a moment, such as a stored timestamp, as a date or time. */
 @Pipe({ name: 'showDate', pure: false })
 export class ShowDatePipe implements PipeTransform {
   transform(moment: Moment | null | undefined, form?: DisplayFormat): string {

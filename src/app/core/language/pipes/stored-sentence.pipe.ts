@@ -12,7 +12,10 @@ const labels: Record<Sentence, Label> = {
   serviceWish: 'SERVICES_FEATURE_SERVICE.service_submit_request_msg',
 };
 
-/** A record's text in the app's language, when the store or a phone has written it; what people wrote stays as it is. */
+/**
+ * Shows a text of a record. A sentence that the app or the server has written appears in the app's language; what people wrote
+ * stays as it is.
+ */
 @Pipe({ name: 'storedSentence', pure: false })
 export class StoredSentencePipe implements PipeTransform {
   private readonly labels = inject(LabelService);

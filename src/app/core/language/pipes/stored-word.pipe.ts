@@ -1,7 +1,7 @@
 import { Pipe, type PipeTransform, inject } from '@angular/core';
 import { type Label, LabelService } from '../label.service';
 
-/** The labels of the words that records hold; in lower case, since the records don't agree on it. */
+/** The labels of the words in records. The keys are in lower case, because records spell the words differently. */
 const labels: Record<string, Label> = {
   pending: 'SHARED.pending',
   rejected: 'SHARED.rejected',
@@ -18,12 +18,12 @@ const labels: Record<string, Label> = {
   partiallycancelled: 'STORED_WORDS.partially_cancelled',
   picked: 'STORED_WORDS.picked',
   prepared: 'STORED_WORDS.prepared',
-  // ways to pay
+  // payment methods
   cash: 'STORED_WORDS.cash',
   paypal: 'SHARED.paypal',
   upimanual: 'SHARED.upi_manual',
   wallet: 'STORED_WORDS.wallet',
-  // what the rows of a price list differ in
+  // what the variants of a product differ in
   pieces: 'STORED_WORDS.pieces',
   size: 'STORED_WORDS.size',
   variant: 'NEW_PRODUCT.variant',
@@ -35,15 +35,15 @@ const labels: Record<string, Label> = {
   store: 'STORED_WORDS.store',
   user: 'STORED_WORDS.user',
   vendor: 'SIDEMENU.vendor',
-  // the buttons below the store's messages
+  // buttons below the store's chat messages
   'rate the order': 'CHAT_BOT.rate_the_order',
   'view the order': 'CHAT_BOT.view_the_order',
   'view product': 'CHAT_BOT.view_product',
 };
 
 /**
- * What a record's word for a state, a way to pay, a role or a kind is called in the app's language. A store may have words
- * of its own, which stay as they are.
+ * Shows a word that records use for a status, a payment method, a role or a kind, in the app's language. Words that only this
+ * store uses stay as they are.
  */
 @Pipe({ name: 'storedWord', pure: false })
 export class StoredWordPipe implements PipeTransform {

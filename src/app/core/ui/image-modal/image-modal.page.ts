@@ -17,7 +17,7 @@ import { close } from 'ionicons/icons';
 import { Swiper } from 'swiper';
 import { Zoom } from 'swiper/modules';
 
-/** Shows pictures on the whole screen, to swipe through and to look at closely. */
+/** Shows pictures on the whole screen. The user can swipe through them and zoom in. The `imgZoom` directive opens it. */
 @Component({
   selector: 'app-image-modal',
   templateUrl: './image-modal.page.html',
@@ -29,10 +29,10 @@ export default class ImageModalPage {
 
   /** Stored pictures, or data URLs of new ones. */
   readonly imgs = input<{ url?: string }[]>();
-  /** The one to begin with. */
+  /** The position of the first picture to show. */
   readonly index = input(0);
 
-  /** The first picture stands alone until the others have had time to arrive. */
+  /** Whether to show only one picture, while the others have time to load. */
   protected readonly showLoader = signal(true);
   private readonly slider = viewChild<ElementRef<HTMLElement>>('slider');
 

@@ -2,7 +2,7 @@ import { Directive, inject, input } from '@angular/core';
 import { Dialogs } from '../../dialogs/dialogs';
 import { LabelService } from '../../language/label.service';
 
-/** A button around a picture: shows it on the whole screen, alone or as one of several. */
+/** Put this on a button around a picture: a tap shows it on the whole screen, alone or as one of several. */
 @Directive({
   selector: 'button[imgZoom]',
   host: { type: 'button', '[attr.aria-label]': 'label', '(click)': 'open()' },
@@ -11,7 +11,7 @@ export class ImgZoom {
   private readonly dialogs = inject(Dialogs);
 
   readonly imgZoom = input.required<string | { url?: string }[]>();
-  /** Which of several to begin with. */
+  /** The position of the first picture to show, if there are several. */
   readonly index = input(0);
 
   protected readonly label = inject(LabelService).text('SHARED.view');

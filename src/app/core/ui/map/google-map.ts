@@ -3,7 +3,7 @@ import { loadScript } from '../../network/load-script';
 import type { LatLng } from '../../platform/position';
 import { type MapOptions, type MapView, bubble, startZoom } from './map-view';
 
-// What the app uses of Google's script.
+// The parts of Google's script that the app uses.
 interface Place {
   toJSON(): LatLng;
 }
@@ -28,7 +28,7 @@ interface GoogleMaps {
 
 let loaded: Promise<GoogleMaps> | undefined;
 
-/** The script comes once a run; a failed try may be repeated. */
+/** Loads the script once. After a failure, the next call tries again. */
 function loadMaps(key: string): Promise<GoogleMaps> {
   loaded ??= (async () => {
     const ready = new Promise<void>((resolve) => Object.assign(window, { mapsReady: resolve }));

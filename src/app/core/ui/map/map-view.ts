@@ -1,9 +1,9 @@
 import type { LatLng } from '../../platform/position';
 
-/** A picture that stands on the map. */
+/** A picture on the map. */
 export interface MapMark {
   at: LatLng;
-  /** The picture's address, and its width and height in pixels. */
+  /** The picture's address; `size` is its width and height in pixels. */
   picture: string;
   size: number;
 }
@@ -13,34 +13,36 @@ export interface MapRoute {
   to: LatLng;
 }
 
-/** "none": no road leads there. */
+/** "none" means that no road leads there. */
 export type RouteResult = 'drawn' | 'none' | 'failed';
 
-/** What the app asks of a map, whoever draws it. */
+/** What the app needs from a map. Google's map and the local one both implement it. */
 export interface MapView {
   moveTo(centre: LatLng): void;
-  /** Moves and zooms until all these places are seen. */
+  /** Moves and zooms the map until all these places are visible. */
   fit(places: LatLng[]): void;
-  /** Shows these marks alone. */
+  /** Shows these marks in place of the earlier ones. */
   mark(marks: MapMark[]): void;
-  /** Sets the pin that the person can drag or put elsewhere by a tap; its first line of text is the heading. */
+  /**
+   * Sets the pin, which the user can drag, or move by a tap on the map. The first line of `text` is the heading of its bubble.
+   */
   pin(at: LatLng, text: string[]): void;
-  /** Takes the place of the route before. */
+  /** Replaces the previous route. */
   drawRoute(route: MapRoute): Promise<RouteResult>;
   close(): void;
 }
 
 export interface MapOptions {
   centre: LatLng;
-  /** What its buttons are called. */
+  /** The names of the map's buttons, for screen readers. */
   names: { zoomIn: string; zoomOut: string; close: string };
-  /** Hears where the person put the pin. */
+  /** Called when the user has moved the pin. */
   pinMoved: (to: LatLng) => void;
 }
 
 export const startZoom = 15;
 
-/** The bubble over the pin. */
+/** Returns the content of the bubble above the pin. */
 export function bubble([heading, ...lines]: string[]): HTMLElement {
   const text = document.createElement('div');
   text.dir = 'auto';

@@ -19,7 +19,7 @@ import type { LatLng } from '../../platform/position';
 import type { MapMark, MapOptions, MapRoute, MapView, RouteResult } from './map-view';
 import { openLocalMap } from './local-map';
 
-/** A map that fills its box: Google's when the store has a key for it, else a plain one of our own. */
+/** A map that fills the element around it: Google's if the store has a key for it, otherwise a plain one of our own. */
 @Component({
   selector: 'app-map',
   template: '',
@@ -36,12 +36,12 @@ export class MapComponent {
 
   readonly centre = input.required<LatLng>();
   readonly marks = input<MapMark[]>([]);
-  /** Where the movable pin stands; without a value there is none. */
+  /** The location of the pin that the user can move. Without it, there is no pin. */
   readonly pin = model<LatLng>();
-  /** Stands over the pin; the first line is the heading. */
+  /** The text above the pin. Its first line is the heading. */
   readonly pinText = input<string[]>([]);
   readonly route = input<MapRoute>();
-  /** Tells of each route whether it could be drawn. */
+  /** Emits for each route whether it could be drawn. */
   readonly routeAnswer = output<RouteResult>();
 
   private readonly map = signal<MapView | undefined>(undefined);
@@ -97,7 +97,7 @@ export class MapComponent {
     this.routeAnswer.emit(answer);
   }
 
-  /** Shows the whole way at first; after that the view is the person's own. */
+  /** Zooms to show all places, but only once: after that, the user decides what to see. */
   private fitOnce(places: LatLng[]): void {
     const map = this.map();
     if (!map || this.hasFitted || places.length < 2) return;

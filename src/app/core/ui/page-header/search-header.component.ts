@@ -9,7 +9,7 @@ import { addIcons } from 'ionicons';
 import { searchOutline } from 'ionicons/icons';
 import { PageHeaderComponent } from './page-header.component';
 
-/** The title of a list that can be searched. Further buttons go inside; they stand behind the search. */
+/** The header of a list that can be searched. Further buttons go inside, and appear after the search button. */
 @Component({
   selector: 'app-search-header',
   template: `
@@ -50,7 +50,7 @@ export class SearchHeaderComponent {
   readonly headerTxt = input.required<string>();
   readonly hint = input('');
   readonly canSearch = input(true);
-  /** What is searched for. */
+  /** The text to search for. */
   readonly text = model('');
 
   protected readonly isOpen = signal(false);
@@ -61,7 +61,7 @@ export class SearchHeaderComponent {
 
   protected toggleSearch(): void {
     this.isOpen.update((isOpen) => !isOpen);
-    // What can't be seen must not hide rows.
+    // A search text that isn't visible must not hide rows.
     if (this.text()) this.text.set('');
   }
 }
